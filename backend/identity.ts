@@ -1,0 +1,21 @@
+import type { Sql } from './db/database'
+
+/** Who sends a request. The database's row rules read the claims through `auth.uid()` and `auth.jwt()`. */
+export interface Caller {
+  role: 'anon' | 'authenticated' | 'service_role'
+  userId: string | null
+  claims: Record<string, unknown>
+}
+
+export const ANONYMOUS: Caller = { role: 'anon', userId: null, claims: { role: 'anon' } }
+
+/** The server itself: passes every row rule. */
+export const SERVER: Caller = { role: 'service_role', userId: null, claims: { role: 'service_role' } }
+
+/** From here to the end of the transaction the database sees the caller's role and claims. */
+export async function actAs(sql: Sql, caller: Caller): Promise<void> {
+  await sql.query(`select set_config('role', $1, true), set_config('request.jwt.claims', $2, true)`, [
+    caller.role,
+    JSON.stringify(caller.claims),
+  ])
+}

@@ -1,0 +1,32 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Sql } from '../db/database'
+
+/**
+ * Each domain has a folder with some of these files. All domains run one phase before any runs the next,
+ * so that a key, a view or a trigger may name the tables of every other domain.
+ */
+const PHASES = ['tables.sql', 'keys.sql', 'views.sql', 'logic.sql', 'procedures.sql'] as const
+
+export const SCHEMA_DIR = import.meta.dirname
+
+/** The schema's files in the order in which they run, from any folder that is laid out like this one. */
+export function schemaFiles(schemaDir = SCHEMA_DIR): string[] {
+  const domains = readdirSync(schemaDir, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map((entry) => entry.name)
+    .sort()
+  return PHASES.flatMap((phase) =>
+    domains.map((domain) => join(schemaDir, domain, phase)).filter((file) => existsSync(file)),
+  )
+}
+
+export async function loadSchema(sql: Sql, schemaDir = SCHEMA_DIR): Promise<void> {
+  for (const file of schemaFiles(schemaDir)) {
+    try {
+      await sql.exec(readFileSync(file, 'utf8'))
+    } catch (error) {
+      throw new Error(`${file}: ${(error as Error).message}`, { cause: error })
+    }
+  }
+}

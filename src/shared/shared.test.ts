@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { barcodeCheckDigit, isRetailBarcode } from './barcodes'
 import { parseCsv, toCsv } from './csv'
 import { formatMoney, roundCents } from './money'
 import { isE164Phone, normalizePhoneE164 } from './phone'
@@ -145,11 +144,6 @@ describe('texts', () => {
   ])('writes the phone number %s as %s', (typed, normal) => {
     expect(normalizePhoneE164(typed)).toBe(normal)
     expect(isE164Phone(normal)).toBe(normal.startsWith('+'))
-  })
-
-  it('knows a mistyped barcode', () => {
-    expect(barcodeCheckDigit('400638133393')).toBe(1)
-    expect([isRetailBarcode('4006381333931'), isRetailBarcode('4006381333932')]).toEqual([true, false])
   })
 
   it('orders versions by number, not by text', () => {

@@ -7,7 +7,14 @@ import type { Sql } from '../db/database'
  * so that a key, a view or a trigger may name the tables of every other domain. `functions.sql` holds what
  * any of them may call, such as the trigger functions that all domains share.
  */
-const PHASES = ['functions.sql', 'tables.sql', 'keys.sql', 'views.sql', 'logic.sql', 'procedures.sql'] as const
+const PHASES = [
+  'functions.sql',
+  'tables.sql',
+  'keys.sql',
+  'views.sql',
+  'logic.sql',
+  'procedures.sql',
+] as const
 
 export const SCHEMA_DIR = import.meta.dirname
 

@@ -14,12 +14,17 @@ beforeAll(async () => {
 })
 afterAll(() => db.close())
 
-async function row<Row = Record<string, unknown>>(text: string, params: unknown[] = []): Promise<Row> {
-  return (await db.query<Row>(text, params)).rows[0]
+interface Stored {
+  id: string
+  [column: string]: unknown
+}
+
+async function row<Row = Stored>(text: string, params: unknown[] = []): Promise<Row> {
+  return (await db.query<Row>(text, params)).rows[0]!
 }
 
 /** Inserts a row and answers all of it, with what defaults and triggers made of it. */
-async function insert(table: string, values: Record<string, unknown>): Promise<Record<string, string>> {
+async function insert(table: string, values: Record<string, unknown>): Promise<Stored> {
   const names = Object.keys(values)
   const places = names.map((_, index) => `$${index + 1}`)
   return row(`insert into ${table} (${names}) values (${places}) returning *`, Object.values(values))
@@ -33,9 +38,7 @@ async function openBranch() {
     name: 'Main',
     code: `KD${++codes}`,
   })
-  const terminal = await row<Record<string, string>>('select * from terminals where branch_id = $1', [
-    branch.id,
-  ])
+  const terminal = await row('select * from terminals where branch_id = $1', [branch.id])
   return { tenant, branch, terminal }
 }
 
@@ -125,11 +128,9 @@ describe('a sale', () => {
   it('made offline is accepted after its terminal, cashier and product were deleted', async () => {
     const { tenant, branch, terminal } = await openBranch()
     const cashier = await insert('profiles', { full_name: 'Sipho Dlamini' })
-    const [bread, milk] = await Promise.all(
-      ['Brown bread', 'Milk 2 l'].map((name) =>
-        insert('products', { customer_id: tenant.id, name, sku: name }),
-      ),
-    )
+    const stock = (name: string) => insert('products', { customer_id: tenant.id, name, sku: name })
+    const bread = await stock('Brown bread')
+    const milk = await stock('Milk 2 l')
     await db.query('delete from terminals where id = $1', [terminal.id])
     await db.query('delete from profiles where id = $1', [cashier.id])
     await db.query('delete from products where id = $1', [milk.id])

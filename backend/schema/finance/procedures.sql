@@ -61,6 +61,7 @@ begin
   ), 0)
   where book_id = _book_id;
 end $$;
+revoke execute on function rebuild_account_balances(uuid) from public, anon;
 
 -- The chart of accounts that a new book starts with. Screens and postings rely on the codes 1010 to 1160, 1190,
 -- 1300, 4100, 5300 and 6900, on the sub-types, and on the one VAT account among the assets for input tax. It runs

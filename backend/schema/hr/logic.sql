@@ -40,7 +40,7 @@ create trigger copy_annual_leave_balance after insert or update or delete on hr_
 
 -- The equity returns count employees by level. Positions call the fourth level "skilled", the returns
 -- "skilled_technical".
-create function equity_level(position_level text) returns text language sql immutable as $$
+create function internal.equity_level(position_level text) returns text language sql immutable as $$
   select case position_level when 'skilled' then 'skilled_technical' else position_level end
 $$;
 
@@ -48,7 +48,7 @@ create function fill_occupational_level() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   if new.position_id is not null then
-    select equity_level(occupational_level) into new.occupational_level
+    select internal.equity_level(occupational_level) into new.occupational_level
     from hr_positions where id = new.position_id;
   end if;
   return new;
@@ -59,7 +59,7 @@ create trigger fill_occupational_level before insert or update of position_id on
 create function pass_on_occupational_level() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  update hr_employees set occupational_level = equity_level(new.occupational_level) where position_id = new.id;
+  update hr_employees set occupational_level = internal.equity_level(new.occupational_level) where position_id = new.id;
   return null;
 end $$;
 create trigger pass_on_occupational_level after update of occupational_level on hr_positions

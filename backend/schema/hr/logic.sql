@@ -59,7 +59,8 @@ create trigger fill_occupational_level before insert or update of position_id on
 create function pass_on_occupational_level() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  update hr_employees set occupational_level = internal.equity_level(new.occupational_level) where position_id = new.id;
+  update hr_employees set occupational_level = internal.equity_level(new.occupational_level)
+  where position_id = new.id;
   return null;
 end $$;
 create trigger pass_on_occupational_level after update of occupational_level on hr_positions

@@ -1,5 +1,5 @@
--- What belongs to a company, a branch or a product goes with it. Records that must outlive a product refuse
--- its deletion instead; those keys are deferrable, so that a whole company can still be deleted at once.
+-- Settings of a company, a branch or a product go with it. What was traded or recorded holds it back instead;
+-- those keys are deferrable: whoever clears a whole company needs no order of tables.
 
 alter table department_groups
   add foreign key (tenant_id) references customers on delete cascade,
@@ -52,7 +52,6 @@ create index on product_units (tenant_id);
 create index on product_units (product_id, sort_order);
 
 alter table product_barcodes add foreign key (product_id) references products on delete cascade;
-create index on product_barcodes (product_id);
 create index on product_barcodes (barcode);
 
 alter table product_bundles
@@ -236,7 +235,7 @@ create index on deposit_items (tenant_id, name);
 
 alter table empties_returns
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (deposit_item_id) references deposit_items on delete set null,
   add foreign key (voucher_id) references refund_vouchers on delete set null,
   add foreign key (created_by) references profiles on delete set null;

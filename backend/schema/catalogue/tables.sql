@@ -169,7 +169,8 @@ create table product_barcodes (
   pack_qty numeric default 1,
   label text,
   is_primary boolean not null default false,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  unique (product_id, barcode)
 );
 
 create table product_bundles (

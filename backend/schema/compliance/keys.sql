@@ -28,7 +28,7 @@ create index on party_identifiers (party_id, identifier_type);
 
 alter table stock_batches
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (product_id) references products deferrable,
   add foreign key (supplier_id) references fin_suppliers on delete set null,
   add foreign key (grv_line_id) references grv_lines on delete set null;
@@ -40,7 +40,7 @@ create index on stock_batches (grv_line_id);
 
 alter table stock_units
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (product_id) references products deferrable,
   add foreign key (supplier_id) references fin_suppliers on delete set null,
   add foreign key (grv_line_id) references grv_lines on delete set null,
@@ -82,18 +82,18 @@ create index on fc_dealer_settings (branch_id);
 
 alter table fc_register_entries
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (supersedes_entry_id) references fc_register_entries;
 create index on fc_register_entries (branch_id, register_type, entry_date);
 create index on fc_register_entries (supersedes_entry_id);
 
 alter table fc_certification_packs
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade;
+  add foreign key (branch_id) references branches deferrable;
 create index on fc_certification_packs (branch_id);
 
 alter table fc_cfr_returns
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade;
+  add foreign key (branch_id) references branches deferrable;
 create index on fc_cfr_returns (tenant_id);
 create index on fc_cfr_returns (branch_id, period_start desc);

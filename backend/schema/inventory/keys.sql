@@ -1,5 +1,5 @@
--- A product that stands on a document can't be deleted. Those keys are deferrable, so that a whole company
--- can still be deleted at once.
+-- Documents and movements hold back their branch and their products. Those keys are deferrable: whoever
+-- clears a whole company needs no order of tables.
 
 alter table fin_suppliers
   add foreign key (tenant_id) references customers on delete cascade,
@@ -14,7 +14,7 @@ create index on branch_stock (branch_id, quantity);
 create index on branch_stock (product_id);
 
 alter table stock_movements
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (product_id) references products on delete cascade,
   add foreign key (created_by) references profiles on delete set null;
 create index on stock_movements (branch_id, created_at);
@@ -23,7 +23,7 @@ create index on stock_movements (reference_id);
 create index on stock_movements (created_by) where created_by is not null;
 
 alter table stock_adjustments
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (product_id) references products deferrable,
   add foreign key (adjusted_by) references profiles on delete set null;
 create index on stock_adjustments (branch_id, created_at desc);
@@ -32,7 +32,7 @@ create index on stock_adjustments (adjusted_by);
 
 alter table stock_issues
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (issued_by) references profiles on delete set null;
 create index on stock_issues (tenant_id, created_at desc);
 create index on stock_issues (branch_id);
@@ -46,7 +46,7 @@ create index on stock_issue_items (product_id);
 
 alter table purchase_orders
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (supplier_id) references fin_suppliers deferrable,
   add foreign key (created_by) references profiles on delete set null,
   add foreign key (approved_by) references profiles on delete set null,
@@ -85,7 +85,7 @@ create index on reorder_levels (product_id);
 
 alter table grv_headers
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (supplier_id) references fin_suppliers deferrable,
   add foreign key (purchase_order_id) references purchase_orders on delete set null,
   add foreign key (purchase_invoice_id) references purchase_invoices on delete set null,
@@ -114,9 +114,9 @@ create index on grv_line_units (unit_id);
 
 alter table transfer_headers
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
-  add foreign key (from_branch_id) references branches on delete cascade,
-  add foreign key (to_branch_id) references branches on delete cascade;
+  add foreign key (branch_id) references branches deferrable,
+  add foreign key (from_branch_id) references branches deferrable,
+  add foreign key (to_branch_id) references branches deferrable;
 create index on transfer_headers (tenant_id, created_at desc);
 create index on transfer_headers (branch_id);
 create index on transfer_headers (from_branch_id);
@@ -130,8 +130,8 @@ create index on transfer_lines (product_id);
 
 alter table commissary_transfer_headers
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (commissary_branch_id) references branches on delete cascade,
-  add foreign key (destination_branch_id) references branches on delete cascade;
+  add foreign key (commissary_branch_id) references branches deferrable,
+  add foreign key (destination_branch_id) references branches deferrable;
 create index on commissary_transfer_headers (tenant_id, created_at desc);
 create index on commissary_transfer_headers (commissary_branch_id);
 create index on commissary_transfer_headers (destination_branch_id);
@@ -175,7 +175,7 @@ create index on stock_points (branch_id);
 
 alter table stocktakes
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (counted_by) references profiles on delete set null,
   add foreign key (approved_by) references profiles on delete set null;
 create index on stocktakes (tenant_id, created_at desc);
@@ -229,7 +229,7 @@ create index on stock_import_logs (imported_by);
 
 alter table production_batches
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (product_id) references products deferrable,
   add foreign key (produced_by) references profiles on delete set null;
 create index on production_batches (tenant_id);

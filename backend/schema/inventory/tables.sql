@@ -54,7 +54,8 @@ create table stock_movements (
   notes text,
   created_by uuid,
   is_sandbox boolean not null default false,
-  created_at timestamptz not null default now()
+  -- The clock, not the transaction's start: the record card adds movements up in the order they happened.
+  created_at timestamptz not null default clock_timestamp()
 );
 
 create table stock_adjustments (
@@ -223,7 +224,8 @@ create table transfer_headers (
   dispatched_at timestamptz,
   received_at timestamptz,
   created_at timestamptz not null default now(),
-  updated_at timestamptz not null default now()
+  updated_at timestamptz not null default now(),
+  check (from_branch_id <> to_branch_id)
 );
 
 create table transfer_lines (

@@ -16,7 +16,9 @@ create view wastage_logs with (security_invoker = true) as
     product_id,
     -quantity_change as quantity,
     coalesce(reason_code, notes, adjustment_type) as reason,
-    (select coalesce(cost_excl, 0) from products where products.id = stock_adjustments.product_id) as unit_cost,
+    (
+      select coalesce(cost_excl, 0) from products where products.id = stock_adjustments.product_id
+    ) as unit_cost,
     adjusted_by as recorded_by,
     created_at
   from stock_adjustments

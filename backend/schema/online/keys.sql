@@ -11,7 +11,7 @@ create index on branch_collection_blocked_ranges (branch_id, starts_at);
 
 alter table external_orders
   add foreign key (customer_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (patron_id) references patrons on delete set null,
   add constraint external_orders_tillora_sale_fk
     foreign key (tillora_sale_id) references sales on delete set null;
@@ -20,12 +20,13 @@ create index on external_orders (branch_id, state, received_at);
 create index on external_orders (patron_id);
 create index on external_orders (tillora_sale_id);
 
-alter table external_order_items add foreign key (external_order_id) references external_orders on delete cascade;
+alter table external_order_items
+  add foreign key (external_order_id) references external_orders on delete cascade;
 create index on external_order_items (external_order_id);
 
 alter table delivery_orders
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (branch_id) references branches on delete cascade;
+  add foreign key (branch_id) references branches deferrable;
 create index on delivery_orders (tenant_id, created_at desc);
 create index on delivery_orders (branch_id, created_at desc);
 
@@ -41,7 +42,7 @@ create index on delivery_platform_stores (branch_id);
 alter table delivery_menu_sync_logs add foreign key (tenant_id) references customers on delete cascade;
 create index on delivery_menu_sync_logs (tenant_id, created_at desc);
 
-alter table platform_orders add foreign key (branch_id) references branches on delete cascade;
+alter table platform_orders add foreign key (branch_id) references branches deferrable;
 create index on platform_orders (branch_id, created_at desc);
 
 alter table platform_order_items add foreign key (order_id) references platform_orders on delete cascade;
@@ -50,7 +51,7 @@ create index on platform_order_items (order_id);
 alter table woocommerce_stores add foreign key (branch_id) references branches on delete cascade;
 
 alter table woocommerce_orders
-  add foreign key (branch_id) references branches on delete cascade,
+  add foreign key (branch_id) references branches deferrable,
   add foreign key (store_id) references woocommerce_stores on delete cascade,
   add foreign key (tillora_sale_id) references sales on delete set null;
 create index on woocommerce_orders (branch_id, received_at desc);
@@ -78,7 +79,8 @@ create index on woocommerce_sync_jobs (next_run_at) where state in ('queued', 'f
 alter table woocommerce_audit_log add foreign key (branch_id) references branches on delete cascade;
 create index on woocommerce_audit_log (branch_id, created_at desc);
 
-create unique index integration_connections_one_active on integration_connections (partner_system) where is_active;
+create unique index integration_connections_one_active
+  on integration_connections (partner_system) where is_active;
 
 create index on integration_entity_links (created_at desc);
 

@@ -1,8 +1,8 @@
 import { isShellRuntime } from './platform'
 
-/** The application's route, without its query: in the shells it stands after the "#" of the address. */
+/** The application's route, without query or closing slash: in the shells it stands after the "#" of the address. */
 export function currentRoute(): string {
   const { hash, pathname } = window.location
-  if (!isShellRuntime) return pathname
-  return hash.slice(1).split('?', 1)[0] || '/'
+  const route = isShellRuntime ? hash.slice(1).split('?', 1)[0]! : pathname
+  return route.replace(/\/+$/, '') || '/'
 }

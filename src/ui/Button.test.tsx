@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Button } from '@/ui/Button'
+import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/ui/Dialog'
 import { fastTapHandlers, installFastTapLock } from '@/ui/fastTap'
 
 installFastTapLock()
@@ -128,6 +129,22 @@ describe('a touch on a Button', () => {
     fireEvent.blur(screen.getByLabelText('Price'))
     down(screen.getByText('On'))
     expect(act).toHaveBeenCalledTimes(1)
+  })
+
+  it('opens the dialog that it triggers, and its click leaves that open', () => {
+    render(
+      <Dialog>
+        <DialogTrigger asChild>
+          <Button>Edit</Button>
+        </DialogTrigger>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Flat white</DialogTitle>
+        </DialogContent>
+      </Dialog>,
+    )
+    tap(screen.getByText('Edit'))
+    pass(500)
+    expect(screen.getByRole('dialog')).toBeVisible()
   })
 
   it.each([

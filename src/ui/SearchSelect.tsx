@@ -78,7 +78,11 @@ export function SearchSelect<V extends string>({
           <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         </button>
       </PopoverTrigger>
-      <PopoverContent align="start" className="w-(--radix-popover-trigger-width) min-w-64 p-0">
+      <PopoverContent
+        aria-label={placeholder}
+        align="start"
+        className="w-(--radix-popover-trigger-width) min-w-64 p-0"
+      >
         <Choices
           options={options}
           value={value}
@@ -180,7 +184,13 @@ function Choices<V extends string>({ options, value, firstKey, onChoose, onCreat
         }}
         onKeyDown={handleKey}
       />
-      <div ref={list} id={id} role="listbox" className="max-h-72 overflow-y-auto overscroll-contain p-1">
+      <div
+        ref={list}
+        id={id}
+        role="listbox"
+        aria-label="Choices"
+        className="max-h-72 overflow-y-auto overscroll-contain p-1"
+      >
         {count === 0 && <p className="px-2 py-3 text-center text-muted-foreground">Nothing found</p>}
         <div className="relative" style={{ height: rows.getTotalSize() }}>
           {rows.getVirtualItems().map((row) => {
@@ -196,6 +206,8 @@ function Choices<V extends string>({ options, value, firstKey, onChoose, onCreat
                 tabIndex={-1}
                 aria-selected={option !== undefined && option.value === value}
                 aria-disabled={option?.disabled}
+                aria-setsize={count}
+                aria-posinset={row.index + 1}
                 data-highlighted={row.index === active ? '' : undefined}
                 data-disabled={option?.disabled ? '' : undefined}
                 className={cn(choiceClasses, 'absolute inset-x-0 top-0')}

@@ -45,8 +45,8 @@ export function Gallery() {
   useLayoutEffect(() => {
     const root = document.documentElement
     root.classList.toggle('dark', dark)
-    root.toggleAttribute('data-density', till)
     if (till) root.dataset.density = 'till'
+    else delete root.dataset.density
     root.removeAttribute('style')
     for (const [name, value] of Object.entries(COMPANY_COLOURS[company] ?? {})) {
       root.style.setProperty(name, value)

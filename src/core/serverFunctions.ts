@@ -1,0 +1,82 @@
+import { backendClient } from './backendClient'
+
+/**
+ * Why a server function gave no result:
+ * - `refused`: it answered, and the answer is no. Asking again changes nothing.
+ * - `identity`: it doesn't accept who asks.
+ * - `connection`: no reply, or one from a server in trouble. The same request may succeed later.
+ */
+export type FailureKind = 'refused' | 'identity' | 'connection'
+
+export class ServerFunctionError extends Error {
+  override readonly name = 'ServerFunctionError'
+
+  constructor(
+    message: string,
+    readonly kind: FailureKind,
+    readonly status: number | null,
+    /** The whole reply, for callers that read more than its text, such as a `code` or a balance. */
+    readonly reply: Record<string, unknown>,
+  ) {
+    super(message)
+  }
+}
+
+export interface CallOptions {
+  timeoutMs?: number
+  /** Shown when the failure brings no text of its own. */
+  fallback?: string
+}
+
+/**
+ * Calls a server function and returns its reply. Throws a `ServerFunctionError` also for a refusal that came
+ * with status 200, so that no caller takes a "no" for success.
+ */
+export async function callServerFunction<Reply = Record<string, unknown>>(
+  name: string,
+  body: Record<string, unknown> = {},
+  { timeoutMs, fallback = 'The server could not do this' }: CallOptions = {},
+): Promise<Reply> {
+  const { data, error } = await backendClient.functions.invoke(name, { body, timeout: timeoutMs })
+  if (!error) {
+    const reply = asRecord(data)
+    if (!isRefusal(reply)) return data as Reply
+    throw new ServerFunctionError(textOf(reply) ?? fallback, 'refused', 200, reply)
+  }
+  const response = error.context instanceof Response ? error.context : null
+  if (!response) throw new ServerFunctionError(error.message || fallback, 'connection', null, {})
+  const text = await response.text().catch(() => '')
+  const reply = asRecord(parse(text))
+  // A gateway in trouble answers with a page of its own: nothing to show anybody.
+  const plainText = text && !/^\s*[<{]/.test(text) ? text : null
+  const message = textOf(reply) ?? plainText ?? fallback
+  throw new ServerFunctionError(message, kindOf(response.status), response.status, reply)
+}
+
+function isRefusal(reply: Record<string, unknown>): boolean {
+  if (reply.ok === false || reply.success === false) return true
+  const saysYes = reply.ok === true || reply.success === true
+  return !saysYes && typeof reply.error === 'string' && reply.error !== ''
+}
+
+function kindOf(status: number): FailureKind {
+  if (status === 401 || status === 403) return 'identity'
+  return status >= 500 ? 'connection' : 'refused'
+}
+
+function textOf(reply: Record<string, unknown>): string | null {
+  for (const text of [reply.error, reply.message]) if (typeof text === 'string' && text) return text
+  return null
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+function asRecord(value: unknown): Record<string, unknown> {
+  return value && typeof value === 'object' && !Array.isArray(value) ? (value as Record<string, unknown>) : {}
+}

@@ -1,0 +1,60 @@
+import { backendClient } from './backendClient'
+import type { Database } from './database.types'
+
+type Tables = Database['public']['Tables']
+export type TableName = keyof Tables & string
+export type Row<Table extends TableName> = Tables[Table]['Row']
+export type Insert<Table extends TableName> = Tables[Table]['Insert']
+export type Update<Table extends TableName> = Tables[Table]['Update']
+
+// The client's types follow one table named in the code; these functions take any, so they step around them
+// here, once. Their own signatures keep every caller typed.
+// biome-ignore lint/suspicious/noExplicitAny: see above
+const anyTable = (name: TableName) => backendClient.from(name as any) as any
+
+/**
+ * Writes a header and its lines, or neither. The header's id is made by the caller before the first attempt.
+ * For documents that a procedure writes whole, call that instead: this one needs three requests to undo itself.
+ */
+export async function insertWithLines<Header extends TableName, Line extends TableName>(
+  header: { table: Header; row: Insert<Header> & { id: string } },
+  lines: { table: Line; rows: Insert<Line>[] },
+): Promise<Row<Header>> {
+  const { data, error } = await anyTable(header.table).insert(header.row).select().single()
+  if (error) throw error
+  if (lines.rows.length === 0) return data
+  const written = await anyTable(lines.table).insert(lines.rows)
+  if (!written.error) return data
+  const undone = await anyTable(header.table).delete().eq('id', header.row.id)
+  if (undone.error) {
+    throw new Error(
+      `${written.error.message}. The document stands without its lines: ${undone.error.message}`,
+      {
+        cause: written.error,
+      },
+    )
+  }
+  throw written.error
+}
+
+/** Somebody else changed the row first, or it is gone, or the caller may not change it. */
+export class RowChangedError extends Error {
+  override readonly name = 'RowChangedError'
+}
+
+/** Changes one row only while it is in the state that the user saw, and returns it as it then stands. */
+export async function updateExpected<Table extends TableName>(
+  table: Table,
+  id: string,
+  expected: Partial<Row<Table>>,
+  changes: Update<Table>,
+): Promise<Row<Table>> {
+  let request = anyTable(table).update(changes).eq('id', id)
+  for (const [column, value] of Object.entries(expected)) {
+    request = value === null ? request.is(column, null) : request.eq(column, value)
+  }
+  const { data, error } = await request.select().maybeSingle()
+  if (error) throw error
+  if (!data) throw new RowChangedError('This record was changed in the meantime. Reload it and try again.')
+  return data
+}

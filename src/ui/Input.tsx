@@ -1,0 +1,15 @@
+import type { ComponentProps } from 'react'
+import { cn } from '@/ui/cn'
+
+/** The look that all fields share; controls that aren't an `input` use it too. */
+export const fieldClasses = cn(
+  'w-full min-w-0 rounded-md border border-input bg-card px-3 text-card-foreground text-control',
+  'placeholder:text-muted-foreground hover:border-mark',
+  'outline-2 outline-transparent -outline-offset-1 focus-visible:border-transparent focus-visible:outline-ring',
+  'aria-invalid:border-destructive aria-invalid:focus-visible:outline-destructive',
+  'disabled:cursor-not-allowed disabled:bg-muted disabled:opacity-60 read-only:bg-muted',
+)
+
+export function Input({ className, type = 'text', ...props }: ComponentProps<'input'>) {
+  return <input type={type} className={cn(fieldClasses, 'h-control', className)} {...props} />
+}

@@ -1,0 +1,7 @@
+import { createRoot } from 'react-dom/client'
+import '@/ui/theme.css'
+import { installFastTapLock } from '@/ui/fastTap'
+import { Gallery } from '@/ui/gallery/Gallery'
+
+installFastTapLock()
+createRoot(document.getElementById('root')!).render(<Gallery />)

@@ -1,7 +1,15 @@
 import { SearchX } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type ComponentProps, type CSSProperties,
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { cn } from '@/ui/cn'
-import { type DataColumn, valueReader } from '@/ui/dataTable/columns'
+import { columnGrid, type DataColumn, valueReader } from '@/ui/dataTable/columns'
 import { DataTableBody } from '@/ui/dataTable/DataTableBody'
 import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
 import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
@@ -18,9 +26,6 @@ export type { DataColumn } from '@/ui/dataTable/columns'
 const ROW_HEIGHT = 36
 const TOUCH_ROW_HEIGHT = 44
 const TWO_LINE_ROW_HEIGHT = 56
-/** What a column without a width keeps at the least before the table scrolls sideways. */
-const MIN_COLUMN_WIDTH = 160
-const SELECT_COLUMN_WIDTH = 40
 
 type DataTableProps<Row> = {
   /** Names the table to a screen reader. */
@@ -69,7 +74,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   const sortColumn = columns.find((column) => column.key === sort?.key)
   const sorted = useMemo(
-    () => (rows && sort && sortColumn ? sortRows(rows, valueReader(sortColumn), sort.direction) : (rows ?? [])),
+    () =>
+      rows && sort && sortColumn ? sortRows(rows, valueReader(sortColumn), sort.direction) : (rows ?? []),
     [rows, sort, sortColumn],
   )
   const wanted = useDeferredValue(search)
@@ -77,11 +83,17 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     () => searchRows(sorted, columns.filter((column) => column.searchable).map(valueReader), wanted),
     [sorted, columns, wanted],
   )
-  const onScrolled = useKeptPlace(scroller, found, rowId, rowHeight, `${sort?.key} ${sort?.direction} ${wanted}`)
+  const onScrolled = useKeptPlace(
+    scroller,
+    found,
+    rowId,
+    rowHeight,
+    `${sort?.key} ${sort?.direction} ${wanted}`,
+  )
 
   // A click on another column starts where people look: amounts at the largest, names at A.
   function sortBy(key: string) {
-    const amounts = columns.find((column) => column.key === key)?.align === 'right'
+    const amounts = columns.find((column) => column.key === key)?.numeric
     setSort((now) => ({
       key,
       direction: now?.key === key ? (now.direction === 'asc' ? 'desc' : 'asc') : amounts ? 'desc' : 'asc',
@@ -117,10 +129,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   }
 
   const searchable = columns.some((column) => column.searchable)
-  const minWidth = shown.reduce(
-    (sum, column) => sum + (column.width ?? MIN_COLUMN_WIDTH),
-    selected ? SELECT_COLUMN_WIDTH : 0,
-  )
   return (
     <div className={cn('flex min-h-0 flex-col gap-3', props.fill && 'h-full', props.className)}>
       {(searchable || props.toolbar) && (
@@ -146,19 +154,14 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         )}
       >
         <table
+          // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its rows take the focus and the arrow keys.
           role="grid"
           aria-label={label}
           aria-rowcount={found.length + 1}
           aria-busy={!rows}
-          className="w-full table-fixed border-separate border-spacing-0"
-          style={{ minWidth }}
+          className="block"
+          style={columnGrid(shown, Boolean(selected))}
         >
-          <colgroup>
-            {selected && <col style={{ width: SELECT_COLUMN_WIDTH }} />}
-            {shown.map((column) => (
-              <col key={column.key} style={{ width: column.width }} />
-            ))}
-          </colgroup>
           <DataTableHeader
             columns={shown}
             sort={sort}
@@ -168,7 +171,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
           />
           {rows ? (
             <DataTableBody
-              scroller={scroller}
               rows={found}
               rowId={rowId}
               rowHeight={rowHeight}
@@ -179,9 +181,11 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
               onToggle={toggle}
             />
           ) : (
-            <DataTableSkeleton columns={shown.length + (selected ? 1 : 0)} rowHeight={rowHeight} />
+            <DataTableSkeleton columns={shown} selectable={Boolean(selected)} rowHeight={rowHeight} />
           )}
-          {found.length > 0 && <DataTableFooter rows={found} columns={shown} selectable={Boolean(selected)} />}
+          {found.length > 0 && (
+            <DataTableFooter rows={found} columns={shown} selectable={Boolean(selected)} />
+          )}
         </table>
         {rows?.length === 0 && <EmptyState title="Nothing here yet" {...props.empty} />}
         {rows && rows.length > 0 && found.length === 0 && (

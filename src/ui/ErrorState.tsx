@@ -38,12 +38,7 @@ function TechnicalDetail({ text }: { text: string }) {
         <code className="max-h-40 grow select-text overflow-auto whitespace-pre-wrap break-words py-2">
           {text}
         </code>
-        <Button
-          size="icon"
-          variant="ghost"
-          aria-label="Copy the technical detail"
-          onClick={copy}
-        >
+        <Button size="icon" variant="ghost" aria-label="Copy the technical detail" onClick={copy}>
           {copied ? <Check /> : <Copy />}
         </Button>
       </div>

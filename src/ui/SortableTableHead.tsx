@@ -8,30 +8,29 @@ type SortableTableHeadProps = {
   currentSortKey: string | undefined
   currentSortDir: SortDirection
   onSort: (key: string) => void
-  align?: 'left' | 'right' | 'center'
+  numeric?: boolean
   className?: string
 }
 
-const JUSTIFIED = { left: 'justify-start', right: 'justify-end', center: 'justify-center' }
-
 /** A column header that sorts its list: the whole cell is the button. */
 export function SortableTableHead(props: SortableTableHeadProps) {
-  const { label, sortKey, currentSortKey, currentSortDir, onSort, align = 'left', className } = props
+  const { label, sortKey, currentSortKey, currentSortDir, onSort, numeric, className } = props
   const sorted = sortKey === currentSortKey
   const Arrow = sorted ? (currentSortDir === 'asc' ? ArrowUp : ArrowDown) : ArrowUpDown
   return (
     <th
       scope="col"
       aria-sort={sorted ? (currentSortDir === 'asc' ? 'ascending' : 'descending') : undefined}
-      className={cn('h-9 p-0 font-medium text-muted-foreground text-xs', className)}
+      className={cn('p-0 font-medium text-muted-foreground text-xs', className)}
     >
       <button
         type="button"
         onClick={() => onSort(sortKey)}
         className={cn(
-          'group flex size-full select-none items-center gap-1 px-3 outline-ring -outline-offset-2',
+          'group flex h-row w-full select-none items-center gap-1 px-3 outline-ring -outline-offset-2',
           'hover:bg-muted hover:text-foreground focus-visible:outline-2',
-          JUSTIFIED[align],
+          // The arrow stands on the inner side, so that the label lines up with the figures.
+          numeric && 'flex-row-reverse',
           sorted && 'text-foreground',
         )}
       >

@@ -74,10 +74,7 @@ export function StatCard(props: StatCardProps) {
         )}
       </div>
       <span
-        className={cn(
-          'flex size-9 shrink-0 items-center justify-center rounded-md',
-          STAT_CARD_TONES[color],
-        )}
+        className={cn('flex size-9 shrink-0 items-center justify-center rounded-md', STAT_CARD_TONES[color])}
       >
         <Icon aria-hidden="true" className="size-4.5" />
       </span>

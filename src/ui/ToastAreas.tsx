@@ -14,7 +14,9 @@ const LOOK: ToasterProps = {
     error: <CircleAlert className="size-4.5 text-destructive" />,
     warning: <TriangleAlert className="size-4.5 text-warning" />,
     info: <Info className="size-4.5 text-info" />,
-    loading: <LoaderCircle className="size-4.5 animate-spin text-muted-foreground motion-reduce:animate-none" />,
+    loading: (
+      <LoaderCircle className="size-4.5 animate-spin text-muted-foreground motion-reduce:animate-none" />
+    ),
     close: <X className="size-3.5" />,
   },
   toastOptions: {

@@ -1,3 +1,5 @@
+import { plainText } from '@/ui/plainText'
+
 export type SortDirection = 'asc' | 'desc'
 
 type SortValue = { number: number; text: string }
@@ -35,13 +37,13 @@ export function sortRows<Row>(
     .map(({ row }) => row)
 }
 
-/** The rows in which at least one value contains the text, whatever its case. */
+/** The rows in which at least one value contains the text, whatever its case and accents. */
 export function searchRows<Row>(
   rows: readonly Row[],
   reads: readonly ((row: Row) => unknown)[],
   search: string,
 ): readonly Row[] {
   if (search === '' || reads.length === 0) return rows
-  const wanted = search.toLowerCase()
-  return rows.filter((row) => reads.some((read) => lowerCaseText(read(row)).includes(wanted)))
+  const wanted = plainText(search)
+  return rows.filter((row) => reads.some((read) => plainText(read(row)).includes(wanted)))
 }

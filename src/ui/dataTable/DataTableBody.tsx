@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type MouseEvent, type RefObject, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
@@ -12,7 +12,6 @@ const OVERSCAN = 10
 const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
 
 type DataTableBodyProps<Row> = {
-  scroller: RefObject<HTMLDivElement | null>
   rows: readonly Row[]
   rowId: (row: Row) => string
   rowHeight: number
@@ -23,16 +22,8 @@ type DataTableBodyProps<Row> = {
   onToggle: (row: Row) => void
 }
 
-function Gap({ height, columns }: { height: number; columns: number }) {
-  return height > 0 ? (
-    <tr aria-hidden="true" style={{ height }}>
-      <td colSpan={columns} className="p-0" />
-    </tr>
-  ) : null
-}
-
 export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
-  const { scroller, rows, rowId, rowHeight, columns, details, onRowClick, selected, onToggle } = props
+  const { rows, rowId, rowHeight, columns, details, onRowClick, selected, onToggle } = props
   const body = useRef<HTMLTableSectionElement>(null)
   // The row that Tab reaches, by its id, so that it is the same one after a reload.
   const [activeId, setActiveId] = useState<string>()
@@ -41,16 +32,20 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     rows.findIndex((row) => rowId(row) === activeId),
   )
 
+  // Found from inside: React hands out the outer element's ref only after this component has mounted.
+  function scroller(): HTMLElement | null {
+    return body.current?.closest('table')?.parentElement ?? null
+  }
+
   const virtual = rows.length >= VIRTUAL_FROM
   const virtualizer = useVirtualizer({
     count: rows.length,
     enabled: virtual,
-    getScrollElement: () => scroller.current,
+    getScrollElement: scroller,
     estimateSize: () => rowHeight,
     overscan: OVERSCAN,
     // The row that has the focus stays, or scrolling it away would lose the focus.
-    rangeExtractor: (range) =>
-      [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
+    rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
   })
   const drawn = virtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
 
@@ -58,11 +53,11 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
   function viewHeight(): number {
     const table = body.current?.closest('table')
     const covered = (table?.tHead?.offsetHeight ?? 0) + (table?.tFoot?.offsetHeight ?? 0)
-    return (scroller.current?.clientHeight ?? 0) - covered
+    return (scroller()?.clientHeight ?? 0) - covered
   }
 
   function moveTo(wanted: number) {
-    const element = scroller.current
+    const element = scroller()
     const index = Math.min(Math.max(wanted, 0), rows.length - 1)
     if (!element) return
     const top = index * rowHeight
@@ -105,10 +100,11 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     else if (!at.closest(CONTROLS)) onRowClick?.(row)
   }
 
-  const columnCount = columns.length + (selected ? 1 : 0)
   return (
     <tbody
       ref={body}
+      className="relative block"
+      style={{ height: rows.length * rowHeight }}
       onKeyDown={onKeyDown}
       onClick={onClick}
       onFocus={(event) => {
@@ -117,11 +113,9 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
         if (row) setActiveId(rowId(row))
       }}
     >
-      {drawn.map((index, place) => {
+      {drawn.map((index) => {
         const row = rows[index]!
-        const above = place === 0 ? 0 : drawn[place - 1]! + 1
-        return [
-          <Gap key={`above ${rowId(row)}`} height={(index - above) * rowHeight} columns={columnCount} />,
+        return (
           <DataTableRow
             key={rowId(row)}
             row={row}
@@ -132,10 +126,9 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
             reachable={index === active}
             clickable={onRowClick !== undefined}
             selected={selected?.has(rowId(row))}
-          />,
-        ]
+          />
+        )
       })}
-      <Gap height={(rows.length - 1 - (drawn.at(-1) ?? -1)) * rowHeight} columns={columnCount} />
     </tbody>
   )
 }

@@ -1,5 +1,5 @@
 import { cn } from '@/ui/cn'
-import { ALIGNED, type DataColumn } from '@/ui/dataTable/columns'
+import type { DataColumn } from '@/ui/dataTable/columns'
 
 type DataTableFooterProps<Row> = {
   rows: readonly Row[]
@@ -11,15 +11,15 @@ type DataTableFooterProps<Row> = {
 export function DataTableFooter<Row>({ rows, columns, selectable }: DataTableFooterProps<Row>) {
   if (!columns.some((column) => column.footer)) return null
   return (
-    <tfoot className="sticky bottom-0 z-20">
-      <tr className="h-row bg-muted font-semibold">
+    <tfoot className="sticky block bottom-0 z-20">
+      <tr className="grid h-row grid-cols-(--columns) bg-muted font-semibold">
         {selectable && <td className="sticky left-0 z-10 border-t bg-inherit" />}
         {columns.map((column, place) => (
           <td
             key={column.key}
             className={cn(
-              'truncate border-t bg-inherit px-3 py-0',
-              ALIGNED[column.align ?? 'left'],
+              'truncate border-t bg-inherit content-center px-3',
+              column.numeric && 'text-right tabular-nums',
               place === 0 && ['sticky z-10', selectable ? 'left-10' : 'left-0'],
             )}
           >

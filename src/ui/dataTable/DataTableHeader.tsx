@@ -1,6 +1,6 @@
 import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { ALIGNED, type DataColumn } from '@/ui/dataTable/columns'
+import type { DataColumn } from '@/ui/dataTable/columns'
 import { SortableTableHead } from '@/ui/SortableTableHead'
 import type { SortDirection } from '@/ui/sortRows'
 
@@ -16,10 +16,10 @@ type DataTableHeaderProps<Row> = {
 export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
   const { columns, sort, onSort, allSelected, onSelectAll } = props
   return (
-    <thead className="sticky top-0 z-20">
-      <tr className="h-row bg-card">
+    <thead className="sticky block top-0 z-20">
+      <tr className="grid h-row grid-cols-(--columns) bg-card">
         {allSelected !== undefined && (
-          <th scope="col" className="sticky left-0 z-10 border-b bg-inherit px-3 py-0">
+          <th scope="col" className="sticky left-0 z-10 border-b bg-inherit content-center px-3">
             <Checkbox
               aria-label="Select all rows"
               checked={allSelected}
@@ -29,7 +29,7 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
           </th>
         )}
         {columns.map((column, place) => {
-          const { key, header, align = 'left', sortable = true } = column
+          const { key, header, numeric, sortable = true } = column
           const className = cn(
             'border-b bg-inherit',
             place === 0 && ['sticky z-10', allSelected === undefined ? 'left-0' : 'left-10'],
@@ -42,7 +42,7 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
               currentSortKey={sort?.key}
               currentSortDir={sort?.direction ?? 'asc'}
               onSort={onSort}
-              align={align}
+              numeric={numeric}
               className={className}
             />
           ) : (
@@ -50,8 +50,8 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
               key={key}
               scope="col"
               className={cn(
-                'truncate px-3 py-0 font-medium text-muted-foreground text-xs',
-                ALIGNED[align],
+                'truncate content-center px-3 font-medium text-muted-foreground text-xs',
+                numeric ? 'text-right' : 'text-left',
                 className,
               )}
             >

@@ -1,7 +1,7 @@
+import { Check } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { ALIGNED, cellContent, type DataColumn } from '@/ui/dataTable/columns'
+import { cellContent, type DataColumn } from '@/ui/dataTable/columns'
 
 type DataTableRowProps<Row> = {
   row: Row
@@ -35,12 +35,26 @@ function Cell<Row>({ row, column, className, children }: CellProps<Row>) {
   const content = cellContent(column, row)
   return (
     <td
-      className={cn('truncate border-b bg-inherit px-3 py-0', ALIGNED[column.align ?? 'left'], className)}
+      className={cn('content-center truncate px-3', column.numeric && 'text-right tabular-nums', className)}
       title={typeof content === 'string' ? content : undefined}
     >
       {children ? <div className="truncate">{content}</div> : content}
       {children}
     </td>
+  )
+}
+
+/** What a checkbox looks like. The row itself says whether it is selected, and takes the click and the key. */
+function CheckMark({ checked }: { checked: boolean }) {
+  return (
+    <span
+      className={cn(
+        'grid size-4.5 place-items-center rounded-[0.3rem] border border-mark text-primary-foreground till:size-6',
+        checked && 'border-transparent bg-primary',
+      )}
+    >
+      {checked && <Check aria-hidden="true" className="size-3.5 stroke-3 till:size-4.5" />}
+    </span>
   )
 }
 
@@ -52,16 +66,19 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
       aria-selected={selected}
       data-index={index}
       tabIndex={reachable ? 0 : -1}
-      style={{ height }}
+      style={{ height, top: index * height }}
       className={cn(
-        '-outline-offset-2 bg-card outline-ring focus-visible:outline-2',
+        // Contained, so that a new row doesn't lay out the others again.
+        'absolute inset-x-0 grid grid-cols-(--columns) bg-card contain-strict',
+        '-outline-offset-2 outline-ring focus-visible:outline-2',
+        index > 0 && '*:border-t',
         clickable && 'cursor-pointer hover:bg-muted',
         selected && 'bg-accent hover:bg-accent',
       )}
     >
       {selected !== undefined && (
-        <td data-select className="sticky left-0 z-10 border-b bg-inherit px-3 py-0">
-          <Checkbox checked={selected} tabIndex={-1} aria-label="Select row" />
+        <td data-select className="sticky left-0 z-10 content-center bg-inherit px-3">
+          <CheckMark checked={selected} />
         </td>
       )}
       {columns.map((column, place) => (
@@ -69,7 +86,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
           key={column.key}
           row={row}
           column={column}
-          className={place === 0 ? cn('sticky z-10', selected === undefined ? 'left-0' : 'left-10') : ''}
+          className={place === 0 ? cn('sticky z-10 bg-inherit', selected === undefined ? 'left-0' : 'left-10') : ''}
         >
           {place === 0 && details.length > 0 && <Details row={row} details={details} />}
         </Cell>

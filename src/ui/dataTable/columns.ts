@@ -1,9 +1,9 @@
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 
 type Look<Row> = {
   header: string
-  /** Right for amounts and counts: their figures then stand in line, and their first sort is largest first. */
-  align?: 'left' | 'right' | 'center'
+  /** Amounts and quantities stand at the right, digit under digit, and are first sorted largest first. */
+  numeric?: boolean
   /** In pixels. A column without one shares what is left. */
   width?: number
   searchable?: boolean
@@ -39,4 +39,23 @@ export function cellContent<Row>(column: DataColumn<Row>, row: Row): ReactNode {
   return column.cell ? column.cell(row) : (valueReader(column)(row) as ReactNode)
 }
 
-export const ALIGNED = { left: 'text-left', right: 'text-right tabular-nums', center: 'text-center' }
+/** What a column without a width keeps before the table scrolls sideways. */
+const MIN_WIDTH = 150
+const SELECT_WIDTH = 40
+
+/** The grid that header, rows and footer share. A first column takes what is left where no other does. */
+export function columnGrid<Row>(columns: readonly DataColumn<Row>[], selectable: boolean) {
+  const rigid = columns.every((column) => column.width)
+  const tracks = columns.map((column, place) =>
+    column.width && !(rigid && place === 0)
+      ? `${column.width}px`
+      : `minmax(${column.width ?? MIN_WIDTH}px, 1fr)`,
+  )
+  return {
+    '--columns': [selectable ? `${SELECT_WIDTH}px` : '', ...tracks].join(' '),
+    minWidth: columns.reduce(
+      (sum, column) => sum + (column.width ?? MIN_WIDTH),
+      selectable ? SELECT_WIDTH : 0,
+    ),
+  } as CSSProperties
+}

@@ -4,9 +4,17 @@ import type { Sql } from '../db/database'
 
 /**
  * Each domain has a folder with some of these files. All domains run one phase before any runs the next,
- * so that a key, a view or a trigger may name the tables of every other domain.
+ * so that a key, a view or a trigger may name the tables of every other domain. `functions.sql` holds what
+ * any of them may call, such as the trigger functions that all domains share.
  */
-const PHASES = ['tables.sql', 'keys.sql', 'views.sql', 'logic.sql', 'procedures.sql'] as const
+const PHASES = [
+  'functions.sql',
+  'tables.sql',
+  'keys.sql',
+  'views.sql',
+  'logic.sql',
+  'procedures.sql',
+] as const
 
 export const SCHEMA_DIR = import.meta.dirname
 

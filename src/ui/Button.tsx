@@ -63,6 +63,7 @@ export function Button({
     if (button.type === 'submit') button.form?.requestSubmit(button)
     if (button.type === 'reset') button.form?.reset()
     onClick?.(event)
+    event.preventDefault()
   }
 
   function handleClick(event: MouseEvent<HTMLButtonElement>) {

@@ -3,13 +3,31 @@ import { cn } from '@/ui/cn'
 
 /** The look that all fields share; controls that aren't an `input` use it too. */
 export const fieldClasses = cn(
-  'w-full min-w-0 rounded-md border border-input bg-card px-3 text-card-foreground text-control',
+  'w-full min-w-0 scroll-my-20 rounded-md border border-input bg-card px-3 text-card-foreground text-control',
+  // Phones zoom into a field whose text is smaller, and never out again.
+  'max-sm:text-base',
   'placeholder:text-muted-foreground hover:border-mark',
   'outline-2 outline-transparent -outline-offset-1 focus-visible:border-transparent focus-visible:outline-ring',
   'aria-invalid:border-destructive aria-invalid:focus-visible:outline-destructive',
-  'disabled:cursor-not-allowed disabled:bg-muted disabled:opacity-60 read-only:bg-muted',
+  'disabled:cursor-not-allowed disabled:bg-muted disabled:opacity-60 [&:read-only:not(button)]:bg-muted',
 )
 
-export function Input({ className, type = 'text', ...props }: ComponentProps<'input'>) {
-  return <input type={type} className={cn(fieldClasses, 'h-control', className)} {...props} />
+export function Input({
+  className,
+  type = 'text',
+  onValueChange,
+  onChange,
+  ...props
+}: ComponentProps<'input'> & { onValueChange?: (text: string) => void }) {
+  return (
+    <input
+      type={type}
+      className={cn(fieldClasses, 'h-control', className)}
+      onChange={(event) => {
+        onChange?.(event)
+        onValueChange?.(event.target.value)
+      }}
+      {...props}
+    />
+  )
 }

@@ -57,7 +57,11 @@ export function isInstantTouch(event: PointerEvent): boolean {
   return event.pointerType !== 'mouse' && !event.defaultPrevented && !isTouchDisabledRoute()
 }
 
-/** Takes the touch for the element that handles it. False: another finger is ahead, and the touch is lost. */
+/**
+ * Takes the touch for the element that handles it. False: another finger is ahead, and the touch is lost.
+ * Whoever gets it cancels the event's default after acting, not before: triggers of dialogs and menus leave
+ * an event alone that is cancelled already.
+ */
 export function claimTouch(event: PointerEvent): boolean {
   const element = event.currentTarget
   const granted = (holder === event.pointerId && armed === element) || tryAcquire(event.pointerId)
@@ -65,7 +69,6 @@ export function claimTouch(event: PointerEvent): boolean {
     drop(event)
     return false
   }
-  event.preventDefault()
   lastTouch.set(element, { at: performance.now(), pointerId: event.pointerId })
   return true
 }
@@ -86,7 +89,9 @@ export function swallowClick(event: MouseEvent, withinMs: number): boolean {
 export function fastTapHandlers<T extends Element = HTMLElement>(action: (event: MouseEvent<T>) => void) {
   return {
     onPointerDown(event: PointerEvent<T>) {
-      if (isInstantTouch(event) && claimTouch(event)) action(event)
+      if (!isInstantTouch(event) || !claimTouch(event)) return
+      action(event)
+      event.preventDefault()
     },
     onClick(event: MouseEvent<T>) {
       if (!swallowClick(event, TILE_CLICK_MS)) action(event)

@@ -1,6 +1,10 @@
 import { useLayoutEffect, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Basics } from '@/ui/gallery/Basics'
+import { Fields } from '@/ui/gallery/Fields'
+import { Overlays } from '@/ui/gallery/Overlays'
+import { SampleForm } from '@/ui/gallery/SampleForm'
+import { Showing } from '@/ui/gallery/Showing'
 import { TooltipProvider } from '@/ui/Tooltip'
 
 /** As a company's settings write them over the theme. */
@@ -13,6 +17,20 @@ const COMPANY_COLOURS = {
     '--accent': '38 60% 93%',
     '--radius': '1.5rem',
   },
+  Night: {
+    '--primary': '48 96% 53%',
+    '--background': '230 30% 10%',
+    '--foreground': '0 0% 96%',
+    '--card-foreground': '0 0% 96%',
+    '--popover-foreground': '0 0% 96%',
+    '--card': '230 28% 14%',
+    '--popover': '230 28% 14%',
+    '--border': '230 20% 26%',
+    '--input': '230 20% 26%',
+    '--accent': '230 20% 22%',
+    '--secondary': '230 20% 22%',
+  },
+  Broken: { '--primary': 'blue', '--background': 'white' },
   Forest: { '--primary': '142 76% 36%', '--ring': '142 76% 36%', '--accent': '140 30% 94%' },
 } as const
 
@@ -27,8 +45,8 @@ export function Gallery() {
   useLayoutEffect(() => {
     const root = document.documentElement
     root.classList.toggle('dark', dark)
-    root.toggleAttribute('data-density', till)
     if (till) root.dataset.density = 'till'
+    else delete root.dataset.density
     root.removeAttribute('style')
     for (const [name, value] of Object.entries(COMPANY_COLOURS[company] ?? {})) {
       root.style.setProperty(name, value)
@@ -58,6 +76,10 @@ export function Gallery() {
       </header>
       <main className="mx-auto grid max-w-5xl gap-10 p-4 pb-24 sm:p-6">
         <Basics />
+        <Fields />
+        <SampleForm />
+        <Showing />
+        <Overlays />
       </main>
     </TooltipProvider>
   )

@@ -20,7 +20,7 @@ export function Example({
   children: ReactNode
 }) {
   return (
-    <div className={wide ? 'grid min-w-0 gap-2 md:col-span-2' : 'grid min-w-0 gap-2'}>
+    <div className={wide ? 'grid min-w-0 grid-cols-1 gap-2 md:col-span-2' : 'grid min-w-0 grid-cols-1 gap-2'}>
       <p className="text-muted-foreground text-xs">{title}</p>
       {children}
     </div>

@@ -1,0 +1,86 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Database } from '../db/database'
+import { insert, openSchema } from './openSchema'
+
+let db: Database
+const companies: string[] = []
+
+beforeAll(async () => {
+  db = await openSchema()
+  for (const name of ['A', 'B']) companies.push(await insert(db, 'customers', { name }))
+})
+afterAll(() => db.close())
+
+const addProduct = (fields: Record<string, unknown>, company = companies[0]) =>
+  insert(db, 'products', { customer_id: company, name: 'Rooibos', ...fields })
+
+const change = (id: string, changes: string) => db.query(`update products set ${changes} where id = $1`, [id])
+
+async function columns(id: string, names: string): Promise<unknown[]> {
+  const { rows } = await db.query<Record<string, unknown>>(`select ${names} from products where id = $1`, [
+    id,
+  ])
+  return Object.values(rows[0] ?? {})
+}
+
+test('a taken SKU is refused with the name of its product, within one company', async () => {
+  await addProduct({ sku: 'TEA' })
+  await addProduct({ sku: 'TEA' }, companies[1])
+  const other = await addProduct({ sku: 'TEA2' })
+  const refusal = {
+    code: 'P0SKU',
+    message: expect.stringMatching(/^DUPLICATE_SKU.*used by product "Rooibos"/),
+  }
+  await expect(addProduct({ sku: 'TEA' })).rejects.toMatchObject(refusal)
+  await expect(change(other, `sku = 'TEA'`)).rejects.toMatchObject(refusal)
+  await change(other, `sku = 'TEA2', name = 'Honeybush'`)
+})
+
+test('a barcode leads to one product of a company', async () => {
+  const code = (product: string) =>
+    db.query(`insert into product_barcodes (product_id, barcode) values ($1, '6001')`, [product])
+  const first = await addProduct({ sku: 'B1' })
+  await code(first)
+  await code(await addProduct({ sku: 'B1' }, companies[1]))
+  await expect(code(await addProduct({ sku: 'B2' }))).rejects.toMatchObject({
+    code: '23505',
+    message: 'Barcode already assigned to "Rooibos" (B1).',
+  })
+})
+
+test('columns that hold one thing under two names follow whichever a writer sets', async () => {
+  const category = await insert(db, 'product_categories', { customer_id: companies[0], name: 'Hot drinks' })
+  const id = await addProduct({ sku: 'C1', cost_price: 7.5, unit: 'kg', category: 'hot drinks' })
+  expect(await columns(id, 'tenant_id, cost_excl, sold_unit, category_id, category')).toEqual([
+    companies[0],
+    7.5,
+    'kg',
+    category,
+    'Hot drinks',
+  ])
+  await change(id, `cost_excl = 8, sold_unit = 'each'`)
+  expect(await columns(id, 'cost_price, unit')).toEqual([8, 'each'])
+  await db.query(`update product_categories set name = 'Tea' where id = $1`, [category])
+  expect(await columns(id, 'category')).toEqual(['Tea'])
+  await db.query('delete from product_categories where id = $1', [category])
+  expect(await columns(id, 'category_id, category')).toEqual([null, null])
+
+  await change(id, 'serial_tracking = true')
+  expect(await columns(id, 'tracking_mode')).toEqual(['serial'])
+  await change(id, 'serial_tracking = false')
+  expect(await columns(id, 'tracking_mode')).toEqual(['none'])
+  await change(id, `tracking_mode = 'batch'`)
+  // The stock card saves the switch as it stood, which must not end the tracking of batches.
+  await change(id, `serial_tracking = false, name = 'Tea'`)
+  expect(await columns(id, 'tracking_mode, serial_tracking')).toEqual(['batch', false])
+})
+
+test('a changed price is kept with the one before, an unchanged one is not', async () => {
+  const id = await addProduct({ sku: 'D1', base_price: 10, retail_incl: 11.5 })
+  await change(id, 'base_price = 10, retail_incl = 12')
+  const { rows } = await db.query(
+    'select field, old_value, new_value from price_change_history where product_id = $1',
+    [id],
+  )
+  expect(rows).toEqual([{ field: 'retail_incl', old_value: 11.5, new_value: 12 }])
+})

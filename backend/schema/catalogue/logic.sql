@@ -1,0 +1,118 @@
+-- Products
+
+-- Some imports and screens know a column by another name. Whichever of the two a writer sets or changes
+-- counts.
+create function prepare_product() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  is_new boolean := tg_op = 'INSERT';
+  taken_by text;
+begin
+  if is_new or new.sku <> old.sku then
+    select name into taken_by from products
+    where customer_id = new.customer_id and sku = new.sku and id <> new.id;
+    if found then
+      raise exception 'DUPLICATE_SKU: "%" is already used by product "%"', new.sku, taken_by
+        using errcode = 'P0SKU';
+    end if;
+  end if;
+
+  if is_new then
+    new.cost_excl := coalesce(new.cost_excl, new.cost_price);
+    if new.unit is not null and coalesce(new.sold_unit, 'each') = 'each' then
+      new.sold_unit := new.unit;
+    end if;
+    if new.serial_tracking then
+      new.tracking_mode := 'serial';
+    end if;
+    if new.category_id is null and new.category is not null then
+      select id into new.category_id from product_categories
+      where customer_id = new.customer_id and lower(name) = lower(new.category)
+      limit 1;
+    end if;
+  else
+    if new.cost_excl is not distinct from old.cost_excl then
+      new.cost_excl := new.cost_price;
+    end if;
+    if new.sold_unit is not distinct from old.sold_unit then
+      new.sold_unit := new.unit;
+    end if;
+    if new.serial_tracking is distinct from old.serial_tracking then
+      if new.serial_tracking then
+        new.tracking_mode := 'serial';
+      elsif new.tracking_mode = 'serial' then
+        new.tracking_mode := 'none';
+      end if;
+    end if;
+    if new.category_id is not distinct from old.category_id
+      and new.category is distinct from old.category
+    then
+      select id into new.category_id from product_categories
+      where customer_id = new.customer_id and lower(name) = lower(new.category)
+      limit 1;
+      if not found then
+        new.category_id := null;
+      end if;
+    elsif new.category_id is null and old.category_id is not null and new.category = old.category then
+      new.category := null;
+    end if;
+  end if;
+
+  new.cost_price := new.cost_excl;
+  new.unit := new.sold_unit;
+  new.serial_tracking := coalesce(new.tracking_mode = 'serial', false);
+  if new.category_id is not null then
+    select name into new.category from product_categories where id = new.category_id;
+  end if;
+  return new;
+end $$;
+create trigger prepare_product before insert or update on products
+  for each row execute function prepare_product();
+
+create function rename_category_of_products() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update products set category = new.name where category_id = new.id;
+  return null;
+end $$;
+create trigger rename_category_of_products after update of name on product_categories
+  for each row when (old.name <> new.name) execute function rename_category_of_products();
+
+create function record_price_change() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into price_change_history (customer_id, product_id, field, old_value, new_value, changed_by_email)
+  select
+    new.customer_id, new.id, field, old_value, new_value, (select email from profiles where id = auth.uid())
+  from (
+    values ('retail_incl', old.retail_incl, new.retail_incl), ('base_price', old.base_price, new.base_price)
+  ) change (field, old_value, new_value)
+  where old_value is distinct from new_value;
+  return null;
+end $$;
+create trigger record_price_change after update of retail_incl, base_price on products
+  for each row execute function record_price_change();
+
+-- A scanned code must lead to one product. The table doesn't know the company, so no unique key can see to
+-- it.
+create function guard_barcode() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  company uuid;
+  owner record;
+begin
+  select customer_id into company from products where id = new.product_id;
+  -- Two people may give one code to two products at the same moment.
+  perform pg_advisory_xact_lock(hashtextextended(company || new.barcode, 0));
+  select name, sku into owner
+  from product_barcodes join products on products.id = product_id
+  where product_barcodes.barcode = new.barcode and customer_id = company and product_id <> new.product_id
+  limit 1;
+  if found then
+    raise exception 'Barcode already assigned to "%" (%).', owner.name, owner.sku
+      using errcode = 'unique_violation';
+  end if;
+  return new;
+end $$;
+create trigger guard_barcode before insert or update of barcode, product_id on product_barcodes
+  for each row execute function guard_barcode();

@@ -1,0 +1,24 @@
+create view v_stock_unit_timeline with (security_invoker = true) as
+  select
+    event.id,
+    event.unit_id,
+    event.event_type,
+    event.occurred_at,
+    event.previous_status,
+    event.new_status,
+    actor.full_name as actor_name,
+    event.source_type,
+    case event.source_type
+      when 'grv' then (select grv_number from grv_headers where id = event.source_id)
+      when 'grv_line' then (
+        select grv_number from grv_headers join grv_lines on grv_id = grv_headers.id
+        where grv_lines.id = event.source_id
+      )
+      when 'sale' then (select order_number from sales where id = event.source_id)
+      when 'sales_order' then (select order_number from sales_orders where id = event.source_id)
+      when 'delivery_note' then (select note_number from delivery_notes where id = event.source_id)
+      when 'invoice' then (select invoice_number from sales_invoices where id = event.source_id)
+    end as source_number,
+    event.notes
+  from stock_unit_events event
+  left join profiles actor on actor.id = event.actor_id;

@@ -1,0 +1,51 @@
+create trigger touch_updated_at before update on cash_register_sessions
+  for each row execute function touch_updated_at();
+
+create trigger fill_tenant before insert on branch_trading_schedules
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on trading_day_overrides
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on terminal_shift_closures
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on day_end_closures
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on day_end_closure_tombstones
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on day_end_audit_log
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on late_sales_reconciliation_queue
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on hdc_sessions
+  for each row execute function fill_tenant_from_branch();
+
+create function admit_day_end_closure() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  -- A device that was offline may still hold a day end that was removed since. Its insert succeeds without
+  -- a row, which tells the device to drop its copy.
+  if exists (
+    select from day_end_closure_tombstones as removed
+    where removed.branch_id = new.branch_id
+      and removed.trading_date = new.trading_date
+      and (
+        removed.closure_id = new.id
+        or removed.client_closure_id = new.client_closure_id
+        or coalesce(new.closed_at, new.created_at) <= removed.created_at
+      )
+  ) then
+    return null;
+  end if;
+
+  -- Branch and day are unique, so a reopened closure makes way for the new one and leaves its figures here.
+  with reopened as (
+    delete from day_end_closures
+    where branch_id = new.branch_id and trading_date = new.trading_date and status = 'reopened'
+    returning *
+  )
+  insert into day_end_audit_log (tenant_id, branch_id, trading_date, action, performed_by, notes, metadata)
+  select tenant_id, branch_id, trading_date, 'replaced', new.closed_by, reopen_reason, to_jsonb(reopened)
+  from reopened;
+  return new;
+end $$;
+create trigger admit_day_end_closure before insert on day_end_closures
+  for each row execute function admit_day_end_closure();

@@ -1,0 +1,26 @@
+-- Every company is a debtor of the operator from its first day.
+create function add_debtor_billing_profile() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into debtor_billing_profiles (tenant_id, debtor_code)
+  values (new.id, 'DEB-' || internal.padded(internal.next_number('debtor'), 6));
+  return null;
+end $$;
+create trigger add_debtor_billing_profile after insert on customers
+  for each row execute function add_debtor_billing_profile();
+
+create function publish_release() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  new.published_at := now();
+  insert into notifications (user_id, tenant_id, title, body, type, action_url)
+  select id, customer_id, new.title, new.summary, 'release', '/changelog' from profiles;
+  return new;
+end $$;
+create trigger publish_release before insert on releases
+  for each row when (new.is_published) execute function publish_release();
+create trigger publish_edited_release before update on releases
+  for each row when (new.is_published and not old.is_published) execute function publish_release();
+
+create trigger refuse_change before update or delete on onboarding_completion_audit
+  for each row execute function refuse_change();

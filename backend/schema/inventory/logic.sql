@@ -1,0 +1,687 @@
+-- How stock moves. Documents don't change quantities themselves: after each change of a document,
+-- internal.settle_stock compares what it means for the stock now (internal.stock_due) with what was moved for
+-- it so far, and moves the difference. So a sale that is uploaded twice, or completed, reopened and completed
+-- again, takes its goods once, and a voided one gives back exactly what it took.
+
+-- Changes the quantity on hand, and that of the branch's default location: sales leave the sales location,
+-- everything else goes through the one where goods are received. A location follows a product from the first
+-- delivery or transfer into it.
+create function internal.change_on_hand(
+  p_branch_id uuid,
+  p_product_id uuid,
+  p_quantity numeric,
+  p_movement_type text
+) returns numeric
+language plpgsql security definer set search_path = public as $$
+declare
+  balance numeric;
+  default_location uuid;
+begin
+  -- Tells record_stock_edit that this change has its own movement.
+  perform set_config('tillora.moving_stock', 'yes', true);
+  insert into branch_stock as stock (branch_id, product_id, quantity)
+  values (p_branch_id, p_product_id, p_quantity)
+  on conflict (branch_id, product_id) do update
+    set quantity = stock.quantity + excluded.quantity,
+        last_restocked_at = case
+          when p_quantity > 0 and p_movement_type in ('grv', 'transfer_in') then now()
+          else stock.last_restocked_at
+        end
+  returning quantity into balance;
+  perform set_config('tillora.moving_stock', '', true);
+
+  select id into default_location from stock_locations
+  where branch_id = p_branch_id
+    and case when p_movement_type = 'sale' then is_default_sales else is_default_grv end;
+  if found then
+    update stock_location_inventory set qty_on_hand = qty_on_hand + p_quantity
+    where location_id = default_location and product_id = p_product_id;
+    if not found and p_movement_type = 'grv' then
+      insert into stock_location_inventory (branch_id, location_id, product_id, qty_on_hand)
+      values (p_branch_id, default_location, p_product_id, p_quantity);
+    end if;
+  end if;
+  return balance;
+end $$;
+
+-- The one way to move stock: positive into the branch, negative out of it. Returns the new quantity on hand.
+-- With p_on_hand false the movement is only put on record, for products that the branch keeps no stock of.
+create function internal.move_stock(
+  p_branch_id uuid,
+  p_product_id uuid,
+  p_quantity numeric,
+  p_movement_type text,
+  p_reference_type text,
+  p_reference_id uuid,
+  p_unit_cost numeric default null,
+  p_notes text default null,
+  p_created_by uuid default null,
+  p_is_sandbox boolean default null,
+  p_on_hand boolean default true
+) returns numeric
+language plpgsql security definer set search_path = public as $$
+declare
+  balance numeric;
+  pack record;
+begin
+  if coalesce(p_quantity, 0) = 0 then
+    return (select quantity from branch_stock where branch_id = p_branch_id and product_id = p_product_id);
+  end if;
+  if p_on_hand then
+    balance := internal.change_on_hand(p_branch_id, p_product_id, p_quantity, p_movement_type);
+  end if;
+  insert into stock_movements (
+    branch_id, product_id, movement_type, quantity, balance_after, unit_cost,
+    reference_type, reference_id, notes, created_by, is_sandbox
+  ) values (
+    p_branch_id, p_product_id, p_movement_type, p_quantity, balance,
+    coalesce(p_unit_cost, (select cost_excl from products where id = p_product_id)),
+    p_reference_type, p_reference_id, p_notes,
+    coalesce(p_created_by, (select id from profiles where id = auth.uid())),
+    coalesce(p_is_sandbox, (select is_sandbox from branches where id = p_branch_id), false)
+  );
+
+  -- The shelf is empty and a closed pack of the product is in the branch: someone has opened it.
+  if p_movement_type = 'sale' and p_quantity < 0 and balance < 0 then
+    select link.id, link.parent_product_id, link.child_quantity, stock.quantity into pack
+    from product_bundles link
+    join branch_stock stock on stock.branch_id = p_branch_id and stock.product_id = link.parent_product_id
+    where link.child_product_id = p_product_id
+      and link.auto_break_down and link.child_quantity > 0 and stock.quantity >= 1
+    order by link.child_quantity, link.id
+    limit 1;
+    if found then
+      pack.quantity := least(ceil(-balance / pack.child_quantity), floor(pack.quantity));
+      perform internal.move_stock(
+        p_branch_id, pack.parent_product_id, -pack.quantity, 'adjustment', 'product_bundle', pack.id,
+        p_notes => 'Pack opened', p_created_by => p_created_by, p_is_sandbox => p_is_sandbox
+      );
+      balance := internal.move_stock(
+        p_branch_id, p_product_id, pack.quantity * pack.child_quantity, 'adjustment',
+        'product_bundle', pack.id,
+        p_notes => 'Pack opened', p_created_by => p_created_by, p_is_sandbox => p_is_sandbox
+      );
+    end if;
+  end if;
+  return balance;
+end $$;
+
+-- A recipe's quantity in the unit in which the ingredient is stocked. Null where the product doesn't tell:
+-- 50 g of something stocked by the piece, without its yield, is no quantity to take from the shelf.
+create function internal.in_stock_units(
+  p_quantity numeric,
+  p_unit text,
+  p_sold_unit text,
+  p_base_unit text,
+  p_yield numeric
+) returns numeric language sql immutable as $$
+  with unit (name, family, factor) as (
+    values
+      ('mg', 'mass', 0.001), ('g', 'mass', 1), ('oz', 'mass', 28.3495), ('lb', 'mass', 453.592),
+      ('kg', 'mass', 1000),
+      ('ml', 'volume', 1), ('tsp', 'volume', 5), ('tbsp', 'volume', 15), ('cup', 'volume', 240),
+      ('l', 'volume', 1000), ('litre', 'volume', 1000),
+      ('each', 'count', 1), ('unit', 'count', 1), ('portion', 'count', 1), ('slice', 'count', 1),
+      ('head', 'count', 1), ('piece', 'count', 1)
+  ),
+  used as (select * from unit where name = coalesce(nullif(lower(trim(p_unit)), ''), 'each'))
+  select round(coalesce(
+    (
+      select p_quantity * used.factor / sold.factor
+      from used join unit sold using (family)
+      where sold.name = lower(trim(p_sold_unit)) and family <> 'count'
+    ),
+    (
+      select p_quantity * used.factor / base.factor / case when p_yield > 0 then p_yield else 1 end
+      from used join unit base using (family)
+      where base.name = coalesce(nullif(lower(trim(p_base_unit)), ''), 'each')
+        and (family = 'count' or p_yield > 1)
+    )
+  ), 6)
+$$;
+
+-- What leaves the shelf when a product is sold: the single items of a pack that is linked to them, the
+-- ingredients of a dish, else the product itself. A product made in batches is on the shelf itself; its
+-- ingredients left when the batch was done.
+create function internal.stock_sold_with(
+  p_branch_id uuid,
+  p_product_id uuid,
+  p_quantity numeric,
+  p_with_dishes boolean default true,
+  p_within uuid[] default '{}'
+) returns table (product_id uuid, quantity numeric)
+language plpgsql stable as $$
+#variable_conflict use_column
+begin
+  if p_product_id = any (p_within) then
+    return;
+  end if;
+  if exists (select from product_bundles where parent_product_id = p_product_id and auto_deduct_child) then
+    return query
+      select part.product_id, part.quantity
+      from product_bundles link
+      cross join internal.stock_sold_with(
+        p_branch_id, link.child_product_id, p_quantity * coalesce(link.child_quantity, 1), p_with_dishes,
+        p_within || p_product_id
+      ) part
+      where link.parent_product_id = p_product_id and link.auto_deduct_child;
+  elsif exists (select from recipe_items where product_id = p_product_id) and not exists (
+    select from production_batches
+    where product_id = p_product_id and branch_id = p_branch_id and status = 'completed'
+  ) then
+    if p_with_dishes then
+      return query
+        select part.product_id, part.quantity
+        from recipe_items line
+        join products component on component.id = line.component_id
+        cross join lateral (
+          select p_quantity * line.quantity * (1 + coalesce(line.waste_factor, 0) / 100) as amount
+        ) needed
+        cross join lateral (
+          select sub.product_id, sub.quantity
+          from internal.stock_sold_with(
+            p_branch_id, line.component_id, needed.amount, true, p_within || p_product_id
+          ) sub
+          where line.is_sub_recipe
+          union all
+          select line.component_id, internal.in_stock_units(
+            needed.amount, line.unit, component.sold_unit, component.base_unit, component.pack_qty_base
+          )
+          where not line.is_sub_recipe
+        ) part
+        where line.product_id = p_product_id and part.quantity is not null;
+    end if;
+  else
+    return query select p_product_id, p_quantity;
+  end if;
+end $$;
+
+-- What a document, as it stands now, means for the stock of its branches.
+create function internal.stock_due(p_source text, p_id uuid)
+returns table (branch_id uuid, product_id uuid, quantity numeric, unit_cost numeric)
+language plpgsql stable as $$
+#variable_conflict use_column
+begin
+  if p_source = 'sale' then
+    return query
+      with line as (
+        select sale.branch_id, item.id, item.product_id, item.quantity
+        from sales sale join sale_items item on item.sale_id = sale.id
+        where sale.id = p_id
+          and sale.branch_id is not null
+          and sale.order_status = 'completed'
+          and lower(sale.payment_status) <> 'voided'
+          and not sale.is_historical and not item.is_historical
+          -- Goods taken back in exchange: the refund has returned them already.
+          and item.unit_price >= 0
+      )
+      select line.branch_id, part.product_id, -part.quantity, null::numeric
+      from line cross join internal.stock_sold_with(line.branch_id, line.product_id, line.quantity) part
+      where line.product_id is not null
+      union all
+      select
+        line.branch_id, choice.stock_item_id,
+        -line.quantity * picked.quantity * coalesce(choice.stock_qty_per_unit, 1), null
+      from line
+      join sale_modifiers picked on picked.sale_item_id = line.id
+      join modifier_items choice on choice.id = picked.modifier_item_id
+      where choice.stock_item_id is not null;
+
+  elsif p_source = 'refund' then
+    -- Goods come back, cooked food doesn't. A sale that is voided or deleted gives everything back itself.
+    return query
+      select refund.branch_id, part.product_id, part.quantity, null::numeric
+      from refunds refund
+      join sales sale on sale.id = refund.original_sale_id
+        and sale.order_status = 'completed' and lower(sale.payment_status) <> 'voided'
+      join refund_lines line on line.refund_id = refund.id
+      cross join internal.stock_sold_with(refund.branch_id, line.product_id, line.quantity, false) part
+      where refund.id = p_id and refund.status in ('processed', 'approved') and line.product_id is not null;
+
+  elsif p_source = 'grv' then
+    return query
+      select
+        grv.branch_id, line.product_id, coalesce(line.quantity_received, 0) + coalesce(line.free_qty, 0),
+        nullif(line.unit_cost, 0)
+      from grv_headers grv join grv_lines line on line.grv_id = grv.id
+      where grv.id = p_id and grv.status in ('received', 'posted') and line.product_id is not null;
+
+  elsif p_source = 'transfer' then
+    -- On receipt the source has given only what arrived: what fell short returns to it.
+    return query
+      with line as (
+        select
+          from_branch_id, to_branch_id, status, product_id,
+          case status
+            when 'received' then coalesce(quantity_received, quantity_sent)
+            else quantity_sent
+          end as quantity
+        from transfer_headers join transfer_lines on transfer_id = transfer_headers.id
+        where transfer_headers.id = p_id and status in ('in_transit', 'received')
+      )
+      select from_branch_id, product_id, -quantity, null::numeric from line
+      union all
+      select to_branch_id, product_id, quantity, null from line where status = 'received';
+
+  elsif p_source = 'stock_issue' then
+    return query
+      select issue.branch_id, item.product_id, -item.quantity, item.unit_cost
+      from stock_issues issue join stock_issue_items item on item.stock_issue_id = issue.id
+      where issue.id = p_id and issue.status = 'issued';
+
+  elsif p_source = 'production' then
+    return query
+      select
+        batch.branch_id, batch.product_id, coalesce(nullif(batch.actual_yield, 0), batch.quantity_produced),
+        batch.cost_per_unit
+      from production_batches batch
+      where batch.id = p_id and batch.status = 'completed'
+      union all
+      select
+        batch.branch_id, ingredient.product_id,
+        -internal.in_stock_units(
+          ingredient.actual_qty, ingredient.unit, product.sold_unit, product.base_unit, product.pack_qty_base
+        ),
+        null
+      from production_batches batch
+      join production_batch_ingredients ingredient on ingredient.batch_id = batch.id
+      join products product on product.id = ingredient.product_id
+      where batch.id = p_id and batch.status = 'completed';
+
+  else
+    raise exception 'No stock rule for "%"', p_source;
+  end if;
+end $$;
+
+create function internal.settle_stock(
+  p_source text,
+  p_id uuid,
+  p_actor uuid default null,
+  p_is_sandbox boolean default null
+) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  step record;
+begin
+  for step in
+    with due as (
+      select
+        branch_id, product_id, sum(quantity) as quantity,
+        sum(quantity * unit_cost) / nullif(sum(quantity) filter (where unit_cost is not null), 0) as unit_cost
+      from internal.stock_due(p_source, p_id)
+      group by branch_id, product_id
+    ),
+    moved as (
+      select
+        branch_id, product_id, sum(quantity) as quantity, bool_or(balance_after is not null) as on_hand,
+        bool_or(is_sandbox) as is_sandbox
+      from stock_movements
+      where reference_type = p_source and reference_id = p_id
+      group by branch_id, product_id
+    )
+    select
+      branch_id, product_id, due.unit_cost,
+      coalesce(due.quantity, 0) - coalesce(moved.quantity, 0) as quantity,
+      coalesce(moved.is_sandbox, p_is_sandbox) as is_sandbox,
+      -- What a till sells without the branch keeping stock of it stays without; deliveries begin a stock.
+      coalesce(
+        moved.on_hand,
+        p_source not in ('sale', 'refund') or exists (
+          select from branch_stock stock
+          where stock.branch_id = branches.id and stock.product_id = products.id
+        )
+      ) as on_hand
+    from due
+    full join moved using (branch_id, product_id)
+    -- A document may go together with its branch or product.
+    join branches on branches.id = branch_id
+    join products on products.id = product_id
+    where coalesce(due.quantity, 0) <> coalesce(moved.quantity, 0)
+    -- In one order for everybody, or two tills that sell the same goods wait for each other for ever.
+    order by branch_id, product_id
+  loop
+    perform internal.move_stock(
+      step.branch_id, step.product_id, step.quantity,
+      case p_source
+        when 'refund' then 'sale'
+        when 'stock_issue' then 'adjustment'
+        when 'transfer' then case when step.quantity > 0 then 'transfer_in' else 'transfer_out' end
+        else p_source
+      end,
+      p_source, p_id, step.unit_cost,
+      p_created_by => p_actor, p_is_sandbox => step.is_sandbox, p_on_hand => step.on_hand
+    );
+  end loop;
+end $$;
+
+-- Sales: the header may be completed before or after its lines are written.
+
+create function settle_sale() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'DELETE' then
+    perform internal.settle_stock('sale', old.id);
+  else
+    perform internal.settle_stock('sale', new.id, new.user_id, new.is_sandbox);
+    perform internal.settle_stock('refund', id, refunded_by) from refunds where original_sale_id = new.id;
+  end if;
+  return null;
+end $$;
+create trigger settle_sale after update of order_status, payment_status on sales
+  for each row
+  when ((old.order_status, old.payment_status) is distinct from (new.order_status, new.payment_status))
+  execute function settle_sale();
+create trigger settle_deleted_sale after delete on sales
+  for each row execute function settle_sale();
+
+create function settle_sale_lines() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  sale record;
+begin
+  for sale in
+    select id, user_id, is_sandbox from sales
+    where id in (select sale_id from changed) and order_status = 'completed' and not is_historical
+    order by id
+    for no key update
+  loop
+    perform internal.settle_stock('sale', sale.id, sale.user_id, sale.is_sandbox);
+  end loop;
+  return null;
+end $$;
+create trigger settle_new_lines after insert on sale_items
+  referencing new table as changed for each statement execute function settle_sale_lines();
+create trigger settle_changed_lines after update on sale_items
+  referencing new table as changed for each statement execute function settle_sale_lines();
+create trigger settle_removed_lines after delete on sale_items
+  referencing old table as changed for each statement execute function settle_sale_lines();
+
+create function settle_sale_modifiers() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  sale record;
+begin
+  for sale in
+    select id, user_id, is_sandbox from sales
+    where order_status = 'completed' and not is_historical and id in (
+      select sale_id from sale_items where sale_items.id in (
+        select sale_item_id from changed
+        join modifier_items on modifier_items.id = modifier_item_id
+        where stock_item_id is not null
+      )
+    )
+    order by id
+    for no key update
+  loop
+    perform internal.settle_stock('sale', sale.id, sale.user_id, sale.is_sandbox);
+  end loop;
+  return null;
+end $$;
+create trigger settle_new_modifiers after insert on sale_modifiers
+  referencing new table as changed for each statement execute function settle_sale_modifiers();
+
+create function settle_refund() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.settle_stock('refund', new.id, new.refunded_by);
+  return null;
+end $$;
+create trigger settle_refund after update of status, original_sale_id on refunds
+  for each row when ((old.status, old.original_sale_id) is distinct from (new.status, new.original_sale_id))
+  execute function settle_refund();
+
+create function settle_refund_lines() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  refund record;
+begin
+  for refund in
+    select id, refunded_by from refunds
+    where id in (select refund_id from changed)
+    order by id
+    for no key update
+  loop
+    perform internal.settle_stock('refund', refund.id, refund.refunded_by);
+  end loop;
+  return null;
+end $$;
+create trigger settle_new_lines after insert on refund_lines
+  referencing new table as changed for each statement execute function settle_refund_lines();
+
+-- Documents that book stock when their status changes.
+
+-- The argument lists the changes of status that exist. Two people who act on one document, each on the status
+-- that his screen shows, would else move its goods twice.
+create function guard_stock_document() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'INSERT' then
+    if new.status <> 'draft' then
+      raise exception 'A new document begins as a draft' using errcode = 'check_violation';
+    end if;
+    return new;
+  elsif tg_op = 'DELETE' then
+    -- Server functions may clear a branch or a company; a screen may show a draft that was booked meanwhile.
+    if old.status not in ('draft', 'cancelled') and current_user in ('authenticated', 'anon') then
+      raise exception 'This document is % already and can''t be deleted', replace(old.status, '_', ' ')
+        using errcode = 'check_violation';
+    end if;
+    return old;
+  elsif new.status <> old.status and old.status || '>' || new.status !~ tg_argv[0] then
+    raise exception 'This document is % already and can''t become %',
+      replace(old.status, '_', ' '), replace(new.status, '_', ' ')
+      using errcode = 'check_violation';
+  end if;
+  return new;
+end $$;
+create trigger guard_status before insert or delete or update of status on grv_headers
+  for each row execute function guard_stock_document(
+    '^(draft>received|received>posted|(received|posted)>cancelled)$'
+  );
+create trigger guard_status before insert or delete or update of status on transfer_headers
+  for each row execute function guard_stock_document(
+    '^(draft>(in_transit|cancelled)|in_transit>(received|cancelled))$'
+  );
+create trigger guard_status before insert or delete or update of status on stock_issues
+  for each row execute function guard_stock_document('^draft>issued$');
+create trigger guard_status before update of status on stocktakes
+  for each row execute function guard_stock_document(
+    '^((in_progress|draft|counting)>(in_progress|draft|counting|review|completed|posted|cancelled)'
+    '|(review|completed)>(review|completed|posted|cancelled))$'
+  );
+
+-- The argument names the document for internal.settle_stock.
+create function settle_stock_document() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.settle_stock(tg_argv[0], new.id);
+  return null;
+end $$;
+create trigger settle_stock after update of status on transfer_headers
+  for each row when (old.status <> new.status) execute function settle_stock_document('transfer');
+create trigger settle_stock after update of status on stock_issues
+  for each row when (old.status <> new.status) execute function settle_stock_document('stock_issue');
+create trigger settle_stock after insert or update of status on production_batches
+  for each row execute function settle_stock_document('production');
+
+create function book_stock_adjustment() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.move_stock(
+    new.branch_id, new.product_id, new.quantity_change,
+    case when new.adjustment_type in ('waste', 'spoilage', 'damage') then 'waste' else 'adjustment' end,
+    'stock_adjustment', new.id,
+    p_notes => coalesce(new.reason_code, new.notes), p_created_by => new.adjusted_by
+  );
+  return null;
+end $$;
+create trigger book_stock_adjustment after insert on stock_adjustments
+  for each row execute function book_stock_adjustment();
+
+-- Goods received
+
+-- A purchase order follows the vouchers received against it. Several lines of one product fill up in order;
+-- the last one takes what came beyond the order.
+create function internal.follow_purchase_order(p_order_id uuid, p_taken_back boolean) returns void
+language plpgsql security definer set search_path = public as $$
+begin
+  -- Two vouchers of one order may be received at the same time.
+  perform from purchase_orders where id = p_order_id for no key update;
+
+  with received as (
+    select product_id, sum(quantity_received) as quantity
+    from grv_lines join grv_headers on grv_headers.id = grv_id
+    where purchase_order_id = p_order_id and status in ('received', 'posted')
+    group by product_id
+  ),
+  line as (
+    select
+      id, product_id, quantity,
+      sum(quantity) over (partition by product_id order by created_at, id) - quantity as ordered_before,
+      lead(id) over (partition by product_id order by created_at, id) is null as is_last
+    from purchase_order_items
+    where purchase_order_id = p_order_id and product_id is not null
+  )
+  update purchase_order_items item
+  set quantity_received = case
+    when line.is_last then greatest(coalesce(received.quantity, 0) - line.ordered_before, 0)
+    else least(greatest(coalesce(received.quantity, 0) - line.ordered_before, 0), line.quantity)
+  end
+  from line left join received using (product_id)
+  where item.id = line.id;
+
+  update purchase_orders set status = case
+    when arrived.everything then 'received'
+    when arrived.anything then 'partially_received'
+    when approved_at is not null then 'approved'
+    else 'sent'
+  end
+  from (
+    select
+      bool_or(quantity_received > 0) as anything,
+      bool_and(quantity_received >= quantity or backorder_closed_at is not null) as everything
+    from purchase_order_items where purchase_order_id = p_order_id and product_id is not null
+  ) arrived
+  where id = p_order_id
+    and status <> 'cancelled'
+    and (p_taken_back or (arrived.anything and status <> 'received'));
+end $$;
+
+-- A voided voucher takes its serial units and batches back, as long as nothing of them has been used.
+create function internal.withdraw_received_goods(p_grv_id uuid) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  used text;
+begin
+  select 'Serial ' || serial_number into used
+  from stock_units join grv_lines on grv_lines.id = grv_line_id
+  where grv_id = p_grv_id and status <> 'in_stock'
+  limit 1;
+  if used is null then
+    select 'Part of batch ' || batch_number into used
+    from stock_batches join grv_lines on grv_lines.id = grv_line_id
+    where grv_id = p_grv_id and stock_batches.quantity_remaining < stock_batches.quantity_received
+    limit 1;
+  end if;
+  if used is not null then
+    raise exception '% has left the stock already, so this voucher can''t be voided', used
+      using errcode = 'check_violation';
+  end if;
+
+  with withdrawn as (
+    update stock_units set status = 'written_off'
+    where grv_line_id in (select id from grv_lines where grv_id = p_grv_id)
+    returning id, tenant_id, grv_line_id
+  )
+  insert into stock_unit_events (
+    tenant_id, unit_id, event_type, previous_status, new_status,
+    source_type, source_id, source_line_id, actor_id
+  )
+  select
+    tenant_id, id, 'status_changed', 'in_stock', 'written_off', 'grv', p_grv_id, grv_line_id,
+    (select id from profiles where id = auth.uid())
+  from withdrawn;
+
+  update stock_batches set quantity_remaining = 0, status = 'cancelled'
+  where grv_line_id in (select id from grv_lines where grv_id = p_grv_id);
+end $$;
+
+create function book_grv() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.branch_id is null then
+    raise exception 'Choose the branch that received the goods' using errcode = 'check_violation';
+  end if;
+  if new.status = 'cancelled' then
+    perform internal.withdraw_received_goods(new.id);
+  end if;
+  perform internal.settle_stock('grv', new.id);
+  if new.purchase_order_id is not null then
+    perform internal.follow_purchase_order(new.purchase_order_id, new.status = 'cancelled');
+  end if;
+  return null;
+end $$;
+create trigger book_grv after update of status on grv_headers
+  for each row when (old.status <> new.status) execute function book_grv();
+
+-- Quantities that people set by hand
+
+-- Keeps the sum of the movements equal to the quantity on hand, whoever sets it.
+create function record_stock_edit() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  stock branch_stock := case when tg_op = 'DELETE' then old else new end;
+  change numeric := case tg_op
+    when 'INSERT' then new.quantity
+    when 'DELETE' then -old.quantity
+    else new.quantity - old.quantity
+  end;
+begin
+  if change <> 0 and current_setting('tillora.moving_stock', true) is distinct from 'yes' then
+    insert into stock_movements (
+      branch_id, product_id, movement_type, quantity, balance_after, unit_cost,
+      reference_type, notes, created_by, is_sandbox
+    )
+    select
+      branches.id, products.id, 'adjustment', change,
+      case when tg_op = 'DELETE' then 0 else stock.quantity end, cost_excl, 'branch_stock',
+      'Quantity set by hand', (select id from profiles where id = auth.uid()), is_sandbox
+    from branches, products
+    where branches.id = stock.branch_id and products.id = stock.product_id;
+  end if;
+  return null;
+end $$;
+create trigger record_stock_edit after insert or delete or update of quantity on branch_stock
+  for each row execute function record_stock_edit();
+
+-- Movements are deleted only when test data is wiped, which gives the goods back.
+create function return_test_stock() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from branch_stock where branch_id = old.branch_id and product_id = old.product_id) then
+    perform internal.change_on_hand(old.branch_id, old.product_id, -old.quantity, old.movement_type);
+  end if;
+  return null;
+end $$;
+create trigger return_test_stock after delete on stock_movements
+  for each row when (old.is_sandbox and old.balance_after is not null) execute function return_test_stock();
+
+-- Columns that writers leave out
+
+create trigger touch_updated_at before update on grv_headers
+  for each row execute function touch_updated_at();
+create trigger touch_updated_at before update on transfer_headers
+  for each row execute function touch_updated_at();
+create trigger touch_updated_at before update on purchase_orders
+  for each row execute function touch_updated_at();
+
+-- The finance pages know only the book; the purchasing pages list suppliers by company.
+create function fill_supplier_tenant() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.tenant_id is null then
+    select customer_id into new.tenant_id from accounting_books where id = new.book_id;
+  end if;
+  return new;
+end $$;
+create trigger fill_tenant before insert on fin_suppliers
+  for each row execute function fill_supplier_tenant();

@@ -1,0 +1,12 @@
+-- As with the lines of a sale, a row sent late must not fail for a product or station deleted meanwhile.
+create function prepare_order_item() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from products where id = new.product_id) then new.product_id := null; end if;
+  if not exists (select from kitchen_stations where id = new.kitchen_station_id) then
+    new.kitchen_station_id := null;
+  end if;
+  return new;
+end $$;
+create trigger prepare_order_item before insert on order_items
+  for each row execute function prepare_order_item();

@@ -1,0 +1,84 @@
+alter table patrons
+  add foreign key (customer_id) references customers,
+  add foreign key (branch_id) references branches on delete set null,
+  add foreign key (price_level_id) references price_levels on delete set null,
+  add foreign key (import_batch_id) references csv_import_batches on delete set null;
+create index on patrons (customer_id, created_at);
+create index on patrons (customer_id, last_visit);
+create index on patrons (branch_id);
+create index on patrons (price_level_id) where price_level_id is not null;
+create index on patrons (import_batch_id) where import_batch_id is not null;
+
+alter table loyalty_settings add foreign key (customer_id) references customers on delete cascade;
+
+alter table loyalty_transactions
+  add foreign key (patron_id) references patrons on delete cascade,
+  add foreign key (sale_id) references sales on delete set null;
+create index on loyalty_transactions (patron_id, created_at);
+create index on loyalty_transactions (sale_id);
+
+alter table loyalty_stamp_cards
+  add foreign key (customer_id) references customers,
+  add foreign key (patron_id) references patrons on delete cascade,
+  add foreign key (redeemed_sale_id) references sales on delete set null;
+create index on loyalty_stamp_cards (customer_id);
+create index on loyalty_stamp_cards (patron_id, created_at);
+create index on loyalty_stamp_cards (redeemed_sale_id) where redeemed_sale_id is not null;
+
+alter table loyalty_campaigns
+  add foreign key (tenant_id) references customers on delete cascade,
+  add foreign key (created_by) references profiles on delete set null;
+create index on loyalty_campaigns (tenant_id, created_at);
+create index on loyalty_campaigns (created_by);
+
+-- Whoever owes or has credit can't be deleted.
+alter table patron_accounts
+  add foreign key (customer_id) references customers,
+  add foreign key (patron_id) references patrons;
+create index on patron_accounts (customer_id, created_at);
+
+alter table patron_account_transactions
+  add foreign key (account_id) references patron_accounts,
+  add foreign key (created_by) references profiles on delete set null;
+create index on patron_account_transactions (account_id, created_at);
+create index on patron_account_transactions (created_by);
+
+alter table customer_app_settings add foreign key (customer_id) references customers on delete cascade;
+
+alter table patron_app_profiles
+  add foreign key (customer_id) references customers,
+  add foreign key (patron_id) references patrons on delete set null;
+create index on patron_app_profiles (customer_id, member_code);
+create index on patron_app_profiles (patron_id);
+
+alter table patron_wallets
+  add foreign key (customer_id) references customers,
+  add foreign key (patron_id) references patron_app_profiles;
+create index on patron_wallets (patron_id);
+
+alter table patron_wallet_transactions
+  add foreign key (wallet_id) references patron_wallets,
+  add foreign key (created_by) references profiles on delete set null;
+create index on patron_wallet_transactions (wallet_id, created_at);
+create index on patron_wallet_transactions (created_by);
+
+alter table patron_wallet_topups
+  add foreign key (customer_id) references customers,
+  add foreign key (ledger_transaction_id) references patron_wallet_transactions;
+create index on patron_wallet_topups (customer_id, created_at);
+create index on patron_wallet_topups (ledger_transaction_id);
+
+alter table patron_support_tickets
+  add foreign key (customer_id) references customers,
+  add foreign key (topup_id) references patron_wallet_topups on delete set null;
+create index on patron_support_tickets (customer_id, created_at);
+create index on patron_support_tickets (topup_id);
+
+alter table patron_support_ticket_events
+  add foreign key (ticket_id) references patron_support_tickets on delete cascade,
+  add foreign key (actor_user_id) references profiles on delete set null;
+create index on patron_support_ticket_events (ticket_id, created_at);
+create index on patron_support_ticket_events (actor_user_id);
+
+alter table patron_notifications add foreign key (customer_id) references customers on delete cascade;
+create index on patron_notifications (customer_id);

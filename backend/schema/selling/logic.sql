@@ -1,0 +1,127 @@
+create trigger touch_updated_at before update on sales
+  for each row execute function touch_updated_at();
+create trigger fill_tenant before insert on refunds
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on voids
+  for each row execute function fill_tenant_from_branch();
+create trigger fill_tenant before insert on refund_vouchers
+  for each row execute function fill_tenant_from_branch();
+
+-- A till may upload a sale hours after it was made. A terminal, table, colleague or product that was deleted
+-- meanwhile must not hold the sale back for ever, so the triggers on sales and their rows drop references to
+-- what is gone. They read with the owner's rights: what the caller may not see is not gone.
+
+create function prepare_sale() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from terminals where id = new.terminal_id) then new.terminal_id := null; end if;
+  if not exists (select from profiles where id = new.user_id) then new.user_id := null; end if;
+  if not exists (select from profiles where id = new.waiter_id) then new.waiter_id := null; end if;
+  if not exists (select from profiles where id = new.hdc_activated_by) then new.hdc_activated_by := null; end if;
+  if not exists (select from pos_tables where id = new.table_id) then new.table_id := null; end if;
+  if not exists (select from cash_register_sessions where id = new.cash_session_id) then
+    new.cash_session_id := null;
+  end if;
+
+  -- Trading days are calendar days at UTC+2.
+  new.trading_date := coalesce(
+    new.trading_date,
+    new.effective_trading_date,
+    ((new.created_at at time zone 'UTC') + interval '2 hours')::date
+  );
+
+  -- A sale made offline keeps the mark it was made with: uploaded while the branch tests, a real one would
+  -- be wiped together with the test sales.
+  if new.offline_sync_status is null and new.is_sandbox is not true then
+    new.is_sandbox := coalesce((select is_sandbox from branches where id = new.branch_id), false);
+  end if;
+  return new;
+end $$;
+create trigger prepare_sale before insert on sales
+  for each row execute function prepare_sale();
+
+create function prepare_sale_item() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  product text;
+  combo text;
+begin
+  if new.product_id is not null then
+    select name into product from products where id = new.product_id;
+    if not found then new.product_id := null; end if;
+  end if;
+  if new.combo_id is not null then
+    select name into combo from combos where id = new.combo_id;
+    if not found then new.combo_id := null; end if;
+  end if;
+  new.product_name := coalesce(new.product_name, product, combo);
+  return new;
+end $$;
+create trigger prepare_sale_item before insert on sale_items
+  for each row execute function prepare_sale_item();
+
+create function prepare_sale_modifier() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not exists (select from modifier_items where id = new.modifier_item_id) then
+    new.modifier_item_id := null;
+  end if;
+  return new;
+end $$;
+create trigger prepare_sale_modifier before insert on sale_modifiers
+  for each row execute function prepare_sale_modifier();
+
+-- Payments and kitchen rows are test data when their sale is.
+create function copy_sandbox_from_sale() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  new.is_sandbox := coalesce((select is_sandbox from sales where id = new.sale_id), false);
+  return new;
+end $$;
+create trigger copy_sandbox_from_sale before insert on pos_payments
+  for each row execute function copy_sandbox_from_sale();
+create trigger copy_sandbox_from_sale before insert on order_items
+  for each row execute function copy_sandbox_from_sale();
+
+create function prepare_voucher_redemption() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.refund_voucher_id is null and exists (select from refund_vouchers where id = new.voucher_id) then
+    new.refund_voucher_id := new.voucher_id;
+    new.voucher_id := null;
+  end if;
+  if new.tenant_id is null then
+    select customer_id into new.tenant_id from branches where id = new.branch_id;
+  end if;
+  if not exists (select from patrons where id = new.patron_id) then new.patron_id := null; end if;
+  if not exists (select from profiles where id = new.redeemed_by) then new.redeemed_by := null; end if;
+  return new;
+end $$;
+create trigger prepare_voucher_redemption before insert on voucher_redemptions
+  for each row execute function prepare_voucher_redemption();
+
+-- After the insert, so that a repeated upload ends at the duplicate id before the balance is looked at.
+create function book_voucher_redemption() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.refund_voucher_id is not null then
+    update refund_vouchers
+    set remaining_balance = remaining_balance - new.discount_amount,
+        status = case when remaining_balance = new.discount_amount then 'redeemed' else status end,
+        redeemed_by = new.redeemed_by,
+        redeemed_at = new.redeemed_at
+    where id = new.refund_voucher_id
+      and tenant_id = new.tenant_id
+      and status = 'active'
+      and remaining_balance >= new.discount_amount
+      and (expires_at is null or expires_at > new.redeemed_at);
+    if not found then
+      raise exception 'Voucher not found or already redeemed';
+    end if;
+  elsif new.voucher_id is not null then
+    update vouchers set times_used = times_used + 1 where id = new.voucher_id and tenant_id = new.tenant_id;
+  end if;
+  return null;
+end $$;
+create trigger book_voucher_redemption after insert on voucher_redemptions
+  for each row execute function book_voucher_redemption();

@@ -1,0 +1,31 @@
+/**
+ * Rounds to cents, an exact half away from zero. The test is made on the number as it is stored, which
+ * `toFixed` does exactly, while `Math.round(2.675 * 100)` sees a half that isn't there.
+ */
+export function roundCents(amount: number): number {
+  const rounded = Number(Math.abs(amount).toFixed(2))
+  return amount < 0 && rounded !== 0 ? -rounded : rounded
+}
+
+export interface MoneyFormat {
+  /** What stands in front: "R" unless another is named. */
+  prefix?: string
+  /** Groups thousands the en-ZA way, with its decimal sign; otherwise 1234.50. */
+  grouped?: boolean
+  decimals?: number
+}
+
+/** Screens write money differently on purpose; what can't be read as a number shows as 0. */
+export function formatMoney(
+  amount: unknown,
+  { prefix = 'R', grouped = false, decimals = 2 }: MoneyFormat = {},
+) {
+  const number = Number(amount)
+  // A negative amount that rounds to nothing must not print as "-0.00".
+  const value = Number.isFinite(number) && Number(number.toFixed(decimals)) !== 0 ? number : 0
+  if (!grouped) return prefix + value.toFixed(decimals)
+  return (
+    prefix +
+    value.toLocaleString('en-ZA', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
+  )
+}

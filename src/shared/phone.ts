@@ -1,0 +1,13 @@
+/** International form: a plus, a digit other than 0, and 7 to 14 more. */
+export function isE164Phone(text: string | null | undefined): boolean {
+  return /^\+[1-9]\d{7,14}$/.test(text ?? '')
+}
+
+/** Brings South African ways of writing a number to the international form and leaves every other as typed. */
+export function normalizePhoneE164(text: string | null | undefined): string {
+  const digits = (text ?? '').replace(/[\s\-()]/g, '')
+  if (/^0\d{9}$/.test(digits)) return `+27${digits.slice(1)}`
+  if (/^27\d{9}$/.test(digits)) return `+${digits}`
+  if (/^[1-9]\d{8}$/.test(digits)) return `+27${digits}`
+  return digits
+}

@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { parseCsv, toCsv } from './csv'
+import { formatMoney, roundCents } from './money'
+import { isE164Phone, normalizePhoneE164 } from './phone'
+import { resolveRetailPrice, withoutVat } from './prices'
+import { sha256Hex, stableStringify } from './stableJson'
+import {
+  addDays,
+  endOfTradingDayIso,
+  getClosureBoundaryIso,
+  isBackDated,
+  isFutureTradingDay,
+  quickPickDays,
+  safeTradingDate,
+  sastDateString,
+  startOfTradingDayIso,
+} from './tradingDay'
+import { compareVersions } from './versions'
+import { TimeoutError, withTimeout } from './withTimeout'
+
+describe('trading day', () => {
+  beforeEach(() => vi.useFakeTimers({ now: Date.parse('2024-03-01T12:00:00Z') }))
+  afterEach(() => vi.useRealTimers())
+
+  it('changes at 22:00 UTC and covers the day to its last millisecond', () => {
+    expect(sastDateString('2024-03-01T21:59:59.999Z')).toBe('2024-03-01')
+    expect(sastDateString('2024-03-01T22:00:00.000Z')).toBe('2024-03-02')
+    expect(startOfTradingDayIso('2024-03-01')).toBe('2024-02-29T22:00:00.000Z')
+    expect(endOfTradingDayIso('2024-03-01')).toBe('2024-03-01T21:59:59.999Z')
+    expect(addDays('2024-12-31', 1)).toBe('2025-01-01')
+    expect(addDays('2024-03-01', -1)).toBe('2024-02-29')
+    expect([isBackDated('2024-03-01'), isFutureTradingDay('2024-03-01')]).toEqual([false, false])
+    expect(quickPickDays(3).map((day) => [day.date, day.relative])).toEqual([
+      ['2024-03-01', 'Today'],
+      ['2024-02-29', 'Yesterday'],
+      ['2024-02-28', '2 days ago'],
+    ])
+  })
+
+  it('refuses what is no date and files damaged time stamps under today', () => {
+    for (const wrong of ['2024-02-30', '2024-03-01T10:00:00Z', '']) {
+      expect(() => startOfTradingDayIso(wrong)).toThrow(RangeError)
+    }
+    expect(() => sastDateString('soon')).toThrow(RangeError)
+    expect(['soon', '', null, undefined].map(safeTradingDate)).toEqual(Array(4).fill('2024-03-01'))
+  })
+
+  it('ends a closure at its close, but never after its own day', () => {
+    const boundary = (trading_date: string | null, closed_at: string | null) =>
+      getClosureBoundaryIso({ trading_date, closed_at })
+    expect(boundary('2024-03-01', '2024-03-01T18:30:00+00:00')).toBe('2024-03-01T18:30:00+00:00')
+    expect(boundary('2024-03-01', '2024-03-02T06:00:00Z')).toBe('2024-03-01T21:59:59.999Z')
+    expect(boundary('2024-03-01T00:00:00', null)).toBe('2024-03-01T21:59:59.999Z')
+    expect(boundary(null, '2024-03-02T06:00:00Z')).toBe('2024-03-02T06:00:00Z')
+    expect([boundary(null, null), getClosureBoundaryIso(undefined)]).toEqual([null, null])
+  })
+})
+
+describe('withTimeout', () => {
+  it('passes on the value or the error, and gives up with its label', async () => {
+    const refusal = new Error('refused')
+    await expect(withTimeout(7, 50)).resolves.toBe(7)
+    await expect(withTimeout(Promise.reject(refusal), 50)).rejects.toBe(refusal)
+    const late = withTimeout(new Promise(() => {}), 5, 'closure insert')
+    await expect(late).rejects.toEqual(new TimeoutError('closure insert', 5))
+    await expect(late).rejects.toThrow('Timed out after 5ms: closure insert')
+  })
+})
+
+describe('money and prices', () => {
+  it.each([
+    [1.005, 1],
+    [13.125, 13.13],
+    [-13.125, -13.13],
+    [2.675, 2.67],
+    [0.1 + 0.2, 0.3],
+    [-0.001, 0],
+  ])('rounds %d to %d', (amount, cents) => {
+    expect(roundCents(amount)).toBe(cents)
+  })
+
+  it('writes amounts as the screens want them', () => {
+    expect(formatMoney(1234.5)).toBe('R1234.50')
+    expect(formatMoney('x', { prefix: 'R ' })).toBe('R 0.00')
+    expect(formatMoney(-0.004)).toBe('R0.00')
+    expect(formatMoney(1234567.5, { grouped: true }).replace(/\s/g, ' ')).toMatch(/^R1 234 567[.,]50$/)
+  })
+
+  it.each([
+    ['the branch has its own price', { retail_incl: 0, base_price: 100, vat_type: 'standard' }, 115, 115],
+    ['the listing repeats the price without VAT', { base_price: 100, vat_type: 'standard' }, 100, 115],
+    ['zero-rated, written carelessly', { base_price: 50, vat_type: 'Zero_Rated ' }, null, 50],
+    ['head office set a price for the branch', { retail_incl: 114.99, base_price: 99.99 }, 99, 99],
+    ['the listing repeats the retail price', { retail_incl: 114.99, base_price: 99.99 }, 115, 114.99],
+    ['nothing but a listing', {}, '12.50', 12.5],
+    ['no price at all', {}, null, 0],
+  ])('asks the right price when %s', (_, product, branchPrice, price) => {
+    expect(resolveRetailPrice(product, branchPrice)).toBe(price)
+  })
+
+  it('takes VAT out by its type', () => {
+    expect(withoutVat(114.99, 'standard')).toBe(99.99)
+    expect(withoutVat(114.99, 'exempt')).toBe(114.99)
+  })
+})
+
+describe('CSV', () => {
+  it('reads back what it wrote, quotes, line breaks and commas included', () => {
+    const rows = [
+      ['Name', 'Price'],
+      ['Boerewors "Karoo", 500 g', 89.9],
+      ['Two\nlines', null],
+    ]
+    const file = toCsv(rows)
+    expect(file).toBe('\uFEFFName,Price\r\n"Boerewors ""Karoo"", 500 g",89.9\r\n"Two\nlines",')
+    expect(parseCsv(file).rows).toEqual([
+      { Name: 'Boerewors "Karoo", 500 g', Price: '89.9' },
+      { Name: 'Two\nlines', Price: '' },
+    ])
+    expect(toCsv([['a', 'b']], { byteOrderMark: false, quotes: [false, true] })).toBe('a,"b"')
+  })
+
+  it('reads semicolons and refuses a file whose quotes never close', () => {
+    expect(parseCsv('sku;name\r\n1;Milk\r\n\r\n').rows).toEqual([{ sku: '1', name: 'Milk' }])
+    expect(() => parseCsv('sku,name\n1,"Milk')).toThrow(/Line \d/)
+  })
+})
+
+describe('texts', () => {
+  it('gives one fingerprint to one content', async () => {
+    const sale = { b: [1, null, { d: 1, c: 'é' }], a: undefined }
+    expect(stableStringify(sale)).toBe('{"a":undefined,"b":[1,null,{"c":"é","d":1}]}')
+    expect(stableStringify({ a: null })).not.toBe(stableStringify({ a: undefined }))
+    expect(await sha256Hex('abc')).toBe('ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad')
+  })
+
+  it.each([
+    ['079 123-4567', '+27791234567'],
+    ['27791234567', '+27791234567'],
+    ['791234567', '+27791234567'],
+    ['+44 20 7946 0958', '+442079460958'],
+    ['12345', '12345'],
+    [null, ''],
+  ])('writes the phone number %s as %s', (typed, normal) => {
+    expect(normalizePhoneE164(typed)).toBe(normal)
+    expect(isE164Phone(normal)).toBe(normal.startsWith('+'))
+  })
+
+  it('orders versions by number, not by text', () => {
+    expect(compareVersions('1.0.99', '1.0.145')).toBe(-1)
+    expect(compareVersions('1.0', '1.0.0')).toBe(0)
+    expect(compareVersions('2-beta', null)).toBe(1)
+  })
+})

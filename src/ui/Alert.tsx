@@ -1,0 +1,40 @@
+import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+
+const LOOKS = {
+  info: { Icon: Info, box: 'border-info/30 bg-info/8', icon: 'text-info' },
+  success: { Icon: CircleCheck, box: 'border-success/30 bg-success/8', icon: 'text-success' },
+  warning: { Icon: TriangleAlert, box: 'border-warning/40 bg-warning/10', icon: 'text-warning' },
+  destructive: { Icon: CircleAlert, box: 'border-destructive/30 bg-destructive/8', icon: 'text-destructive' },
+}
+
+export interface AlertProps extends Omit<ComponentProps<'div'>, 'title'> {
+  variant?: keyof typeof LOOKS
+  title?: ReactNode
+  /** Buttons at the end of the notice. */
+  actions?: ReactNode
+}
+
+/** A notice in the page: what happened, what is safe, what to do. */
+export function Alert({ variant = 'info', title, actions, className, children, ...props }: AlertProps) {
+  const { Icon, box, icon } = LOOKS[variant]
+  return (
+    <div
+      role={variant === 'destructive' ? 'alert' : 'status'}
+      className={cn(
+        'flex flex-wrap items-start gap-x-3 gap-y-2 rounded-md border px-3 py-2.5',
+        box,
+        className,
+      )}
+      {...props}
+    >
+      <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', icon)} />
+      <div className="grid min-w-0 flex-1 basis-48 gap-0.5 text-control">
+        {title && <p className="font-medium">{title}</p>}
+        {children}
+      </div>
+      {actions && <div className="flex gap-2">{actions}</div>}
+    </div>
+  )
+}

@@ -1,0 +1,209 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/ui/Dialog'
+import { fastTapHandlers, installFastTapLock } from '@/ui/fastTap'
+
+installFastTapLock()
+
+let pointer = 10
+
+// One clock for all tests: the lock remembers its last release, and time only goes forward.
+beforeAll(() => {
+  vi.useFakeTimers()
+})
+
+afterAll(() => {
+  vi.useRealTimers()
+})
+
+beforeEach(() => {
+  // Lets go of fingers that the test before left on the screen.
+  fireEvent.blur(window)
+  pass(1000)
+})
+
+afterEach(() => {
+  window.history.replaceState(null, '', '/')
+})
+
+function pass(ms: number) {
+  act(() => vi.advanceTimersByTime(ms))
+}
+
+function down(element: Element, pointerId = ++pointer, pointerType = 'touch') {
+  fireEvent.pointerDown(element, { pointerId, pointerType, cancelable: true })
+  return pointerId
+}
+
+function up(element: Element, pointerId: number) {
+  fireEvent.pointerUp(element, { pointerId, pointerType: 'touch' })
+}
+
+/** What a browser sends for one tap; the click carries the pointer that made it. */
+function tap(element: Element, heldMs = 60) {
+  const pointerId = down(element)
+  pass(heldMs)
+  up(element, pointerId)
+  click(element, pointerId)
+}
+
+function click(element: Element, pointerId = -1) {
+  fireEvent(
+    element,
+    Object.assign(new MouseEvent('click', { bubbles: true, cancelable: true }), { pointerId }),
+  )
+}
+
+function twoButtons() {
+  const pay = vi.fn()
+  const clear = vi.fn()
+  render(
+    <>
+      <Button onClick={pay}>Pay</Button>
+      <Button onClick={clear}>Clear</Button>
+    </>,
+  )
+  return { pay, clear, payButton: screen.getByText('Pay'), clearButton: screen.getByText('Clear') }
+}
+
+describe('a touch on a Button', () => {
+  it('acts once, when the finger lands, however long it rests', () => {
+    const { pay, payButton } = twoButtons()
+    const pointerId = down(payButton)
+    expect(pay).toHaveBeenCalledTimes(1)
+    expect(pay.mock.calls[0]![0].type).toBe('pointerdown')
+    up(payButton, pointerId)
+    click(payButton, pointerId)
+    expect(pay).toHaveBeenCalledTimes(1)
+
+    pass(1000)
+    tap(payButton, 450)
+    expect(pay).toHaveBeenCalledTimes(2)
+  })
+
+  it('loses against a finger that is still down, and its click is swallowed', () => {
+    const { pay, clear, payButton, clearButton } = twoButtons()
+    const first = down(payButton)
+    const second = down(clearButton)
+    click(clearButton, second)
+    up(payButton, first)
+    click(payButton, first)
+    expect(pay).toHaveBeenCalledTimes(1)
+    expect(clear).not.toHaveBeenCalled()
+  })
+
+  it('drops the stray click that lands on what appears under the finger', () => {
+    const { clear, payButton, clearButton } = twoButtons()
+    const pointerId = down(payButton)
+    up(payButton, pointerId)
+    click(clearButton, pointerId)
+    expect(clear).not.toHaveBeenCalled()
+    pass(400)
+    click(clearButton)
+    expect(clear).toHaveBeenCalledTimes(1)
+  })
+
+  it('is refused right after the last release, and then counts as an ordinary click', () => {
+    const { pay, clear, payButton, clearButton } = twoButtons()
+    tap(payButton)
+    pass(40)
+    const hasty = down(clearButton)
+    expect(clear).not.toHaveBeenCalled()
+    up(clearButton, hasty)
+    click(clearButton, hasty)
+    expect(clear).toHaveBeenCalledTimes(1)
+    expect(pay).toHaveBeenCalledTimes(1)
+  })
+
+  it('is not blocked by a field that loses focus or by a disabled button', () => {
+    const act = vi.fn()
+    render(
+      <>
+        <input aria-label="Price" />
+        <Button disabled>Off</Button>
+        <Button onClick={act}>On</Button>
+      </>,
+    )
+    down(screen.getByText('Off'))
+    fireEvent.blur(screen.getByLabelText('Price'))
+    down(screen.getByText('On'))
+    expect(act).toHaveBeenCalledTimes(1)
+  })
+
+  it('opens the dialog that it triggers, and its click leaves that open', () => {
+    render(
+      <Dialog>
+        <DialogTrigger asChild>
+          <Button>Edit</Button>
+        </DialogTrigger>
+        <DialogContent aria-describedby={undefined}>
+          <DialogTitle>Flat white</DialogTitle>
+        </DialogContent>
+      </Dialog>,
+    )
+    tap(screen.getByText('Edit'))
+    pass(500)
+    expect(screen.getByRole('dialog')).toBeVisible()
+  })
+
+  it.each([
+    ['with instantTouch off', { instantTouch: false }, '/pos'],
+    ['on the customer display', {}, '/customer-display'],
+    ['on the customer display of a terminal', {}, '/#/customer-display/2?till=1'],
+  ])('waits for the click %s', (_, props, address) => {
+    window.history.replaceState(null, '', address)
+    const onClick = vi.fn()
+    render(
+      <Button onClick={onClick} {...props}>
+        Go
+      </Button>,
+    )
+    const pointerId = down(screen.getByText('Go'))
+    expect(onClick).not.toHaveBeenCalled()
+    up(screen.getByText('Go'), pointerId)
+    click(screen.getByText('Go'), pointerId)
+    expect(onClick).toHaveBeenCalledTimes(1)
+  })
+
+  it('submits its form once, as the submitter, and only when it is a submit button', () => {
+    const onSubmit = vi.fn((event) => event.preventDefault())
+    render(
+      <form onSubmit={onSubmit}>
+        <Button>Other</Button>
+        <Button type="submit" name="action" value="save">
+          Save
+        </Button>
+      </form>,
+    )
+    click(screen.getByText('Other'))
+    tap(screen.getByText('Other'))
+    expect(onSubmit).not.toHaveBeenCalled()
+    pass(1000)
+    tap(screen.getByText('Save'))
+    expect(onSubmit).toHaveBeenCalledTimes(1)
+    expect(onSubmit.mock.calls[0]![0].nativeEvent.submitter).toBe(screen.getByText('Save'))
+  })
+})
+
+it('acts on the click of a mouse, once', () => {
+  const { pay, payButton } = twoButtons()
+  down(payButton, 1, 'mouse')
+  expect(pay).not.toHaveBeenCalled()
+  click(payButton, 1)
+  expect(pay).toHaveBeenCalledTimes(1)
+})
+
+it('makes a plain tile act on the touch, and on a click that is no part of it', () => {
+  const add = vi.fn()
+  render(<div {...fastTapHandlers(add)}>Flat white</div>)
+  const tile = screen.getByText('Flat white')
+  tap(tile)
+  expect(add).toHaveBeenCalledTimes(1)
+  pass(1000)
+  const pointerId = down(tile)
+  up(tile, pointerId)
+  pass(401)
+  click(tile)
+  expect(add).toHaveBeenCalledTimes(3)
+})

@@ -1,0 +1,95 @@
+import { CalendarDays } from 'lucide-react'
+import { type ComponentProps, useState } from 'react'
+import { Button } from '@/ui/Button'
+import { Calendar } from '@/ui/Calendar'
+import { cn } from '@/ui/cn'
+import { dateToDay, dayToDate, readDay } from '@/ui/dateText'
+import { Input } from '@/ui/Input'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+
+export interface DateFieldProps
+  extends Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'min' | 'max' | 'type'> {
+  /** "YYYY-MM-DD", or empty. */
+  value: string | null
+  /** Empty while the text is no day, or none that is allowed. */
+  onValueChange: (day: string) => void
+  min?: string
+  max?: string
+}
+
+export function DateField({
+  value,
+  onValueChange,
+  min,
+  max,
+  className,
+  onBlur,
+  disabled,
+  ...props
+}: DateFieldProps) {
+  const [draft, setDraft] = useState<string | null>(null)
+  const [open, setOpen] = useState(false)
+  const day = value || ''
+
+  function allowed(text: string): string {
+    const read = readDay(text)
+    return read && (!min || read >= min) && (!max || read <= max) ? read : ''
+  }
+
+  // A text that is no day stays to be mended; it goes only when another day comes from outside.
+  const text = draft !== null && allowed(draft) === day ? draft : day
+  const wrong = draft !== null && text === draft && draft.trim() !== '' && !day
+
+  return (
+    <div className={cn('relative', className)}>
+      <Input
+        placeholder="YYYY-MM-DD"
+        autoComplete="off"
+        {...props}
+        aria-invalid={props['aria-invalid'] || wrong || undefined}
+        disabled={disabled}
+        className="pr-11 tabular-nums"
+        value={text}
+        onValueChange={(typed) => {
+          setDraft(typed)
+          onValueChange(allowed(typed))
+        }}
+        onBlur={(event) => {
+          if (!wrong) setDraft(null)
+          onBlur?.(event)
+        }}
+      />
+      <Popover open={open} onOpenChange={setOpen}>
+        <PopoverTrigger asChild>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label="Pick a date"
+            disabled={disabled || props.readOnly}
+            className="absolute inset-y-0 right-0 text-muted-foreground hover:bg-transparent"
+          >
+            <CalendarDays />
+          </Button>
+        </PopoverTrigger>
+        <PopoverContent align="end" className="w-auto p-3">
+          <Calendar
+            mode="single"
+            autoFocus
+            defaultMonth={day ? dayToDate(day) : undefined}
+            selected={day ? dayToDate(day) : undefined}
+            disabled={[
+              ...(min ? [{ before: dayToDate(min) }] : []),
+              ...(max ? [{ after: dayToDate(max) }] : []),
+            ]}
+            onSelect={(date) => {
+              setDraft(null)
+              // Picking the chosen day again means that day, not none.
+              if (date) onValueChange(dateToDay(date))
+              setOpen(false)
+            }}
+          />
+        </PopoverContent>
+      </Popover>
+    </div>
+  )
+}

@@ -1,0 +1,86 @@
+import { X } from 'lucide-react'
+import { Dialog as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+
+export const Dialog = Primitive.Root
+export const DialogTrigger = Primitive.Trigger
+export const DialogClose = Primitive.Close
+
+type ContentProps = ComponentProps<typeof Primitive.Content>
+
+/** The window over the darkened page that dialogs and side sheets are made of. */
+export function DialogWindow({ className, children, onInteractOutside, ...props }: ContentProps) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Overlay className="fixed inset-0 z-50 bg-black/50 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
+      <Primitive.Content
+        className={cn(
+          'fixed z-50 flex flex-col border bg-card text-card-foreground shadow-popup outline-none',
+          className,
+        )}
+        onInteractOutside={(event) => {
+          // Whoever closes a message over the dialog doesn't mean the dialog.
+          if ((event.target as Element).closest('[data-sonner-toaster]')) event.preventDefault()
+          onInteractOutside?.(event)
+        }}
+        {...props}
+      >
+        {children}
+        <Primitive.Close asChild>
+          <Button variant="ghost" size="icon" aria-label="Close" className="absolute top-2 right-2">
+            <X />
+          </Button>
+        </Primitive.Close>
+      </Primitive.Content>
+    </Primitive.Portal>
+  )
+}
+
+/** Holds `DialogHeader`, `DialogBody` and `DialogFooter`; only the body scrolls. */
+export function DialogContent({ className, ...props }: ContentProps) {
+  return (
+    <DialogWindow
+      className={cn(
+        'top-1/2 left-1/2 max-h-[calc(100dvh-1rem)] w-[calc(100%-1rem)] max-w-lg -translate-1/2 rounded-lg',
+        'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
+        className,
+      )}
+      {...props}
+    />
+  )
+}
+
+export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
+  return <div className={cn('grid gap-1 py-4 pr-14 pl-4 sm:pl-6', className)} {...props} />
+}
+
+export function DialogTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {
+  return <Primitive.Title className={cn('font-semibold text-lg leading-6', className)} {...props} />
+}
+
+export function DialogDescription({ className, ...props }: ComponentProps<typeof Primitive.Description>) {
+  return <Primitive.Description className={cn('text-control text-muted-foreground', className)} {...props} />
+}
+
+export function DialogBody({ className, ...props }: ComponentProps<'div'>) {
+  return (
+    <div
+      className={cn('min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pt-1 pb-4 sm:px-6', className)}
+      {...props}
+    />
+  )
+}
+
+export function DialogFooter({ className, ...props }: ComponentProps<'div'>) {
+  return (
+    <div
+      className={cn(
+        'flex flex-col-reverse gap-2 border-t px-4 py-3 sm:flex-row sm:justify-end sm:px-6',
+        className,
+      )}
+      {...props}
+    />
+  )
+}

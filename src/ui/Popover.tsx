@@ -1,0 +1,22 @@
+import { Popover as Primitive } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { cn } from '@/ui/cn'
+import { popupClasses } from '@/ui/popup'
+
+export const Popover = Primitive.Root
+export const PopoverTrigger = Primitive.Trigger
+export const PopoverAnchor = Primitive.Anchor
+export const PopoverClose = Primitive.Close
+
+export function PopoverContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        sideOffset={4}
+        collisionPadding={8}
+        className={cn(popupClasses, 'w-72 max-w-[calc(100vw-1rem)] p-4 text-control', className)}
+        {...props}
+      />
+    </Primitive.Portal>
+  )
+}

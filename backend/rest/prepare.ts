@@ -1,8 +1,9 @@
-import { parseJson, parsePayload } from './body'
-import type { Catalogue, Relation } from './catalogue'
+import type { Catalogue, Relation } from './catalogue/catalogue'
+import { chooseProcedure } from './catalogue/procedures'
 import { closest, refuse, UnknownName } from './errors'
-import { chooseProcedure } from './procedures'
-import type { RestRequest } from './request'
+import { parseJson, parsePayload } from './parser/body'
+import type { RestRequest } from './parser/request'
+import type { SelectItem } from './parser/selectList'
 import {
   callStatement,
   deleteStatement,
@@ -11,7 +12,7 @@ import {
   type Statement,
   updateStatement,
   type Wishes,
-} from './statements'
+} from './writer/statements'
 
 export interface Prepared {
   statement: Statement
@@ -31,8 +32,18 @@ export function prepare(request: RestRequest, catalogue: Catalogue, maxRows: num
     case 'GET':
     case 'HEAD':
       return { statement: readStatement(relation, wishes), answersRows }
-    case 'POST':
-      return { statement: insertStatement(relation, parsePayload(request.body), wishes), answersRows }
+    case 'POST': {
+      const payload = parsePayload(request.body)
+      if (preferences.returns !== 'headers-only') {
+        return { statement: insertStatement(relation, payload, wishes), answersRows }
+      }
+      // The reply's headers name the new row by its key.
+      const key = relation.primaryKey.map(
+        (column): SelectItem => ({ kind: 'column', path: { column, steps: [], asText: false } }),
+      )
+      const keyOnly = { ...wishes, withBody: true, query: { ...query, select: key } }
+      return { statement: insertStatement(relation, payload, keyOnly), answersRows: false }
+    }
     case 'PATCH':
       requireFilter(request, 'UPDATE')
       return { statement: updateStatement(relation, parsePayload(request.body), wishes), answersRows }

@@ -1,7 +1,7 @@
 import { refuse } from './errors'
+import type { RestRequest } from './parser/request'
 import type { Prepared } from './prepare'
-import type { RestRequest } from './request'
-import type { Answer } from './statements'
+import type { Answer } from './writer/statements'
 
 /** Refusals that need the answer. They are thrown inside the transaction, so that nothing stays changed. */
 export function checkAnswer(request: RestRequest, { answersRows }: Prepared, { rows, total }: Answer): void {
@@ -33,13 +33,16 @@ export function checkAnswer(request: RestRequest, { answersRows }: Prepared, { r
 
 export function toResponse(request: RestRequest, answer: Answer): Response {
   const { format, preferences, query } = request
-  const { body, rows } = answer
-  const total = preferences.count ? answer.total : null
+  const { rows } = answer
+  const keysOnly = request.method === 'POST' && !request.isCall && preferences.returns === 'headers-only'
+  const body = keysOnly ? null : answer.body
   const isRead = request.isCall || request.method === 'GET' || request.method === 'HEAD'
+  const total = preferences.count ? (isRead ? answer.total : rows) : null
   const first = isRead ? query.scope.offset : 0
   const range = rows > 0 && request.method !== 'POST' ? `${first}-${first + rows - 1}` : '*'
   const headers = new Headers({ 'Content-Range': `${range}/${total ?? '*'}` })
   if (preferences.applied.length > 0) headers.set('Preference-Applied', preferences.applied.join(', '))
+  if (keysOnly && rows === 1) headers.set('Location', locationOf(request.target, answer.body))
   if (body !== null) headers.set('Content-Type', `${format.type}; charset=utf-8`)
 
   let status = 200
@@ -49,4 +52,10 @@ export function toResponse(request: RestRequest, answer: Answer): Response {
   } else if (request.method === 'POST') status = 201
   else if (body === null) status = 204
   return new Response(body, { status, headers })
+}
+
+function locationOf(table: string, keys: string | null): string {
+  const [row] = JSON.parse(keys ?? '[]') as Record<string, unknown>[]
+  const filters = Object.entries(row ?? {}).map(([column, value]) => [column, `eq.${value}`])
+  return `/${encodeURIComponent(table)}?${new URLSearchParams(filters)}`
 }

@@ -2,18 +2,23 @@ import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { type BackendContext, HttpError } from '../context'
 import { ANONYMOUS, actAs, type Caller } from '../identity'
-import { openCatalogue } from './catalogueKeeper'
+import { openCatalogue } from './catalogue/catalogueKeeper'
 import { asHttpError, refuse } from './errors'
+import { readRequest } from './parser/request'
 import { prepare } from './prepare'
 import { checkAnswer, toResponse } from './reply'
-import { readRequest } from './request'
-import type { Answer } from './statements'
+import type { Answer } from './writer/statements'
 
 /** The hosted service cuts off at the same number, so that nobody comes to rely on longer replies. */
 const MAX_ROWS = 1000
 const MAX_BODY_BYTES = 10 * 1024 * 1024
 
-/** The table and procedure dialect of the hosted service, over whatever tables the database holds. */
+/**
+ * The table and procedure dialect of the hosted service, over whatever tables the database holds.
+ *
+ * `parser` reads a request into a tree, `catalogue` says what the database holds, `prepare` brings the two
+ * together, `writer` turns the tree into one statement, and `reply` its answer into a response.
+ */
 export function restRoutes(context: BackendContext): Hono {
   const maxRows = Number(context.setting('REST_MAX_ROWS') ?? MAX_ROWS)
   const catalogue = openCatalogue(context.db)

@@ -15,6 +15,11 @@ import { restRoutes } from './routes'
 
 /** Filters with hundreds of ids make addresses longer than Node's 16 kB. */
 const MAX_HEADER_BYTES = 256 * 1024
+/**
+ * The database works in this thread: after a long statement Node's own 5 seconds have passed, and it would
+ * close a connection on which the client is just sending.
+ */
+const KEEP_ALIVE_MS = 120_000
 
 export interface RestServer {
   url: string
@@ -59,7 +64,7 @@ export async function serveSchema(schemaDir: string, port: number): Promise<Rest
     fetch: app.fetch,
     port,
     hostname: '127.0.0.1',
-    serverOptions: { maxHeaderSize: MAX_HEADER_BYTES },
+    serverOptions: { maxHeaderSize: MAX_HEADER_BYTES, keepAliveTimeout: KEEP_ALIVE_MS },
   })
   await new Promise((resolve, reject) => server.once('listening', resolve).once('error', reject))
   url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`

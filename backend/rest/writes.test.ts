@@ -118,6 +118,18 @@ describe('inserts', () => {
   ])
 })
 
+it('names a new row in the headers when asked for those only', async () => {
+  const token = await shop.server.token({ role: 'service_role' })
+  const response = await fetch(`${shop.server.url}/rest/v1/product_suppliers`, {
+    method: 'POST',
+    body: '{"product_id":3,"supplier_id":2}',
+    headers: { authorization: `Bearer ${token}`, prefer: 'return=headers-only' },
+  })
+  expect(response.status).toBe(201)
+  expect(response.headers.get('location')).toBe('/product_suppliers?product_id=eq.3&supplier_id=eq.2')
+  expect(await response.text()).toBe('')
+})
+
 describe('upserts', () => {
   answers([
     [

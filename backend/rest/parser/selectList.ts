@@ -1,6 +1,6 @@
+import { refuse } from '../errors'
 import { type ColumnPath, readColumnPath } from './columnPath'
 import { Cursor, MAX_DEPTH } from './cursor'
-import { refuse } from './errors'
 
 export type SelectItem =
   { kind: 'all' } | { kind: 'column'; path: ColumnPath; alias?: string; cast?: string } | EmbedItem

@@ -1,4 +1,4 @@
-import { refuse } from './errors'
+import { refuse } from '../errors'
 
 /** Rows or arguments that a request sends. */
 export interface Payload {
@@ -38,7 +38,7 @@ function badBody(message: string) {
 function depthOf(text: string): number {
   let depth = 0
   let deepest = 0
-  for (const [token] of text.matchAll(/"(?:[^"\\]|\\.)*"|[[{]|[\]}]/gs)) {
+  for (const [token] of text.matchAll(/"[^"\\]*(?:\\.[^"\\]*)*"|[[{]|[\]}]/gs)) {
     if (token === '{' || token === '[') deepest = Math.max(deepest, ++depth)
     else if (token === '}' || token === ']') depth--
   }

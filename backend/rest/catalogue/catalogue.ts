@@ -1,4 +1,4 @@
-import type { Sql } from '../db/database'
+import type { Sql } from '../../db/database'
 import { type Link, linkRelations } from './links'
 import { type ColumnRef, columnOrigins, nameOf } from './viewColumns'
 

@@ -1,5 +1,5 @@
+import { closest, refuse, UnknownName } from '../errors'
 import type { Catalogue, Procedure } from './catalogue'
-import { closest, refuse, UnknownName } from './errors'
 
 /** The procedure that takes exactly the named arguments; those with defaults may be missing. */
 export function chooseProcedure(catalogue: Catalogue, name: string, given: string[]): Procedure {

@@ -1,4 +1,4 @@
-import { unreadable } from './errors'
+import { unreadable } from '../errors'
 
 /** Walks through one value of the query string. */
 export class Cursor {
@@ -38,7 +38,7 @@ export class Cursor {
 
   /** Text in double quotes, where a backslash protects the next character. */
   quoted(): string | null {
-    const found = this.match(/"((?:[^"\\]|\\.)*)"/sy)
+    const found = this.match(/"([^"\\]*(?:\\.[^"\\]*)*)"/sy)
     return found && found[1]!.replace(/\\(.)/gs, '$1')
   }
 

@@ -1,5 +1,5 @@
+import { closest, refuse, UnknownName } from '../errors'
 import type { ForeignKey, Relation } from './catalogue'
-import { closest, refuse, UnknownName } from './errors'
 import { type ColumnRef, nameOf } from './viewColumns'
 
 /** A way from the rows of one relation to those of another. */

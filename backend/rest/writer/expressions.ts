@@ -1,9 +1,9 @@
-import type { Catalogue } from './catalogue'
-import type { ColumnPath } from './columnPath'
-import type { Comparison, Condition, Operator } from './conditions'
-import { refuse, UnknownName, unknownColumn } from './errors'
-import { embedAskedFor, embedNamed, isToOne, type PlannedEmbed, type PlannedNode } from './plan'
-import type { OrderTerm } from './query'
+import type { Catalogue } from '../catalogue/catalogue'
+import { refuse, UnknownName, unknownColumn } from '../errors'
+import type { ColumnPath } from '../parser/columnPath'
+import type { Comparison, Condition, Operator } from '../parser/conditions'
+import type { OrderTerm } from '../parser/query'
+import { embedAskedFor, embedNamed, isToOne, notEmbedded, type PlannedEmbed, type PlannedNode } from './plan'
 
 /** The protocol counts parameters in 16 bits. */
 const MAX_PARAMETERS = 65_000
@@ -208,13 +208,7 @@ export class SqlWriter {
   private orderValue(node: PlannedNode, { embed: name, path }: OrderTerm): string {
     if (name === undefined) return this.value(node, path).sql
     const embed = embedNamed(node, name)
-    if (!embed) {
-      throw refuse(400, {
-        code: 'PGRST108',
-        message: `'${name}' is not an embedded resource in this request`,
-        hint: `Verify that '${name}' is included in the 'select' query parameter.`,
-      })
-    }
+    if (!embed) throw notEmbedded(name)
     if (!isToOne(embed.link)) {
       throw refuse(400, {
         code: 'PGRST118',

@@ -1,10 +1,10 @@
-import { filledColumns, type Payload } from './body'
-import type { Catalogue, Column, Procedure, Relation } from './catalogue'
-import { refuse, UnknownName } from './errors'
+import type { Catalogue, Column, Procedure, Relation } from '../catalogue/catalogue'
+import { refuse, UnknownName } from '../errors'
+import { filledColumns, type Payload } from '../parser/body'
+import type { Format, Preferences } from '../parser/preferences'
+import type { Query } from '../parser/query'
 import { quoteName, SqlWriter } from './expressions'
 import { type PlannedNode, planNodes } from './plan'
-import type { Format, Preferences } from './preferences'
-import type { Query } from './query'
 
 export interface Statement {
   text: string
@@ -17,7 +17,7 @@ export interface Answer {
   body: string | null
   /** Rows in the body, or rows changed. */
   rows: number
-  /** Rows without limit and offset, when the request counts them. */
+  /** Rows without limit and offset, when a read counts them. */
   total: number | null
 }
 
@@ -59,14 +59,13 @@ function selectPage(writer: SqlWriter, node: PlannedNode, source: string, wishes
 
 /** Reads what a change returned. Its filters have done their work, and the rows may no longer match them. */
 function selectChanged(writer: SqlWriter, node: PlannedNode, wishes: Wishes): string {
+  if (!wishes.withBody) return `select null as body, count(*)::int as rows, null::int as total from ${SOURCE}`
   const { list, body } = bodyOf(writer, node, wishes)
-  const where = wishes.withBody ? clause('where', writer.innerJoins(node)) : ''
-  const order = wishes.withBody ? writer.order(node) : ''
+  const where = clause('where', writer.innerJoins(node))
   const isPage = node.scope.limit !== undefined || node.scope.offset > 0
-  const page = isPage && wishes.withBody ? writer.range(node) : ''
-  return `select ${body} as body, (select count(*) from ${SOURCE})::int as rows,
-    (select count(*) from ${SOURCE})::int as total
-    from (select ${list} from ${SOURCE} as ${node.alias}${where}${order}${page}) as r`
+  const page = isPage ? writer.range(node) : ''
+  return `select ${body} as body, (select count(*) from ${SOURCE})::int as rows, null::int as total
+    from (select ${list} from ${SOURCE} as ${node.alias}${where}${writer.order(node)}${page}) as r`
 }
 
 function bodyOf(writer: SqlWriter, node: PlannedNode, wishes: Wishes): { list: string; body: string } {

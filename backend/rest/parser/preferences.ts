@@ -1,4 +1,4 @@
-import { refuse } from './errors'
+import { refuse } from '../errors'
 
 /** What a request asks for in its `Prefer` header. */
 export interface Preferences {

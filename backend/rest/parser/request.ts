@@ -1,5 +1,5 @@
+import { refuse } from '../errors'
 import { looksLikeFilter } from './conditions'
-import { refuse } from './errors'
 import { type Format, type Preferences, parseAccept, parsePreferences } from './preferences'
 import { parseQuery, type Query } from './query'
 

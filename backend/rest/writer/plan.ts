@@ -1,9 +1,9 @@
-import type { Relation } from './catalogue'
-import type { Comparison } from './conditions'
-import { refuse } from './errors'
-import { chooseLink, type Link } from './links'
-import type { Query, Scope } from './query'
-import type { EmbedItem, SelectItem } from './selectList'
+import type { Relation } from '../catalogue/catalogue'
+import { chooseLink, type Link } from '../catalogue/links'
+import { refuse } from '../errors'
+import type { Comparison } from '../parser/conditions'
+import type { Query, Scope } from '../parser/query'
+import type { EmbedItem, SelectItem } from '../parser/selectList'
 
 /** A relation of the request, with its rows' filters and what is embedded in them. */
 export interface PlannedNode {
@@ -44,15 +44,19 @@ export function planNodes(relation: Relation, query: Query): PlannedNode {
       })
     for (const [name, left] of scope.embeds) {
       if (!unused.has(left)) continue
-      throw refuse(400, {
-        code: 'PGRST108',
-        message: `'${name}' is not an embedded resource in this request`,
-        hint: `Verify that '${name}' is included in the 'select' query parameter.`,
-      })
+      throw notEmbedded(name)
     }
     return { relation, alias, items, scope, embeds }
   }
   return plan(relation, query.select, query.scope)
+}
+
+export function notEmbedded(name: string) {
+  return refuse(400, {
+    code: 'PGRST108',
+    message: `'${name}' is not an embedded resource in this request`,
+    hint: `Verify that '${name}' is included in the 'select' query parameter.`,
+  })
 }
 
 const EMPTY: Scope = { conditions: [], order: [], offset: 0, embeds: new Map() }

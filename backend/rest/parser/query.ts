@@ -1,7 +1,7 @@
+import { refuse, unreadable } from '../errors'
 import { type ColumnPath, readColumnPath } from './columnPath'
 import { type Condition, parseFilter, parseLogic } from './conditions'
 import { Cursor } from './cursor'
-import { refuse, unreadable } from './errors'
 import { parseSelect, type SelectItem } from './selectList'
 
 export interface OrderTerm {

@@ -1,6 +1,6 @@
-import { type Database, isDatabaseError } from '../db/database'
+import { type Database, isDatabaseError } from '../../db/database'
+import { UnknownName } from '../errors'
 import { type Catalogue, catalogueVersion, readCatalogue } from './catalogue'
-import { UnknownName } from './errors'
 
 /** What Postgres says of a statement that was written for tables, columns or functions as they used to be. */
 const OUTDATED = ['42703', '42P01', '42883', '42704', '42804', 'XX000']

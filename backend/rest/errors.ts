@@ -90,7 +90,7 @@ export function asHttpError(error: unknown, caller: Caller): HttpError {
     })
   }
   console.error('A table request failed:', error)
-  return refuse(500, { code: 'PGRST000', message: 'The database did not answer' })
+  return refuse(500, { code: 'PGRST000', message: 'The server could not answer this request' })
 }
 
 /** The known name that a mistyped one most likely meant. */

@@ -40,10 +40,10 @@ export function toResponse(request: RestRequest, answer: Answer): Response {
   const total = preferences.count ? (isRead ? answer.total : rows) : null
   const first = isRead ? query.scope.offset : 0
   const range = rows > 0 && request.method !== 'POST' ? `${first}-${first + rows - 1}` : '*'
-  const headers = new Headers({ 'Content-Range': `${range}/${total ?? '*'}` })
-  if (preferences.applied.length > 0) headers.set('Preference-Applied', preferences.applied.join(', '))
-  if (keysOnly && rows === 1) headers.set('Location', locationOf(request.target, answer.body))
-  if (body !== null) headers.set('Content-Type', `${format.type}; charset=utf-8`)
+  const headers: Record<string, string> = { 'Content-Range': `${range}/${total ?? '*'}` }
+  if (preferences.applied.length > 0) headers['Preference-Applied'] = preferences.applied.join(', ')
+  if (keysOnly && rows === 1) headers.Location = locationOf(request.target, answer.body)
+  if (body !== null) headers['Content-Type'] = `${format.type}; charset=utf-8`
 
   let status = 200
   if (isRead) {

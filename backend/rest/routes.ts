@@ -1,5 +1,6 @@
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
+import { routePath } from 'hono/route'
 import { type BackendContext, HttpError } from '../context'
 import { ANONYMOUS, actAs, type Caller } from '../identity'
 import { openCatalogue } from './catalogue/catalogueKeeper'
@@ -49,19 +50,21 @@ export function restRoutes(context: BackendContext): Hono {
 
   const app = new Hono()
   app.onError((error) => failure(asHttpError(error, ANONYMOUS)))
-  app.use(
+  app.on(
+    ['POST', 'PATCH', 'DELETE'],
+    '*',
     bodyLimit({
       maxSize: MAX_BODY_BYTES,
       onError: () => failure(refuse(413, { code: 'PGRST102', message: 'The body is larger than 10 MB' })),
     }),
   )
-  // Screens ask here whether the backend can be reached.
-  app.get('/', (c) => c.json({ name: 'Tables and procedures', schemas: ['public'] }))
   app.all('/rpc/:name', (c) => answer(c.req.raw, c.req.param('name'), true))
   app.all('/:table', (c) => answer(c.req.raw, c.req.param('table')))
-  app.all('*', () =>
-    failure(refuse(404, { code: 'PGRST125', message: 'Invalid path specified in request URL' })),
-  )
+  app.all('*', (c) => {
+    // Screens ask at the root, with the slash at its end, whether the backend can be reached.
+    if (c.req.path === routePath(c).slice(0, -1)) return c.json({ schemas: ['public'] })
+    return failure(refuse(404, { code: 'PGRST125', message: 'Invalid path specified in request URL' }))
+  })
   return app
 }
 

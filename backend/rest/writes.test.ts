@@ -454,6 +454,12 @@ describe('hostile and broken requests', () => {
     expect(JSON.parse(body)).toMatchObject({ code: expect.any(String), message: expect.any(String) })
   })
 
+  it('takes millions of escapes in a text, and answers at its root', async () => {
+    const row = JSON.stringify({ id: 81, name: '\n'.repeat(4e6) })
+    expect(await send('POST', 'categories', row)).toMatchObject({ status: 201 })
+    expect(await send('GET', '')).toMatchObject({ status: 200 })
+  })
+
   it('nests as deep as it says, and stands after all of this', async () => {
     const embeds = `people?select=${'people('.repeat(50)}id${')'.repeat(50)}&id=eq.1`
     expect((await send('GET', embeds)).status).toBe(200)

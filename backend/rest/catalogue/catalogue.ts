@@ -1,6 +1,6 @@
 import type { Sql } from '../../db/database'
+import { type ColumnRef, columnOrigins, nameOf } from '../viewColumns'
 import { type Link, linkRelations } from './links'
-import { type ColumnRef, columnOrigins, nameOf } from './viewColumns'
 
 export interface Column {
   name: string

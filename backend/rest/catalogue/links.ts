@@ -1,6 +1,6 @@
 import { closest, refuse, UnknownName } from '../errors'
+import { type ColumnRef, nameOf } from '../viewColumns'
 import type { ForeignKey, Relation } from './catalogue'
-import { type ColumnRef, nameOf } from './viewColumns'
 
 /** A way from the rows of one relation to those of another. */
 export interface Link {

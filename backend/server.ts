@@ -65,7 +65,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const db = await openDatabase(setting('DATABASE_URL'), dataDir, say)
   try {
     const keys = dataDir ? keysOf(dataDir) : makeKeys()
-    const anonKey = setting('VITE_BACKEND_ANON_KEY') ?? DEFAULT_ANON_KEY
+    const anonKey = setting('VITE_BACKEND_ANON_KEY') || DEFAULT_ANON_KEY
     const identity = identify(keys, anonKey)
     let url = ''
     const context: BackendContext = {

@@ -14,6 +14,7 @@ import { prepareServer } from './db/build'
 import type { Database } from './db/database'
 import { openDataFolder, openTemporary } from './db/folder'
 import { functionRoutes } from './functions/runtime/routes'
+import { restRoutes } from './rest/routes'
 
 export const DEFAULT_PORT = 5180
 export const DEFAULT_DATA_DIR = '.data'
@@ -144,6 +145,7 @@ function apiOf(context: BackendContext, hasKey: (request: Request) => boolean, f
   }
 
   app.route('/auth/v1', authRoutes(context))
+  app.route('/rest/v1', restRoutes(context))
   app.route('/functions/v1', functionRoutes(context, functionsDir))
   return app
 }

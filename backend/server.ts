@@ -13,7 +13,6 @@ import { type BackendContext, HttpError } from './context'
 import { prepareServer } from './db/build'
 import type { Database } from './db/database'
 import { openDataFolder, openTemporary } from './db/folder'
-import { openServer } from './db/server'
 import { functionRoutes } from './functions/runtime/routes'
 
 export const DEFAULT_PORT = 5180
@@ -107,6 +106,7 @@ async function openDatabase(
   say: (line: string) => void,
 ): Promise<Database> {
   if (!databaseUrl) return dataDir ? openDataFolder(dataDir, say) : openTemporary()
+  const { openServer } = await import('./db/server')
   const db = await openServer(databaseUrl).catch((error: Error) => {
     throw new StartError(`The database behind DATABASE_URL can't be reached: ${error.message || error.name}`)
   })

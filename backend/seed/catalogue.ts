@@ -23,6 +23,7 @@ export interface SeededProduct {
 
 const FILES = ['menu', 'fresh', 'groceries', 'household']
 const WEIGHED = ['kg', 'litre']
+export const isWeighed = ({ unit }: { unit: string }) => WEIGHED.includes(unit)
 
 /** The check digit makes the weighted sum of all thirteen digits a multiple of ten. */
 export function withCheckDigit(first12: string): string {
@@ -47,7 +48,7 @@ function readProducts(): SeededProduct[] {
     const price = Number(line.price)
     const unit = line.unit || 'each'
     const vatType = line.vat || 'standard'
-    const isPacked = group.soldAt.includes(SHOP) && !WEIGHED.includes(unit)
+    const isPacked = group.soldAt.includes(SHOP) && !isWeighed({ unit })
     return {
       id: idOf('product', sku),
       sku,
@@ -92,10 +93,11 @@ const REMOVABLE: Record<string, string[]> = {
   'Pizza and pasta': ['Garlic', 'Cheese', 'Chilli'],
 }
 const SERIAL_TRACKED = ['Inverter 1 kVA', 'Power bank 20 000 mAh', 'Solar lantern', 'Gas stove two-plate']
+export const hasSerials = ({ name }: SeededProduct) => SERIAL_TRACKED.includes(name)
 
 function productRow(product: SeededProduct): Row {
   const { group, price, vatType, unit, cost } = product
-  const isWeighed = WEIGHED.includes(unit)
+  const weighed = isWeighed(product)
   return {
     id: product.id,
     customer_id: DEMO_TENANT_ID,
@@ -108,19 +110,19 @@ function productRow(product: SeededProduct): Row {
     product_type: 'sellable',
     barcode: product.barcode ?? undefined,
     // What the scale and the cashier type in.
-    plu_code: isWeighed ? String(4000 + SEEDED_PRODUCTS.indexOf(product)) : undefined,
+    plu_code: weighed ? String(4000 + SEEDED_PRODUCTS.indexOf(product)) : undefined,
     retail_incl: price,
     base_price: Number((price / (1 + vatRateOf(vatType))).toFixed(4)),
     vat_type: vatType,
     cost_excl: cost,
     sold_unit: unit,
-    allow_decimal_qty: isWeighed,
+    allow_decimal_qty: weighed,
     base_unit: { kg: 'g', litre: 'ml' }[unit] ?? 'each',
-    pack_qty_base: isWeighed ? 1000 : 1,
+    pack_qty_base: weighed ? 1000 : 1,
     meal_type: group.mealType,
     prep_time_minutes: group.station ? 12 : undefined,
     removable_ingredients: REMOVABLE[group.name],
-    tracking_mode: SERIAL_TRACKED.includes(product.name) ? 'serial' : undefined,
+    tracking_mode: hasSerials(product) ? 'serial' : undefined,
     max_discount_percent: group.department === 'Groceries' ? 10 : undefined,
   }
 }

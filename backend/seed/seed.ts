@@ -2,9 +2,14 @@ import { hashPassword } from '../auth/passwords'
 import type { Sql } from '../db/database'
 import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
+import { seedAttendance, seedCashUps, seedDayEnds } from './dayEnds'
 import { seedFloor } from './floor'
+import { seedOffers } from './offers'
 import { DEMO_PASSWORD } from './password'
+import { seedPatrons, settlePatrons } from './patrons'
 import { seedPeople } from './people'
+import { makeHistory, seedSales } from './sales'
+import { seedOpeningStock, seedStockHistory } from './stock'
 import { seedTerminals } from './terminals'
 import { seedSuppliers } from './trade'
 
@@ -18,4 +23,15 @@ export async function seed(sql: Sql): Promise<void> {
   await seedSuppliers(sql)
   await seedFloor(sql)
   await seedCatalogue(sql)
+  await seedOffers(sql)
+  await seedPatrons(sql)
+  await seedOpeningStock(sql)
+
+  const history = makeHistory()
+  await seedCashUps(sql, history.sales)
+  await seedSales(sql, history)
+  await seedStockHistory(sql)
+  await settlePatrons(sql)
+  await seedDayEnds(sql, history.sales)
+  await seedAttendance(sql)
 }

@@ -119,6 +119,15 @@ test.each([
      )`,
   ],
   [
+    'the ledger agrees with the bank account and with what suppliers are owed',
+    `select account_code, accounts.balance, own.balance from (
+       select linked_gl_account_id as id, current_balance as balance from bank_accounts
+       union all select linked_gl_account_id, current_balance from petty_cash_accounts
+       union all select accounts.id, sum(total_cost - amount_paid)
+       from purchase_invoices join accounts using (book_id) where account_code = '2100' group by accounts.id
+     ) own join accounts using (id) where accounts.balance <> own.balance`,
+  ],
+  [
     'nothing has happened yet that is dated in the future',
     `select created_at from sales where created_at > now() union all select created_at from stock_movements
      where created_at > now() + interval '1 minute'`,

@@ -4,28 +4,35 @@ import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
 import { seedAttendance, seedCashUps, seedDayEnds } from './dayEnds'
 import { seedFloor } from './floor'
+import { seedNeighbour } from './neighbour'
 import { seedOffers } from './offers'
+import { seedOperations } from './operations'
 import { DEMO_PASSWORD } from './password'
 import { seedPatrons, settlePatrons } from './patrons'
 import { seedPeople } from './people'
+import { seedPlatform, seedSubscriptions } from './platform'
 import { makeHistory, seedSales } from './sales'
+import { seedStaffRecords } from './staffRecords'
 import { seedOpeningStock, seedStockHistory } from './stock'
 import { seedTerminals } from './terminals'
-import { seedSuppliers } from './trade'
+import { seedSuppliers, seedTrade } from './trade'
 
-/** Fills an empty database with the demonstration companies and what the platform needs at first. */
+/** Fills an empty database with what the platform needs at first and with the demonstration companies. */
 export async function seed(sql: Sql): Promise<void> {
   // One hash for all: each takes a tenth of a second on purpose.
   const passwordHash = await hashPassword(DEMO_PASSWORD)
+  await seedPlatform(sql)
   await seedCompanies(sql)
   await seedTerminals(sql, passwordHash)
   await seedPeople(sql, passwordHash)
+  await seedSubscriptions(sql)
   await seedSuppliers(sql)
   await seedFloor(sql)
   await seedCatalogue(sql)
   await seedOffers(sql)
   await seedPatrons(sql)
   await seedOpeningStock(sql)
+  await seedNeighbour(sql)
 
   const history = makeHistory()
   await seedCashUps(sql, history.sales)
@@ -34,4 +41,7 @@ export async function seed(sql: Sql): Promise<void> {
   await settlePatrons(sql)
   await seedDayEnds(sql, history.sales)
   await seedAttendance(sql)
+  await seedStaffRecords(sql)
+  await seedTrade(sql)
+  await seedOperations(sql)
 }

@@ -1,6 +1,6 @@
 import { vatRateOf } from '../../src/shared/prices'
 import type { Sql } from '../db/database'
-import { hasSerials, isSoldAt, SEEDED_PRODUCTS, type SeededProduct } from './catalogue'
+import { hasSerials, isSoldAt, productNamed, SEEDED_PRODUCTS, type SeededProduct } from './catalogue'
 import { DEMO_TENANT_ID, RESTAURANT, SHOP, TRAINING } from './company'
 import { staffOf } from './people'
 import { at, idOf, insertRows, randomFrom } from './rows'
@@ -106,6 +106,16 @@ async function receive(sql: Sql, dayOffset: number, goods: Goods[]): Promise<voi
 
 const productById = new Map(SEEDED_PRODUCTS.map((product) => [product.id, product]))
 
+const idNamed = (name: string) => productNamed(name).id
+
+const RUNNING_LOW = [
+  'Brown bread 700 g',
+  'Full cream milk 2 l',
+  'Boerewors',
+  'Cola 330 ml',
+  'Oat milk barista',
+]
+
 /** What happened to the stock beside the sales: deliveries, waste, a transfer and a count. */
 export async function seedStockHistory(sql: Sql): Promise<void> {
   await dateMovements(sql)
@@ -132,7 +142,6 @@ export async function seedStockHistory(sql: Sql): Promise<void> {
     since = delivery
   }
 
-  const idNamed = (name: string) => SEEDED_PRODUCTS.find((product) => product.name === name)!.id
   const waste = (dayOffset: number, name: string, quantity: number, reason_code: string) => ({
     branch_id: SHOP.id,
     product_id: idNamed(name),
@@ -179,18 +188,28 @@ export async function seedStockHistory(sql: Sql): Promise<void> {
   ])
   await sql.query(`update transfer_headers set status = 'in_transit'`)
   await sql.query(`update transfer_headers set status = 'received'`)
-
   await dateMovements(sql)
-  await sql.exec(`
-    update branch_stock set
-      min_quantity = ceil(quantity / 4),
-      max_quantity = ceil(quantity * 1.5),
-      last_restocked_at = (
-        select max(created_at) from stock_movements
-        where stock_movements.branch_id = branch_stock.branch_id
-          and stock_movements.product_id = branch_stock.product_id and movement_type = 'grv'
-      );
+  await seedStocktake(sql)
+  await dateMovements(sql)
 
+  await sql.query(
+    `update branch_stock set
+       min_quantity = ceil(quantity * case when product_id = any ($1) then 1.2 else 0.25 end),
+       max_quantity = ceil(quantity * 1.5),
+       last_restocked_at = (
+         select max(created_at) from stock_movements
+         where stock_movements.branch_id = branch_stock.branch_id
+           and stock_movements.product_id = branch_stock.product_id and movement_type = 'grv'
+       )`,
+    [RUNNING_LOW.map(idNamed)],
+  )
+  await sql.query(
+    `insert into reorder_levels (tenant_id, branch_id, product_id, min_level, max_level, reorder_qty)
+     select $1, branch_id, product_id, min_quantity, max_quantity, max_quantity - min_quantity
+     from branch_stock where min_quantity > quantity`,
+    [tenant_id],
+  )
+  await sql.exec(`
     -- Most of it lies in the store room; the till sells from the front.
     delete from stock_location_inventory;
     insert into stock_location_inventory (branch_id, location_id, product_id, qty_on_hand)
@@ -198,6 +217,53 @@ export async function seedStockHistory(sql: Sql): Promise<void> {
       case when is_default_sales then least(quantity, 12) else quantity - least(quantity, 12) end
     from branch_stock join stock_locations using (branch_id)
     where is_default_sales or is_default_grv`)
+}
+
+/** A count of one category, posted with what it found. */
+async function seedStocktake(sql: Sql): Promise<void> {
+  const id = idOf('stocktake', '1')
+  const startedAt = at(-6, '18:15')
+  const counter = staffOf(SHOP, 'branch_user', 'cashier')[0]!.id
+  await sql.query(
+    `insert into stocktakes (
+       id, tenant_id, branch_id, stocktake_number, scope_type, scope_details, started_at, counted_by, approved_by
+     ) values ($1, $2, $3, next_document_number($2, $3, 'stocktake', 'STK'), 'by_category', $4, $5, $6, $7)`,
+    [
+      id,
+      tenant_id,
+      SHOP.id,
+      JSON.stringify({ categories: ['Household'] }),
+      startedAt,
+      counter,
+      staffOf(SHOP, 'branch_manager')[0]!.id,
+    ],
+  )
+  await sql.query(
+    `insert into stocktake_items (
+       tenant_id, branch_id, stocktake_id, product_id, system_qty, counted_qty, variance_qty, cost_price,
+       variance_value, counted_by
+     )
+     select $2, $3, $1, product_id, quantity, quantity + difference, difference, cost_excl,
+       difference * cost_excl, $4
+     from (
+       select product_id, sum(quantity) as quantity from stock_movements
+       where branch_id = $3 and created_at < $5 group by product_id
+     ) that_day
+     join products on products.id = product_id
+     cross join lateral (select case sku when 'CLE-003' then -2 when 'TOI-005' then 1 else 0 end as difference) found
+     where category = 'Household'`,
+    [id, tenant_id, SHOP.id, counter, startedAt],
+  )
+  await sql.query(
+    `select internal.move_stock(branch_id, product_id, variance_qty, 'adjustment', 'stocktake', stocktake_id)
+     from stocktake_items where variance_qty <> 0`,
+  )
+  await sql.query(
+    `update stocktakes set status = 'posted', completed_at = $1, posted_at = $2, total_variance_value = (
+       select sum(variance_value) from stocktake_items where stocktake_id = stocktakes.id
+     )`,
+    [at(-6, '19:05'), at(-6, '19:20')],
+  )
 }
 
 /** The triggers book everything at the moment of building; the record card shows it when it happened. */
@@ -209,6 +275,9 @@ async function dateMovements(sql: Sql): Promise<void> {
         when 'refund' then (select created_at from refunds where id = reference_id)
         when 'grv' then (select received_date from grv_headers where id = reference_id)
         when 'stock_adjustment' then (select created_at from stock_adjustments where id = reference_id)
+        -- Entered by hand when the store opened.
+        when 'branch_stock' then (select created_at from branches where id = branch_id)
+        when 'stocktake' then (select posted_at from stocktakes where id = reference_id)
         when 'transfer' then (
           select case movement_type when 'transfer_in' then received_at else dispatched_at end
           from transfer_headers where id = reference_id

@@ -5,7 +5,7 @@ import { roundCents } from '../../src/shared/money'
 import { vatRateOf } from '../../src/shared/prices'
 import type { Sql } from '../db/database'
 import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP, TRAINING } from './company'
-import { DEPARTMENTS, GROUPS, type ProductGroup } from './departments'
+import { DEPARTMENTS, GROUPS, type ProductGroup, supplierIdOf } from './departments'
 import { idOf, insertRows, type Row } from './rows'
 
 export interface SeededProduct {
@@ -106,7 +106,7 @@ function productRow(product: SeededProduct): Row {
     category_id: idOf('category', group.department),
     department_group_id: groupIdOf(group.name),
     kitchen_station_id: group.station ? stationIdOf(group.station) : undefined,
-    supplier_id: group.supplier ? idOf('supplier', group.supplier) : undefined,
+    supplier_id: group.supplier ? supplierIdOf(group.supplier) : undefined,
     product_type: 'sellable',
     barcode: product.barcode ?? undefined,
     // What the scale and the cashier type in.

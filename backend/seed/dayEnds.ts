@@ -1,9 +1,10 @@
 import { roundCents } from '../../src/shared/money'
 import type { Sql } from '../db/database'
 import { RESTAURANT, SHOP } from './company'
+import type { SeededSale } from './history'
 import { SEEDED_PEOPLE, staffOf } from './people'
 import { at, day, idOf, insertRows, randomFrom } from './rows'
-import { type SeededSale, sessionIdOf } from './sales'
+import { sessionIdOf } from './sales'
 import { SEEDED_TERMINALS } from './terminals'
 
 const FLOAT = 500

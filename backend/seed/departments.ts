@@ -1,4 +1,5 @@
 import { RESTAURANT, type SeededBranch, SHOP } from './company'
+import { idOf } from './rows'
 
 export interface ProductGroup {
   name: string
@@ -166,3 +167,5 @@ export const GROUPS = new Map(
     groups.map((group): [string, ProductGroup] => [group.name, { ...all, ...group, department }]),
   ),
 )
+
+export const supplierIdOf = (name: string) => idOf('supplier', name)

@@ -1,6 +1,6 @@
 import type { Sql } from '../db/database'
 import { DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, RESTAURANT, SHOP } from './company'
-import { WHOLESALE_ID } from './offers'
+import { WHOLESALE_ID } from './priceLevels'
 import { at, day, idOf, insertRows } from './rows'
 
 const customer_id = DEMO_TENANT_ID

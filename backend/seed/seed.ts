@@ -4,14 +4,18 @@ import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
 import { seedAttendance, seedCashUps, seedDayEnds } from './dayEnds'
 import { seedFloor } from './floor'
+import { makeHistory } from './history'
+import { seedMenus } from './menus'
+import { seedModifiers } from './modifiers'
 import { seedNeighbour } from './neighbour'
-import { seedOffers } from './offers'
 import { seedOperations } from './operations'
 import { DEMO_PASSWORD } from './password'
 import { seedPatrons, settlePatrons } from './patrons'
 import { seedPeople } from './people'
 import { seedPlatform, seedSubscriptions } from './platform'
-import { makeHistory, seedSales } from './sales'
+import { seedPriceLevels } from './priceLevels'
+import { seedRecipesAndPacks } from './recipes'
+import { seedSales } from './sales'
 import { seedStaffRecords } from './staffRecords'
 import { seedOpeningStock, seedStockHistory } from './stock'
 import { seedTerminals } from './terminals'
@@ -29,7 +33,10 @@ export async function seed(sql: Sql): Promise<void> {
   await seedSuppliers(sql)
   await seedFloor(sql)
   await seedCatalogue(sql)
-  await seedOffers(sql)
+  await seedModifiers(sql)
+  await seedRecipesAndPacks(sql)
+  await seedMenus(sql)
+  await seedPriceLevels(sql)
   await seedPatrons(sql)
   await seedOpeningStock(sql)
   await seedNeighbour(sql)

@@ -2,6 +2,7 @@ import { vatRateOf } from '../../src/shared/prices'
 import type { Sql } from '../db/database'
 import { hasSerials, isSoldAt, productNamed, SEEDED_PRODUCTS, type SeededProduct } from './catalogue'
 import { DEMO_TENANT_ID, RESTAURANT, SHOP, TRAINING } from './company'
+import { supplierIdOf } from './departments'
 import { staffOf } from './people'
 import { at, idOf, insertRows, randomFrom } from './rows'
 
@@ -77,7 +78,7 @@ async function receive(sql: Sql, dayOffset: number, goods: Goods[]): Promise<voi
       id,
       tenant_id,
       branch_id: branchId,
-      supplier_id: idOf('supplier', product.group.supplier!),
+      supplier_id: supplierIdOf(product.group.supplier!),
       grv_number: `GRV-${1000 - dayOffset * -10}-${index + 1}`,
       supplier_invoice_number: `INV${70_000 + dayOffset * 100 + index}`,
       received_date: received,

@@ -2,15 +2,14 @@ import { roundCents } from '../../src/shared/money'
 import type { Sql } from '../db/database'
 import { productNamed } from './catalogue'
 import { DEMO_BOOK_ID, DEMO_TENANT_ID, RESTAURANT, SHOP } from './company'
-import { GROUPS } from './departments'
-import { WHOLESALE_ID } from './offers'
+import { GROUPS, supplierIdOf } from './departments'
 import { staffOf } from './people'
+import { WHOLESALE_ID } from './priceLevels'
 import { day, idOf, insertRows } from './rows'
 
 const tenant_id = DEMO_TENANT_ID
 const book_id = DEMO_BOOK_ID
 
-export const supplierIdOf = (name: string) => idOf('supplier', name)
 const clientIdOf = (name: string) => idOf('client', name)
 const BANK = idOf('bank account')
 const PETTY_CASH = idOf('petty cash')

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join, relative } from 'node:path'
+import { DEMO_PASSWORD } from '../seed/password'
 
 export const PROJECT_DIR = join(import.meta.dirname, '../..')
 
@@ -17,8 +18,8 @@ function filesIn(path: string): string[] {
     .sort()
 }
 
-function fingerprint(sources: readonly string[]): string {
-  const hash = createHash('sha256')
+function fingerprint(sources: readonly string[], setting = ''): string {
+  const hash = createHash('sha256').update(setting)
   for (const file of sources.flatMap((source) => filesIn(join(PROJECT_DIR, source)))) {
     hash.update(relative(PROJECT_DIR, file)).update('\0').update(readFileSync(file))
   }
@@ -28,4 +29,4 @@ function fingerprint(sources: readonly string[]): string {
 /** A database made from other schema files than today's can't serve today's code. */
 export const schemaFingerprint = () => fingerprint(SCHEMA_SOURCES)
 
-export const templateFingerprint = () => fingerprint([...SCHEMA_SOURCES, ...SEED_SOURCES])
+export const templateFingerprint = () => fingerprint([...SCHEMA_SOURCES, ...SEED_SOURCES], DEMO_PASSWORD)

@@ -41,15 +41,13 @@ export default serverFunction({
     const { closure } = call.input
     await checkCaller(call)
     const known = await closureOf(sql, closure)
-    if (known && !known.isSame) {
-      return { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
-    }
+    const duplicate = { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
+    if (known && !known.isSame) return duplicate
     // The insert brings back no row when a manager has removed this day end since it was made.
     if (!known && !(await insertClosure(sql, closure))) return { ok: true, suppressed: true }
     await settle(sql, closure)
-    return known
-      ? { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
-      : { ok: true }
+    // A device that sends the same closure again may forget it; one that counted differently must not.
+    return known ? { ...duplicate, own: true } : { ok: true }
   },
 })
 

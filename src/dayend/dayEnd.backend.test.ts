@@ -1,5 +1,7 @@
-import { newDevice, signInTerminal } from '@/testing/device'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { addDays, sastDateString } from '@/shared/tradingDay'
+import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
   type Client,
@@ -9,8 +11,8 @@ import {
   type Tenant,
 } from '../../backend/testing'
 import { mirrorClosureToCache } from './closureCache'
-import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from './dayEndTerminalLock'
+import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 import {
   getQueuedClosures,
   queueOfflineClosure,
@@ -29,6 +31,8 @@ vi.mock('@/core/backendClient', () => ({
 let backend: Backend
 let tenant: Tenant
 const device = newDevice()
+// Every refusal that these tests provoke is noted there.
+vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -37,6 +41,8 @@ afterAll(() => backend.close())
 
 beforeEach(async () => {
   localStorage.clear()
+  // What a test left waiting would be sent in the next one.
+  await offlineStorage.clear(STORES.PENDING_SALES)
   tenant = await newTenant(backend)
   const { id: customerId, branchId, terminalId } = tenant
   signInTerminal({ terminalId, branchId, customerId, deviceId: `device-${terminalId}` })
@@ -57,8 +63,9 @@ async function signIn(role: keyof Tenant['people'] | null): Promise<Client> {
   return client
 }
 
-const DAY = '2026-11-20'
-const CLOSED_AT = '2026-11-20T19:00:00.000Z'
+const DAY = addDays(sastDateString(), -3)
+const at = (time: string) => `${DAY}T${time}:00.000Z`
+const CLOSED_AT = at('19:00')
 const closure = (changes = {}) => ({
   branch_id: tenant.branchId,
   tenant_id: tenant.id,
@@ -85,14 +92,14 @@ describe('a day end that waited on a till', () => {
       const { branchId, terminalId } = tenant
       await sql(
         `insert into cash_register_sessions (branch_id, terminal_id, opened_at, opening_balance) values
-           ($1, $2, '2026-11-20T06:00:00Z', 500), ($1, $2, '2026-11-20T19:30:00Z', 500)`,
+           ($1, $2, '${at('06:00')}', 500), ($1, $2, '${at('19:30')}', 500)`,
         [branchId, terminalId],
       )
       await sql(
         `insert into sales (branch_id, order_number, payment_method, client_sale_id, created_at) values
-           ($1, 'forgotten tab', 'pending', null, '2026-11-20T12:00:00Z'),
-           ($1, 'paid, lines on their way', 'cash', 'sale-' || $1, '2026-11-20T12:00:00Z'),
-           ($1, 'tab after the close', 'pending', null, '2026-11-20T19:30:00Z')`,
+           ($1, 'forgotten tab', 'pending', null, '${at('12:00')}'),
+           ($1, 'paid, lines on their way', 'cash', 'sale-' || $1, '${at('12:00')}'),
+           ($1, 'tab after the close', 'pending', null, '${at('19:30')}')`,
         [branchId],
       )
       await signIn(role)
@@ -111,7 +118,9 @@ describe('a day end that waited on a till', () => {
         { status: 'open', closing_balance: null },
       ])
       expect(
-        await sql(`select order_number from sales where branch_id = $1 and payment_status = 'voided'`, [branchId]),
+        await sql(`select order_number from sales where branch_id = $1 and payment_status = 'voided'`, [
+          branchId,
+        ]),
       ).toEqual([{ order_number: 'forgotten tab' }])
     },
   )
@@ -123,20 +132,22 @@ describe('a day end that waited on a till', () => {
       await (await signIn('branch_manager')).from('day_end_closures').insert(closure())
       await signIn(role)
       await queueOfflineClosure(closure())
-      // Nobody may read the closure here yet, so the till keeps its copy rather than guess.
-      const expected = role ? { synced: 1, failed: 0 } : { synced: 0, failed: 1 }
-      expect(await syncQueuedClosures()).toEqual(expected)
+      expect(await syncQueuedClosures()).toEqual({ synced: 1, failed: 0 })
       expect(await storedClosures()).toHaveLength(1)
     },
   )
 
   it('keeps its counts when somebody else closed the day with other ones', async () => {
     const client = await signIn('branch_manager')
-    await client.from('day_end_closures').insert(closure({ closed_at: '2026-11-20T18:00:00Z', cash_counted: 1 }))
+    await client.from('day_end_closures').insert(closure({ closed_at: at('18:00'), cash_counted: 1 }))
     await queueOfflineClosure(closure())
     expect(await syncQueuedClosures()).toEqual({ synced: 0, failed: 1 })
     expect(await getQueuedClosures()).toMatchObject([
-      { attempts: 1, last_error: expect.stringContaining('duplicate key'), payload: { cash_counted: 1500.5 } },
+      {
+        attempts: 1,
+        last_error: expect.stringContaining('duplicate key'),
+        payload: { cash_counted: 1500.5 },
+      },
     ])
     expect(await storedClosures()).toMatchObject([{ cash_counted: '1.00' }])
   })
@@ -174,8 +185,8 @@ describe('a day end that a manager removed', () => {
   const isLocked = () => getDayEndTerminalLock(tenant.branchId, tenant.terminalId) !== null
 
   it('is not brought back by a till that was offline, also when it was removed twice', async () => {
-    await removeAt('2026-11-20T20:00:00Z')
-    await removeAt('2026-11-20T17:00:00Z')
+    await removeAt(at('20:00'))
+    await removeAt(at('17:00'))
     await signIn('branch_manager')
     await queueOfflineClosure(closure())
     lock(CLOSED_AT)
@@ -186,11 +197,10 @@ describe('a day end that a manager removed', () => {
   })
 
   it('leaves the closure that was made anew, and its lock, on a till whose clock is two hours slow', async () => {
-    const removedAt = '2026-11-20T20:00:00.000Z'
-    await removeAt(removedAt)
+    await removeAt(at('20:00'))
     await signIn('branch_manager')
-    await refreshDayEndTombstones(tenant.branchId, 400)
-    const closed_at = await closingTime(tenant.branchId, DAY, '2026-11-20T18:30:00.000Z')
+    await refreshDayEndTombstones(tenant.branchId)
+    const closed_at = await closingTime(tenant.branchId, DAY, at('18:30'))
     await queueOfflineClosure(closure({ closed_at }))
     lock(closed_at)
     expect(await syncQueuedClosures()).toEqual({ synced: 1, failed: 0 })
@@ -205,7 +215,7 @@ describe('a day end that a manager removed', () => {
       branchId: tenant.branchId,
       tradingDate: DAY,
       clientClosureId: id,
-      createdAt: '2026-11-20T18:00:00Z',
+      createdAt: at('18:00'),
     })
     expect(isLocked()).toBe(false)
     expect(await getQueuedClosures()).toEqual([])
@@ -220,7 +230,12 @@ it('rescues only closures that bring their counts', async () => {
   expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 0, failed: 0 })
   expect(await storedClosures()).toEqual([])
 
-  await mirrorClosureToCache({ ...cached, id: `full-${tenant.id}`, trading_date: '2026-11-19', cash_counted: 70 })
+  await mirrorClosureToCache({
+    ...cached,
+    id: `full-${tenant.id}`,
+    trading_date: addDays(DAY, -1),
+    cash_counted: 70,
+  })
   expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 1, failed: 0 })
   expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 0, failed: 0 })
   expect(await storedClosures()).toMatchObject([{ cash_counted: '70.00' }])

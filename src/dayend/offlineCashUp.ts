@@ -49,7 +49,10 @@ export interface SyncCounts {
 
 interface CloseReply {
   suppressed?: boolean
+  /** The day was closed before. */
   duplicate?: boolean
+  /** By this very closure. */
+  own?: boolean
   message?: string
 }
 
@@ -170,7 +173,7 @@ async function writeClosure(record: QueuedDayEndClosure): Promise<Stored> {
   if (!isAuthOrRlsError(error)) throw error
   const reply = await closeDayEnd(closure, record.terminal_id, 'close-day-end fallback failed')
   if (reply.suppressed) return 'suppressed'
-  if (reply.duplicate) {
+  if (reply.duplicate && !reply.own) {
     return findOwnClosure(record, reply.message ?? 'Day-end already recorded for this trading date')
   }
   return { id: record.id }

@@ -30,7 +30,8 @@ export async function attributeSales(branchId: string, tradingDate: TradingDate)
     _trading_date: tradingDate,
     _window_end: endOfTradingDayIso(tradingDate),
   })
-  if (error) console.warn('[offlineCashUp] attribute_sales_to_trading_day failed', error)
+  if (error && !isAuthOrRlsError(error))
+    console.warn('[offlineCashUp] attribute_sales_to_trading_day failed', error)
 }
 
 async function closeDrawers(day: ClosedDay): Promise<void> {

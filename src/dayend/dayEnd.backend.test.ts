@@ -20,6 +20,12 @@ import {
   syncQueuedClosures,
 } from './offlineCashUp'
 import { fetchTerminalShiftStatus } from './terminalShiftClosures'
+import {
+  hasLocalTradingOverride,
+  hasTradingDayOverride,
+  recordTradingDayOverride,
+} from './tradingDayOverride'
+import { fetchTradingSchedule } from './tradingSchedule'
 
 const till = vi.hoisted(() => ({ client: null as unknown }))
 vi.mock('@/core/backendClient', () => ({
@@ -260,6 +266,26 @@ it('never takes terminals that it may not see for closed ones', async () => {
   expect(await fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).toMatchObject([
     { terminal_id: tenant.terminalId, is_closed: false },
   ])
+})
+
+it('keeps the schedule for a till without a line, and a manager opens a closed day for the whole branch', async () => {
+  const { branchId, id: tenantId } = tenant
+  const manager = await signIn('branch_manager')
+  await manager.from('branch_trading_schedules').insert({ branch_id: branchId, closed_weekdays: [0] })
+  await recordTradingDayOverride({ tenantId, branchId, tradingDate: DAY })
+
+  localStorage.removeItem(`tillora.tradingOverride.${branchId}.${DAY}`)
+  await signIn('cashier')
+  expect(await fetchTradingSchedule(branchId)).toMatchObject({ closed_weekdays: [0] })
+  expect(hasLocalTradingOverride(branchId, DAY)).toBe(false)
+  expect(await hasTradingDayOverride(branchId, DAY)).toBe(true)
+  expect(await hasTradingDayOverride(branchId, addDays(DAY, 1))).toBe(false)
+
+  // A stranger is shown no rows. Taken for "no schedule", the branch would trade on Sundays.
+  await signIn(null)
+  expect(await fetchTradingSchedule(branchId)).toMatchObject({ closed_weekdays: [0] })
+  localStorage.removeItem(`tillora.tradingSchedule.${branchId}`)
+  await expect(fetchTradingSchedule(branchId)).rejects.toThrow()
 })
 
 it('files sales under the day in which they were counted, and moves none twice', async () => {

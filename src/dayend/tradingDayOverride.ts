@@ -66,7 +66,8 @@ export async function recordTradingDayOverride(override: TradingDayOverride): Pr
     const { error } = await backendClient.from('trading_day_overrides').insert(row)
     if (!error) return
     const terminalAuth = getTerminalAuth({ branchId: override.branchId })
-    if (terminalAuth) await askTerminalProxy('record_trading_day_override', terminalAuth, { override: row })
+    if (!terminalAuth) throw error
+    await askTerminalProxy('record_trading_day_override', terminalAuth, { override: row })
   } catch (error) {
     // The manager has decided and this till trades: the others ask for a code of their own.
     console.warn('[tradingDayOverride] not recorded on the backend', error)

@@ -6,6 +6,7 @@ export interface TerminalSession {
   terminal_code?: string | null
   branch_id?: string | null
   customer_id?: string | null
+  user_id?: string | null
   /** Absent after an administrator took the device over: then it is a till. */
   kind?: 'pos' | 'kiosk'
   logged_in_at?: string

@@ -18,12 +18,12 @@ interface KeypadProps {
 
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
 
-/** What a key makes of a value, on the screen or on a keyboard; null for keys that mean nothing here. */
+/** What a key makes of a value, on the screen or on a keyboard; null when it changes nothing. */
 export function typeOnKeypad(value: string, key: string, maxLength = PIN_LENGTH): string | null {
   if (key === 'Backspace') return value.slice(0, -1)
   if (key === 'Clear' || key === 'Delete') return ''
   if (!/^\d$/.test(key)) return null
-  return value.length < maxLength ? value + key : value
+  return value.length < maxLength ? value + key : null
 }
 
 /**
@@ -40,7 +40,10 @@ export function PinKeypad({
   const lastRelease = useRef({ key: '', at: 0 })
 
   const keyFor = (key: string, label: ReactNode = key, name?: string) => {
-    const press = () => onChange(typeOnKeypad(value, key, maxLength)!)
+    const press = () => {
+      const typed = typeOnKeypad(value, key, maxLength)
+      if (typed !== null) onChange(typed)
+    }
     return (
       <Button
         key={key}

@@ -5921,6 +5921,7 @@ export type Database = {
       }
     }
     Functions: {
+      add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
       apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }

@@ -1,0 +1,55 @@
+import { z } from 'zod'
+import type { TerminalActionName } from '../../../src/terminal/proxy/actions'
+import { isDatabaseError } from '../../db/database'
+import { Refusal, serverFunction } from '../runtime/define'
+import { placeOf, terminalAuth } from '../runtime/terminals'
+import type { TerminalAction } from './action'
+import { awardOfflineLoyalty } from './awardOfflineLoyalty'
+import { generateNumbers } from './generateNumbers'
+import { syncSale } from './syncSale'
+import { syncSales } from './syncSales'
+
+const ACTIONS: { [Name in TerminalActionName]?: TerminalAction<Name> } = {
+  award_offline_loyalty: awardOfflineLoyalty,
+  generate_numbers: generateNumbers,
+  sync_sale: syncSale,
+  sync_sales: syncSales,
+}
+
+/**
+ * What a terminal asks in its own name, for tills where nobody is signed in to the back office are the normal case.
+ * The identity is checked here, once, before any action runs.
+ */
+export default serverFunction({
+  access: 'anyone',
+  input: z.looseObject({
+    action: z.string(),
+    branchId: z.uuid().nullish(),
+    terminalAuth: terminalAuth.nullish(),
+  }),
+  async run({ input, ...call }) {
+    const place = await placeOf(call, input)
+    const action = Object.hasOwn(ACTIONS, input.action) && ACTIONS[input.action as TerminalActionName]
+    if (!action) throw new Refusal(`Unknown action: ${input.action}`, { code: 'UNKNOWN_ACTION' })
+    const fields = action.fields.safeParse(input)
+    if (!fields.success) {
+      const { path, message } = fields.error.issues[0]!
+      throw new Refusal(`${path.join('.')}: ${message}`, { code: 'INVALID' })
+    }
+    try {
+      const reply = await action.run({ ...call, place, fields: fields.data as never })
+      return { ok: true, ...reply }
+    } catch (error) {
+      throw refusalOf(error)
+    }
+  },
+})
+
+/**
+ * A request that the database's rules refuse would be refused for ever. As an error of the server it would look
+ * like a lost connection, and the till would send it again and again.
+ */
+function refusalOf(error: unknown): unknown {
+  const isRuling = isDatabaseError(error) && /^(22|23|P0001)/.test(error.code)
+  return isRuling ? new Refusal(error.message, { code: error.code === '23505' ? '23505' : 'INVALID' }) : error
+}

@@ -48,6 +48,8 @@ export function noteWrongManagerPin(branchId: string): number {
 
 /** The backend has locked them, and it has seen guesses from other devices too. */
 export function lockManagerPins(branchId: string): void {
+  // Asking again while they are locked doesn't make it longer.
+  if (managerPinLockMs(branchId) > 0) return
   write(branchId, { count: MAX_WRONG_PINS, lastAt: Date.now() })
 }
 

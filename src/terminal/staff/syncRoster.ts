@@ -41,18 +41,23 @@ export async function syncOfflineWaiterRoster(
   customerId?: string | null,
 ): Promise<number> {
   if (!branchId) return 0
-  const people = (await fetchForTerminal(branchId, customerId)) ?? (await readAsUser(branchId, customerId))
+  const people = await fetchRoster(branchId, customerId)
   await writeOfflineRoster(branchId, people)
   return people.length
 }
 
-async function fetchForTerminal(branchId: string, customerId?: string | null) {
+async function fetchRoster(branchId: string, customerId?: string | null): Promise<RosterPerson[]> {
+  let refusal: unknown
   try {
-    return await fetchTrustedTerminalRoster(branchId, customerId)
+    const people = await fetchTrustedTerminalRoster(branchId, customerId)
+    if (people) return people
   } catch (error) {
     console.warn('[offlineWaiters] trusted terminal roster sync failed; falling back', error)
-    return null
+    refusal = error
   }
+  return readAsUser(branchId, customerId).catch((error) => {
+    throw refusal ?? error
+  })
 }
 
 /** For a till that runs under a back-office user on a device that was never registered. */

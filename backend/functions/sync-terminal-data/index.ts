@@ -5,15 +5,61 @@ import { Refusal, serverFunction } from '../runtime/define'
 import { placeOf, terminalAuth } from '../runtime/terminals'
 import type { TerminalAction } from './action'
 import { awardOfflineLoyalty } from './awardOfflineLoyalty'
+import { chargePatronAccount } from './chargePatronAccount'
+import { chargePatronWallet } from './chargePatronWallet'
+import { checkRefundPermission } from './checkRefundPermission'
+import { fetchPosCatalog } from './fetchPosCatalog'
+import { fetchRowsByIds } from './fetchRowsByIds'
+import { fetchTenantTable } from './fetchTenantTable'
 import { generateNumbers } from './generateNumbers'
+import { getPatronWalletBalance } from './getPatronWalletBalance'
+import { listBranchPrinters } from './listBranchPrinters'
+import { lookupPatrons } from './lookupPatrons'
+import { lookupRefundVoucher } from './lookupRefundVoucher'
+import { lookupWaiterByCode } from './lookupWaiterByCode'
+import { notifyCashupConfirmation } from './notifyCashupConfirmation'
+import { openTerminalFloat } from './openTerminalFloat'
+import { pullCashupWindow } from './pullCashupWindow'
+import { pullSalesDelta } from './pullSalesDelta'
+import { recordTradingDayOverride } from './recordTradingDayOverride'
+import { redeemRefundVoucher } from './redeemRefundVoucher'
+import { registerDrawerPayout } from './registerDrawerPayout'
+import { registerPatron } from './registerPatron'
+import { syncCashReconciliation } from './syncCashReconciliation'
+import { syncHdcSessionEnd } from './syncHdcSessionEnd'
+import { syncHdcSessionStart } from './syncHdcSessionStart'
 import { syncSale } from './syncSale'
 import { syncSales } from './syncSales'
+import { syncTerminalShiftClose } from './syncTerminalShiftClose'
 
-const ACTIONS: { [Name in TerminalActionName]?: TerminalAction<Name> } = {
+const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   award_offline_loyalty: awardOfflineLoyalty,
+  charge_patron_account: chargePatronAccount,
+  charge_patron_wallet: chargePatronWallet,
+  check_refund_permission: checkRefundPermission,
+  fetch_pos_catalog: fetchPosCatalog,
+  fetch_rows_by_ids: fetchRowsByIds,
+  fetch_tenant_table: fetchTenantTable,
   generate_numbers: generateNumbers,
+  get_patron_wallet_balance: getPatronWalletBalance,
+  list_branch_printers: listBranchPrinters,
+  lookup_patrons: lookupPatrons,
+  lookup_refund_voucher: lookupRefundVoucher,
+  lookup_waiter_by_code: lookupWaiterByCode,
+  notify_cashup_confirmation: notifyCashupConfirmation,
+  open_terminal_float: openTerminalFloat,
+  pull_cashup_window: pullCashupWindow,
+  pull_sales_delta: pullSalesDelta,
+  record_trading_day_override: recordTradingDayOverride,
+  redeem_refund_voucher: redeemRefundVoucher,
+  register_drawer_payout: registerDrawerPayout,
+  register_patron: registerPatron,
+  sync_cash_reconciliation: syncCashReconciliation,
+  sync_hdc_session_end: syncHdcSessionEnd,
+  sync_hdc_session_start: syncHdcSessionStart,
   sync_sale: syncSale,
   sync_sales: syncSales,
+  sync_terminal_shift_close: syncTerminalShiftClose,
 }
 
 /**

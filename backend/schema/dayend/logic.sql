@@ -78,3 +78,28 @@ create trigger report_late_sale after update of order_status on sales
   for each row
   when (new.order_status = 'completed' and old.order_status <> 'completed' and not new.is_historical)
   execute function report_late_sale();
+
+create function remember_cleared_shift() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into internal.cleared_shift_closures values (old.client_closure_id) on conflict do nothing;
+  return null;
+end $$;
+create trigger remember_cleared_shift after delete on terminal_shift_closures
+  for each row when (old.client_closure_id is not null) execute function remember_cleared_shift();
+
+-- As with day ends: the insert succeeds without a row, which tells the device to drop its copy.
+create function admit_shift_closure() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (
+    select from internal.cleared_shift_closures where client_closure_id = new.client_closure_id
+  ) then
+    return null;
+  end if;
+  if not exists (select from terminals where id = new.terminal_id) then new.terminal_id := null; end if;
+  if not exists (select from profiles where id = new.closed_by) then new.closed_by := null; end if;
+  return new;
+end $$;
+create trigger admit_shift_closure before insert on terminal_shift_closures
+  for each row execute function admit_shift_closure();

@@ -52,41 +52,54 @@ begin
     internal.next_number('document ' || p_tenant_id || ' ' || p_doc_type || ' ' || p_prefix), 6);
 end $$;
 
+-- These run for every sale of a queue, and plpgsql keeps their plans where sql would plan them anew each time.
+
 -- A person whom a till names. Someone of another company, or who was deleted since, is nobody here: the sale he
 -- is named on must still arrive.
 create function internal.known_person(_user_id uuid, _tenant_id uuid) returns uuid
-language sql stable set search_path = public as $$
-  select id from profiles
-  where id = _user_id and (
-    customer_id = _tenant_id
-    or exists (select from user_assignments where user_id = _user_id and customer_id = _tenant_id)
-    or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
-  )
-$$;
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from profiles
+    where id = _user_id and (
+      customer_id = _tenant_id
+      or exists (select from user_assignments where user_id = _user_id and customer_id = _tenant_id)
+      or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
+    )
+  );
+end $$;
 
 -- A session opened offline is known by the id that its device gave it, until the device has learnt the real one.
 create function internal.known_session(_given text, _branch_id uuid) returns uuid
-language sql stable set search_path = public as $$
-  select id from cash_register_sessions
-  where branch_id = _branch_id and (id::text = _given or client_session_id = _given)
-$$;
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from cash_register_sessions
+    where branch_id = _branch_id
+      and (client_session_id = _given
+        or id = case when _given ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then _given::uuid end)
+    limit 1
+  );
+end $$;
 
 -- What doesn't agree in the sale, as text; null when all is well. The goods and the money have changed hands, so
 -- the sale is kept as the till made it, and says so.
 create function internal.sale_differences(_item jsonb, _total numeric, _reductions numeric) returns text
-language sql immutable as $$
-  with sums as (
-    select
-      (select coalesce(sum((line ->> 'subtotal')::numeric), 0)
-       from jsonb_array_elements(_item -> 'sale_items') as line) - _reductions as goods,
-      (select coalesce(sum((part ->> 'amount')::numeric), 0)
-       from jsonb_array_elements(_item -> 'pos_payments') as part) as paid
-  )
-  select format('Amounts differ: total R%s, goods R%s, paid R%s', _total, round(goods, 2), round(paid, 2))
-  from sums
+language plpgsql immutable as $$
+declare
+  _goods constant numeric := (
+    select coalesce(sum((line ->> 'subtotal')::numeric), 0) - _reductions
+    from jsonb_array_elements(_item -> 'sale_items') as line);
+  _paid constant numeric := (
+    select coalesce(sum((part ->> 'amount')::numeric), 0)
+    from jsonb_array_elements(_item -> 'pos_payments') as part);
+begin
   -- Older tills rounded each line for itself.
-  where abs(goods - _total) > 0.01 or abs(paid - _total) > 0.01
-$$;
+  if abs(_goods - _total) > 0.01 or abs(_paid - _total) > 0.01 then
+    return format('Amounts differ: total R%s, goods R%s, paid R%s', _total, round(_goods, 2), round(_paid, 2));
+  end if;
+  return null;
+end $$;
 
 -- Writes a sale that a terminal sends, with all of its rows. Every row brings its id, so what an earlier attempt
 -- has written, on whichever road, stays as it is and the rest is added. The header is completed last: stock, late

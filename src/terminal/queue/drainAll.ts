@@ -3,6 +3,7 @@ import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { chargePatronAccountViaProxy } from '../proxy/charges'
+import { syncPendingSessions } from '../sessions/syncSessions'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
 import { notePending } from './pendingHint'
@@ -19,6 +20,7 @@ const NOTHING: SyncCounts = { synced: 0, failed: 0 }
  * were made in, and a day end closes over all of them. Whoever adds a kind of operation adds its uploader here.
  */
 const STAGES = {
+  sessions: syncPendingSessions,
   sales: uploadQueuedSales,
   closures: syncQueuedClosures,
   accountCharges: async () => {
@@ -54,6 +56,7 @@ export function drainAll(): Promise<DrainReport> {
 async function drain(): Promise<DrainReport> {
   const report: DrainReport = {
     online: await probeConnectivity(PROBE),
+    sessions: NOTHING,
     sales: { ...NOTHING, needsReview: 0 },
     closures: NOTHING,
     accountCharges: NOTHING,

@@ -89,12 +89,19 @@ it.each([
 
 it('keeps the shifts of an outage apart, and the till in the last one', async () => {
   const { branchId, terminalId } = tenant
+  // Its day end waits on the device too, and is sent after the sales.
+  await backend.context.db.query(
+    `insert into cash_register_sessions (branch_id, terminal_id, opening_balance, opened_at)
+     values ($1, $2, 250, now() - interval '1 day')`,
+    [branchId, terminalId],
+  )
   const morning = await openShift(300)
   await closeCachedOpenSession(branchId, terminalId, { closing_balance: 1200, expected_balance: 1210 })
   expect(await findOpenLocalSession(branchId, terminalId)).toBeNull()
   const evening = await openShift(500)
   await syncPendingSessions()
   expect(await sessionsOnline()).toMatchObject([
+    { status: 'open', opening_balance: 250 },
     { status: 'closed', opening_balance: 300, closing_balance: 1200 },
     { status: 'open', opening_balance: 500 },
   ])

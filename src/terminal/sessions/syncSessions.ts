@@ -4,9 +4,9 @@ import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { safeTradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '../lastStaff'
-import type { OpenCashSessionReply } from '../proxy/actions'
+import type { OpenCashSessionReply, SessionClosing } from '../proxy/actions'
 import { readQueue } from '../queue/queueRecords'
-import { isPassing, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
+import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { askTerminalProxy } from '../terminalProxy'
 import { isCashSession, type OfflineCashSession } from './offlineCashSessions'
@@ -68,9 +68,7 @@ async function open(session: OfflineCashSession, userId: string): Promise<OpenCa
     openingBalance,
     clientSessionId: session.client_session_id,
     openedAt: session.opened_at,
-    closedAt: session.status === 'closed' ? session.closed_at : null,
-    closingBalance: session.closing_balance,
-    expectedBalance: session.expected_balance,
+    closing: closingOf(session),
   }
   const terminalAuth = terminalId && getTerminalAuth({ madeAt: { terminalId, branchId } })
   if (terminalAuth) {
@@ -94,6 +92,16 @@ async function open(session: OfflineCashSession, userId: string): Promise<OpenCa
   })
 }
 
+const closingOf = ({ status, closed_at, ...session }: OfflineCashSession): SessionClosing | null =>
+  status === 'closed' && closed_at
+    ? {
+        closed_at,
+        closing_balance: session.closing_balance,
+        expected_balance: session.expected_balance,
+        variance: session.variance,
+      }
+    : null
+
 async function isSignedIn(): Promise<boolean> {
   const { data } = await backendClient.auth.getSession()
   return data.session !== null
@@ -103,7 +111,7 @@ async function noteFailure(session: OfflineCashSession, error: unknown): Promise
   const message = (error as Error | null)?.message || 'sync failed'
   console.warn('[offlineCashSessions] session not uploaded', session.id, message)
   // A line that breaks is no fault of the session, and isn't counted against it.
-  const attempts = isPassing(error) ? 0 : 1
+  const attempts = isNoConnection(error) ? 0 : 1
   await offlineStorage
     .update<OfflineCashSession>(
       STORES.PENDING_SALES,

@@ -1,8 +1,10 @@
+// Web standards only: the backend derives the roster's verifiers with it too.
+
 /**
- * Staff codes have four to eight digits, so whoever copies a device's storage can try them all: 10,000 guesses at a
- * tenth of a second each hold him up for a quarter of an hour, and a waiter at the till for one tenth.
+ * A code has four digits, so whoever steals a till finds them all by trying; this makes each try cost some 100 ms on
+ * a till's processor, and more would keep a cashier waiting at an offline sign-in.
  */
-const ITERATIONS = 600_000
+export const CODE_ITERATIONS = 200_000
 const SALT_BYTES = 16
 const VERIFIER_BITS = 256
 
@@ -14,7 +16,7 @@ export interface CodeSalt {
 
 export const newCodeSalt = (): CodeSalt => ({
   waiter_code_salt: toHex(crypto.getRandomValues(new Uint8Array(SALT_BYTES))),
-  waiter_code_iterations: ITERATIONS,
+  waiter_code_iterations: CODE_ITERATIONS,
 })
 
 /** The verifier of a code: what a device may keep in its place. */

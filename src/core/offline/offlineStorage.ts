@@ -1,0 +1,330 @@
+import { type IDBPDatabase, openDB } from 'idb'
+import { withTimeout } from '@/shared/withTimeout'
+
+const OFFLINE_DB_NAME = 'tillora_offline'
+const OFFLINE_DB_VERSION = 8
+const OFFLINE_REPAIR_VERSION_KEY = 'tillora_offline_repair_version'
+
+/**
+ * Opening takes some 10 ms. Longer than this means that another window holds on to the database, and a till must
+ * learn that it can't write while the customer still stands there.
+ */
+const OPEN_LIMIT_MS = 5000
+
+const SCHEMA = {
+  PENDING_SALES: { name: 'pending_sales', key: 'id', indexes: ['created_at', 'branch_id'] },
+  PRODUCTS_CACHE: { name: 'products_cache', key: 'id', indexes: ['branch_id', 'cached_at'] },
+  BRANCH_DATA: { name: 'branch_data', key: 'branch_id', indexes: [] },
+  RECEIPT_TEMPLATES: { name: 'receipt_templates', key: 'id', indexes: ['customer_id'] },
+  KITCHEN_TICKETS: {
+    name: 'kitchen_tickets',
+    key: 'client_ticket_id',
+    indexes: ['client_sale_id', 'status', 'created_at'],
+  },
+  SYNC_EVENTS: { name: 'sync_events', key: 'id', indexes: ['entity_type', 'status', 'updated_at'] },
+  USERS_CACHE: { name: 'users_cache', key: 'user_id', indexes: ['customer_id', 'branch_id', 'cached_at'] },
+  SALES_HISTORY: { name: 'sales_history', key: 'id', indexes: ['branch_id', 'trading_date', 'created_at'] },
+  SALE_ITEMS_HISTORY: { name: 'sale_items_history', key: 'sale_id', indexes: [] },
+  PAYMENT_LEGS: { name: 'payment_legs', key: 'id', indexes: ['sale_id'] },
+  DRAWER_PAYOUTS_CACHE: {
+    name: 'drawer_payouts_cache',
+    key: 'id',
+    indexes: ['branch_id', 'terminal_id', 'trading_date'],
+  },
+  DAY_END_CLOSURES_CACHE: {
+    name: 'day_end_closures_cache',
+    key: 'id',
+    indexes: ['branch_id', 'trading_date'],
+  },
+  CASH_SESSIONS_CACHE: {
+    name: 'cash_sessions_cache',
+    key: 'id',
+    indexes: ['branch_id', 'terminal_id', 'status'],
+  },
+  CASH_RECON_CACHE: { name: 'cash_recon_cache', key: 'id', indexes: ['session_id', 'created_at'] },
+  CATALOG_EXTRAS: { name: 'catalog_extras', key: 'key', indexes: ['branch_id', 'entity', 'cached_at'] },
+  PATRON_POINTS_CACHE: {
+    name: 'patron_points_cache',
+    key: 'patron_id',
+    indexes: ['customer_id', 'updated_at'],
+  },
+  PATRON_ACCOUNT_BALANCE_CACHE: {
+    name: 'patron_account_balance_cache',
+    key: 'patron_id',
+    indexes: ['customer_id', 'updated_at'],
+  },
+  LOYALTY_PENDING_QUEUE: {
+    name: 'loyalty_pending_queue',
+    key: 'client_id',
+    indexes: ['patron_id', 'status', 'created_at'],
+  },
+  VOUCHER_REDEMPTION_CACHE: {
+    name: 'voucher_redemption_cache',
+    key: 'voucher_code',
+    indexes: ['status', 'redeemed_at_local'],
+  },
+  TERMINAL_SHIFT_CLOSURES: {
+    name: 'terminal_shift_closures_cache',
+    key: 'client_closure_id',
+    indexes: ['branch_id', 'terminal_id', 'trading_date', 'status'],
+  },
+  DAY_END_TOMBSTONES: {
+    name: 'day_end_tombstones_cache',
+    key: 'key',
+    indexes: ['branch_id', 'trading_date', 'created_at'],
+  },
+} as const
+
+type Schema = typeof SCHEMA
+export type StoreName = Schema[keyof Schema]['name']
+
+export const STORES = Object.fromEntries(
+  Object.entries(SCHEMA).map(([constant, { name }]) => [constant, name]),
+) as { [Constant in keyof Schema]: Schema[Constant]['name'] }
+
+/** Without these a terminal can't close a sale or a day: a database that lacks one is repaired before use. */
+const REPAIR_SET: StoreName[] = [
+  STORES.PENDING_SALES,
+  STORES.DAY_END_CLOSURES_CACHE,
+  STORES.TERMINAL_SHIFT_CLOSURES,
+  STORES.DAY_END_TOMBSTONES,
+]
+
+/** What waits here exists nowhere else. Everything in the other stores can be fetched or worked out again. */
+const ONLY_COPY = new Set<StoreName>([
+  STORES.PENDING_SALES,
+  STORES.TERMINAL_SHIFT_CLOSURES,
+  STORES.LOYALTY_PENDING_QUEUE,
+  STORES.VOUCHER_REDEMPTION_CACHE,
+])
+
+type Connection = IDBPDatabase
+type WritableStore = ReturnType<typeof writeTransaction>['store']
+type OfflineRecord = object
+
+function storedVersion(): number {
+  try {
+    const version = Number(localStorage.getItem(OFFLINE_REPAIR_VERSION_KEY))
+    return Number.isSafeInteger(version) ? version : 0
+  } catch {
+    return 0
+  }
+}
+
+const requestedVersion = () => Math.max(OFFLINE_DB_VERSION, storedVersion())
+
+function rememberVersion(version: number): void {
+  if (version <= requestedVersion()) return
+  try {
+    localStorage.setItem(OFFLINE_REPAIR_VERSION_KEY, String(version))
+  } catch {
+    // The next start then finds a newer database than it asks for, and takes it as it is.
+  }
+}
+
+/** Makes the next opening go through an upgrade, which creates what is missing. */
+export function requestIndexedDBRepair(): void {
+  rememberVersion(requestedVersion() + 1)
+}
+
+/** An upgrade only ever adds: whatever state the database is in, unsent sales may still be in it. */
+function createMissingStores(db: Connection): void {
+  for (const { name, key, indexes } of Object.values(SCHEMA)) {
+    if (db.objectStoreNames.contains(name)) continue
+    const store = db.createObjectStore(name, { keyPath: key, autoIncrement: name === STORES.PENDING_SALES })
+    for (const field of indexes) store.createIndex(field, field)
+  }
+}
+
+export async function initOfflineDB(version = requestedVersion()): Promise<Connection> {
+  try {
+    const db = await openDB(OFFLINE_DB_NAME, version, { upgrade: createMissingStores })
+    rememberVersion(db.version)
+    return db
+  } catch (error) {
+    if (!isNamed(error, 'VersionError')) throw error
+    // A repair once raised the version, and the note of it is gone. The sales in it are not.
+    const db = await openDB(OFFLINE_DB_NAME)
+    rememberVersion(db.version)
+    return db
+  }
+}
+
+const isNamed = (error: unknown, name: string) => (error as Error | null)?.name === name
+
+const isStoreMissing = (error: unknown) => isNamed(error, 'NotFoundError')
+
+const isConnectionLost = (error: unknown) =>
+  isNamed(error, 'InvalidStateError') ||
+  /connection.*(closing|closed|lost)/i.test(String((error as Error | null)?.message))
+
+function writeTransaction(db: Connection, store: StoreName) {
+  // Browsers call a write done before it is on the disk, and a power cut takes it back.
+  const durability = ONLY_COPY.has(store) ? 'strict' : 'relaxed'
+  return db.transaction(store, 'readwrite', { durability })
+}
+
+/** All of the work is kept, or none of it. */
+async function write<Result>(
+  db: Connection,
+  store: StoreName,
+  work: (store: WritableStore) => Promise<Result>,
+): Promise<Result> {
+  const transaction = writeTransaction(db, store)
+  try {
+    const [result] = await Promise.all([work(transaction.store), transaction.done])
+    return result
+  } catch (error) {
+    try {
+      transaction.abort()
+    } catch {
+      // It has ended by itself.
+    }
+    throw error
+  }
+}
+
+async function putAll(store: WritableStore, records: readonly OfflineRecord[]): Promise<void> {
+  // Async, so that a record that can't be stored fails beside the others, and none of theirs goes unheard.
+  await Promise.all(records.map(async (record) => store.put(record)))
+}
+
+async function deleteMatching(store: WritableStore, index: string, value: IDBValidKey): Promise<number> {
+  const keys = await store.index(index).getAllKeys(value)
+  await Promise.all(keys.map((key) => store.delete(key)))
+  return keys.length
+}
+
+let askedToPersist = false
+
+/** On a full disk browsers throw away whole sites, unsent sales included, unless a site has asked them not to. */
+function askToPersist(): void {
+  if (askedToPersist) return
+  askedToPersist = true
+  navigator.storage?.persist?.().catch(() => {})
+}
+
+/** The terminal's local database. It repairs and reopens itself, and never deletes what it can't read. */
+export class OfflineStorage {
+  private dbPromise: Promise<Connection> | null = null
+  private activeDb: Connection | null = null
+
+  constructor() {
+    // Every operation that needs the database meets the failure itself.
+    this.openDB().catch(() => {})
+  }
+
+  get<T = OfflineRecord>(store: StoreName, key: IDBValidKey): Promise<T | undefined> {
+    return this.withRetry((db) => db.get(store, key))
+  }
+
+  getAll<T = OfflineRecord>(store: StoreName): Promise<T[]> {
+    return this.withRetry((db) => db.getAll(store))
+  }
+
+  getByIndex<T = OfflineRecord>(store: StoreName, index: string, value: IDBValidKey): Promise<T[]> {
+    return this.withRetry((db) => db.getAllFromIndex(store, index, value))
+  }
+
+  /** Both bounds belong to the range; without an upper one it has no end. */
+  getByRange<T = OfflineRecord>(
+    store: StoreName,
+    index: string,
+    lower: IDBValidKey,
+    upper?: IDBValidKey | null,
+  ): Promise<T[]> {
+    const openEnded = upper === undefined || upper === null || upper === ''
+    const range = openEnded ? IDBKeyRange.lowerBound(lower) : IDBKeyRange.bound(lower, upper)
+    return this.withRetry((db) => db.getAllFromIndex(store, index, range))
+  }
+
+  async set(store: StoreName, record: OfflineRecord): Promise<void> {
+    if (ONLY_COPY.has(store)) askToPersist()
+    await this.withRetry((db) => write(db, store, (target) => target.put(record)))
+  }
+
+  delete(store: StoreName, key: IDBValidKey): Promise<void> {
+    return this.withRetry((db) => write(db, store, (target) => target.delete(key)))
+  }
+
+  clear(store: StoreName): Promise<void> {
+    return this.withRetry((db) => write(db, store, (target) => target.clear()))
+  }
+
+  async bulkSet(store: StoreName, records: readonly OfflineRecord[]): Promise<void> {
+    if (records.length === 0) return
+    await this.withRetry((db) => write(db, store, (target) => putAll(target, records)))
+  }
+
+  deleteByIndex(store: StoreName, index: string, value: IDBValidKey): Promise<number> {
+    return this.withRetry((db) => write(db, store, (target) => deleteMatching(target, index, value)))
+  }
+
+  /** Swaps the old records for the new at once: a till that loses power half-way still has a catalogue. */
+  replaceByIndex(
+    store: StoreName,
+    index: string,
+    value: IDBValidKey,
+    records: readonly OfflineRecord[],
+  ): Promise<{ removed: number; added: number }> {
+    return this.withRetry((db) =>
+      write(db, store, async (target) => {
+        const removed = await deleteMatching(target, index, value)
+        await putAll(target, records)
+        return { removed, added: records.length }
+      }),
+    )
+  }
+
+  private openDB(version?: number): Promise<Connection> {
+    const opening = this.connect(version)
+    this.dbPromise = opening
+    opening.catch(() => {
+      if (this.dbPromise === opening) this.dbPromise = null
+    })
+    return opening
+  }
+
+  private async connect(version?: number): Promise<Connection> {
+    let db = await initOfflineDB(version)
+    const missing = REPAIR_SET.filter((store) => !db.objectStoreNames.contains(store))
+    if (missing.length > 0) {
+      console.warn(`[offlineStorage] schema repair required: ${missing.join(', ')}`)
+      db.close()
+      db = await initOfflineDB(db.version + 1)
+    }
+    this.activeDb = db
+    // Another window may want to upgrade, and waits until this one lets go.
+    for (const event of ['versionchange', 'close', 'abort'] as const) {
+      db.addEventListener(event, () => this.drop(db))
+    }
+    return db
+  }
+
+  private drop(db: Connection): void {
+    db.close()
+    if (this.activeDb !== db) return
+    this.activeDb = null
+    this.dbPromise = null
+  }
+
+  private getDB(version?: number): Promise<Connection> {
+    return withTimeout(this.dbPromise ?? this.openDB(version), OPEN_LIMIT_MS, 'opening the local database')
+  }
+
+  private async withRetry<Result>(operation: (db: Connection) => Promise<Result>): Promise<Result> {
+    let db: Connection | undefined
+    try {
+      db = await this.getDB()
+      return await operation(db)
+    } catch (error) {
+      const damaged = isStoreMissing(error)
+      if (!damaged && !isConnectionLost(error)) throw error
+      if (damaged) requestIndexedDBRepair()
+      if (db) this.drop(db)
+      return operation(await this.getDB(damaged && db ? db.version + 1 : undefined))
+    }
+  }
+}
+
+export const offlineStorage = new OfflineStorage()

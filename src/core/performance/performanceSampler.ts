@@ -1,0 +1,94 @@
+import { backendClient } from '../backendClient'
+import { currentRoute } from '../shell/currentRoute'
+
+/** Failures are all kept. Of the slow successes one in a thousand tells enough, at a thousandth of the rows. */
+const SLOW_MS = 800
+const SAMPLE_RATE = 0.001
+const FLUSH_AFTER_MS = 60_000
+const BATCH_SIZE = 100
+const NAME_LENGTH = 120
+
+/** Timing these would make requests about requests. */
+const UNTIMED = /performance_metrics|\/auth\/v1\/health/
+
+export interface PerformanceSample {
+  metric_type: string
+  name: string
+  duration_ms: number
+  status_code?: number
+  success: boolean
+  route?: string
+}
+
+const samples: PerformanceSample[] = []
+let flushTimer: ReturnType<typeof setTimeout> | undefined
+let installed = false
+
+/** Times every request of the page. The request itself passes through untouched. */
+export function installRequestTiming(): void {
+  if (installed) return
+  installed = true
+  const request = window.fetch
+  window.fetch = async (...args) => {
+    const startedAt = performance.now()
+    const [target] = args
+    const address = target instanceof Request ? target.url : String(target)
+    const finish = (status?: number) => {
+      if (UNTIMED.test(address)) return
+      recordPerformanceSample({
+        metric_type: 'api',
+        name: nameOf(address),
+        duration_ms: performance.now() - startedAt,
+        status_code: status,
+        success: status !== undefined && status < 400,
+      })
+    }
+    try {
+      const response = await request(...args)
+      finish(response.status)
+      return response
+    } catch (error) {
+      finish()
+      throw error
+    }
+  }
+  window.addEventListener('pagehide', () => void flushPerformanceSamples())
+}
+
+/** Without the query: it may carry keys and names. */
+function nameOf(address: string): string {
+  let name = address
+  try {
+    const { host, pathname } = new URL(address, window.location.origin)
+    name = host + pathname
+  } catch {
+    // An address that makes no sense is worth seeing as it was written.
+  }
+  return name.slice(0, NAME_LENGTH)
+}
+
+export function recordPerformanceSample(sample: PerformanceSample): void {
+  if (sample.success && (sample.duration_ms < SLOW_MS || Math.random() > SAMPLE_RATE)) return
+  samples.push(sample)
+  if (samples.length >= BATCH_SIZE) void flushPerformanceSamples()
+  else flushTimer ??= setTimeout(flushPerformanceSamples, FLUSH_AFTER_MS)
+}
+
+/** Sends what has gathered, when somebody is signed in. Samples that can't be sent are not worth keeping. */
+export async function flushPerformanceSamples(): Promise<void> {
+  clearTimeout(flushTimer)
+  flushTimer = undefined
+  const batch = samples.splice(0, BATCH_SIZE)
+  if (batch.length === 0) return
+  try {
+    const { data } = await backendClient.auth.getSession()
+    if (!data.session) {
+      samples.length = 0
+      return
+    }
+    const rows = batch.map((sample) => ({ ...sample, route: sample.route ?? currentRoute(), context: null }))
+    await backendClient.from('performance_metrics').insert(rows)
+  } catch {
+    // Measuring must never be what a user notices.
+  }
+}

@@ -1,0 +1,114 @@
+import { notify } from '@/ui/toast'
+import { currentRoute } from '../shell/currentRoute'
+import { isDesktop } from '../shell/platform'
+
+const FIRST_CHECK_MS = 5000
+const CHECK_EVERY_MS = 5 * 60_000
+/** Nobody has touched the device for this long: nobody minds that it reloads. */
+const IDLE_MS = 5 * 60_000
+
+/** Nothing is lost when one of these reloads. */
+const SAFE_ROUTES = ['/', '/auth', '/terminal-login', '/desktop-update', '/install']
+
+const INPUT_EVENTS = ['mousemove', 'mousedown', 'keydown', 'touchstart', 'pointerdown', 'wheel']
+
+let started = false
+let lastInput = performance.now()
+/** The build that this page came from, as far as the page can tell. */
+let baseline: string | null = null
+let announced: string | null = null
+
+/** Looks for a new build of the application and moves to it as soon as that disturbs nobody. */
+export function startVersionCheck(): void {
+  if (started || typeof window === 'undefined' || !/^https?:$/.test(window.location.protocol)) return
+  // A frame is reloaded by the page around it.
+  if (window.self !== window.top) return
+  started = true
+  for (const event of INPUT_EVENTS) {
+    window.addEventListener(event, noteInput, { capture: true, passive: true })
+  }
+  setTimeout(checkForNewVersion, FIRST_CHECK_MS)
+  setInterval(checkForNewVersion, CHECK_EVERY_MS)
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'visible') checkForNewVersion()
+  })
+}
+
+function noteInput(): void {
+  lastInput = performance.now()
+}
+
+async function checkForNewVersion(): Promise<void> {
+  const published = await publishedSignature()
+  if (!published) return
+  baseline ??= published
+  if (published === baseline) return
+  console.log('[VersionCheck] New version detected.')
+  if (isDesktop() || isTill()) announceNewVersion(published)
+  // The server has just answered, so the page will come back.
+  if (mayReload()) window.location.reload()
+}
+
+/** The names of the built files carry their content, so a new build has other names. */
+async function publishedSignature(): Promise<string | null> {
+  try {
+    const response = await fetch(`${window.location.origin}/?_vc=${Date.now()}`, {
+      cache: 'no-store',
+      headers: { 'Cache-Control': 'no-cache, no-store, must-revalidate', Pragma: 'no-cache' },
+    })
+    if (!response.ok) return null
+    return assetSignature(await response.text())
+  } catch {
+    return null
+  }
+}
+
+export function assetSignature(html: string): string {
+  return (html.match(/\/assets\/[^"'\s)]+/g) ?? []).sort().join('|')
+}
+
+function announceNewVersion(signature: string): void {
+  if (signature === announced) return
+  announced = signature
+  window.dispatchEvent(new CustomEvent('tillora:new-js-version', { detail: { hash: signature } }))
+  notify('Tillora update available', {
+    description: 'A new version is ready. Finish the current sale, then tap Update now.',
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: 'Update now', onClick: () => window.location.reload() },
+  })
+}
+
+const route = () => currentRoute().toLowerCase()
+const isTill = () => route() === '/pos'
+const isIdle = () => performance.now() - lastInput >= IDLE_MS
+
+function isSafeRoute(): boolean {
+  return SAFE_ROUTES.includes(route()) || route().startsWith('/legal/')
+}
+
+export function mayReload(): boolean {
+  if (isEditing()) {
+    console.log('[VersionCheck] User is typing, deferring refresh')
+    return false
+  }
+  if (isDesktop()) {
+    if (!isSafeRoute() || !isIdle()) return false
+    console.log('[VersionCheck] Desktop safe-to-reload gate satisfied — reloading.')
+    return true
+  }
+  if (isTill()) return false
+  // Customers order here by themselves, without anybody who could tap "Update now".
+  return route() !== '/kiosk' || isIdle()
+}
+
+/** A half-filled form is lost by a reload, also while a list or a button in it has the focus. */
+function isEditing(): boolean {
+  const focused = document.activeElement
+  return (
+    focused instanceof HTMLInputElement ||
+    focused instanceof HTMLTextAreaElement ||
+    (focused instanceof HTMLElement && focused.isContentEditable) ||
+    document.querySelector('[role="dialog"][data-state="open"], [role="alertdialog"][data-state="open"]') !==
+      null
+  )
+}

@@ -1,0 +1,44 @@
+import type { ReactNode } from 'react'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+
+type TabbedSection = {
+  value: string
+  label: string
+  icon?: ReactNode
+  badge?: string | number
+  content: ReactNode
+}
+
+type TabbedSectionsProps = {
+  tabs: readonly TabbedSection[]
+  defaultValue?: string
+  value?: string
+  onValueChange?: (value: string) => void
+  className?: string
+}
+
+/** Only the open section is mounted: it starts afresh when it is opened again. */
+export function TabbedSections({ tabs, defaultValue, ...props }: TabbedSectionsProps) {
+  return (
+    <Tabs defaultValue={defaultValue ?? tabs[0]?.value} {...props}>
+      <TabsList>
+        {tabs.map(({ value, label, icon, badge }) => (
+          <TabsTrigger key={value} value={value}>
+            {icon}
+            {label}
+            {badge !== undefined && (
+              <span className="min-w-5 rounded-full bg-primary/10 px-1.5 py-0.5 text-center font-bold text-primary text-xs leading-4 tabular-nums">
+                {badge}
+              </span>
+            )}
+          </TabsTrigger>
+        ))}
+      </TabsList>
+      {tabs.map(({ value, content }) => (
+        <TabsContent key={value} value={value}>
+          {content}
+        </TabsContent>
+      ))}
+    </Tabs>
+  )
+}

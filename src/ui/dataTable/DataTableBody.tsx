@@ -1,0 +1,134 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { DataColumn } from '@/ui/dataTable/columns'
+import { DataTableRow } from '@/ui/dataTable/DataTableRow'
+
+// Short lists are drawn whole: the browser's own search finds everything in them.
+const VIRTUAL_FROM = 200
+// Rows drawn above and below the view. A turn of the wheel moves some three rows a frame.
+const OVERSCAN = 10
+
+const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
+
+type DataTableBodyProps<Row> = {
+  rows: readonly Row[]
+  rowId: (row: Row) => string
+  rowHeight: number
+  columns: readonly DataColumn<Row>[]
+  details: readonly DataColumn<Row>[]
+  onRowClick?: (row: Row) => void
+  selected?: ReadonlySet<string>
+  onToggle: (row: Row) => void
+}
+
+export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
+  const { rows, rowId, rowHeight, columns, details, onRowClick, selected, onToggle } = props
+  const body = useRef<HTMLTableSectionElement>(null)
+  // The row that Tab reaches, by its id, so that it is the same one after a reload.
+  const [activeId, setActiveId] = useState<string>()
+  const active = Math.max(
+    0,
+    rows.findIndex((row) => rowId(row) === activeId),
+  )
+
+  // Found from inside: React hands out the outer element's ref only after this component has mounted.
+  function scroller(): HTMLElement | null {
+    return body.current?.closest('table')?.parentElement ?? null
+  }
+
+  const virtual = rows.length >= VIRTUAL_FROM
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    enabled: virtual,
+    getScrollElement: scroller,
+    estimateSize: () => rowHeight,
+    overscan: OVERSCAN,
+    // The row that has the focus stays, or scrolling it away would lose the focus.
+    rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
+  })
+  const drawn = virtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
+
+  /** What the header and the footer leave to the rows. */
+  function viewHeight(): number {
+    const table = body.current?.closest('table')
+    const covered = (table?.tHead?.offsetHeight ?? 0) + (table?.tFoot?.offsetHeight ?? 0)
+    return (scroller()?.clientHeight ?? 0) - covered
+  }
+
+  function moveTo(wanted: number) {
+    const element = scroller()
+    const index = Math.min(Math.max(wanted, 0), rows.length - 1)
+    if (!element) return
+    const top = index * rowHeight
+    const bottom = top + rowHeight - viewHeight()
+    if (top < element.scrollTop) element.scrollTop = top
+    else if (bottom > element.scrollTop) element.scrollTop = bottom
+    flushSync(() => setActiveId(rowId(rows[index]!)))
+    body.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true })
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    const at = event.target as HTMLElement
+    const index = Number(at.dataset.index)
+    // Keys typed into a control inside a row belong to that control.
+    if (at.parentElement !== body.current || Number.isNaN(index)) return
+    const page = Math.max(1, Math.floor(viewHeight() / rowHeight) - 1)
+    const actions: Record<string, () => void> = {
+      ArrowDown: () => moveTo(index + 1),
+      ArrowUp: () => moveTo(index - 1),
+      PageDown: () => moveTo(index + page),
+      PageUp: () => moveTo(index - page),
+      Home: () => moveTo(0),
+      End: () => moveTo(rows.length - 1),
+      Enter: () => onRowClick?.(rows[index]!),
+      ' ': () => selected && onToggle(rows[index]!),
+    }
+    const action = actions[event.key]
+    if (!action || event.ctrlKey || event.metaKey || event.altKey) return
+    event.preventDefault()
+    action()
+  }
+
+  function onClick(event: MouseEvent<HTMLElement>) {
+    const at = event.target as HTMLElement
+    // Dialogs and menus opened from a cell pass their clicks up here, though they lie outside.
+    const element = body.current?.contains(at) && at.closest<HTMLElement>('[data-index]')
+    const row = element && rows[Number(element.dataset.index)]
+    if (!row) return
+    if (at.closest('[data-select]')) onToggle(row)
+    else if (!at.closest(CONTROLS)) onRowClick?.(row)
+  }
+
+  return (
+    <tbody
+      ref={body}
+      className="relative block"
+      style={{ height: rows.length * rowHeight }}
+      onKeyDown={onKeyDown}
+      onClick={onClick}
+      onFocus={(event) => {
+        const index = (event.target as HTMLElement).closest<HTMLElement>('[data-index]')?.dataset.index
+        const row = body.current?.contains(event.target) && rows[Number(index)]
+        if (row) setActiveId(rowId(row))
+      }}
+    >
+      {drawn.map((index) => {
+        const row = rows[index]!
+        return (
+          <DataTableRow
+            key={rowId(row)}
+            row={row}
+            index={index}
+            height={rowHeight}
+            columns={columns}
+            details={details}
+            reachable={index === active}
+            clickable={onRowClick !== undefined}
+            selected={selected?.has(rowId(row))}
+          />
+        )
+      })}
+    </tbody>
+  )
+}

@@ -1,0 +1,32 @@
+import { cn } from '@/ui/cn'
+import type { DataColumn } from '@/ui/dataTable/columns'
+
+type DataTableFooterProps<Row> = {
+  rows: readonly Row[]
+  columns: readonly DataColumn<Row>[]
+  selectable: boolean
+}
+
+/** Totals stay in sight at the foot of the list. */
+export function DataTableFooter<Row>({ rows, columns, selectable }: DataTableFooterProps<Row>) {
+  if (!columns.some((column) => column.footer)) return null
+  return (
+    <tfoot className="sticky block bottom-0 z-20">
+      <tr className="grid h-row grid-cols-(--columns) bg-muted font-semibold">
+        {selectable && <td className="sticky left-0 z-10 border-t bg-inherit" />}
+        {columns.map((column, place) => (
+          <td
+            key={column.key}
+            className={cn(
+              'truncate border-t bg-inherit content-center px-3',
+              column.numeric && 'text-right tabular-nums',
+              place === 0 && ['sticky z-10', selectable ? 'left-10' : 'left-0'],
+            )}
+          >
+            {column.footer?.(rows)}
+          </td>
+        ))}
+      </tr>
+    </tfoot>
+  )
+}

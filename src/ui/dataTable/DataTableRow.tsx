@@ -1,0 +1,99 @@
+import { Check } from 'lucide-react'
+import { memo, type ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+import { cellContent, type DataColumn } from '@/ui/dataTable/columns'
+
+type DataTableRowProps<Row> = {
+  row: Row
+  index: number
+  height: number
+  columns: readonly DataColumn<Row>[]
+  /** Columns that a phone shows in small print under the first one. */
+  details: readonly DataColumn<Row>[]
+  reachable: boolean
+  clickable: boolean
+  selected: boolean | undefined
+}
+
+function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn<Row>[] }) {
+  return (
+    <div className="truncate text-muted-foreground text-xs">
+      {details.map((column, index) => (
+        <span key={column.key}>
+          {index > 0 && ' · '}
+          <span className="sr-only">{column.header}: </span>
+          {cellContent(column, row)}
+        </span>
+      ))}
+    </div>
+  )
+}
+
+type CellProps<Row> = { row: Row; column: DataColumn<Row>; className?: string; children?: ReactNode }
+
+function Cell<Row>({ row, column, className, children }: CellProps<Row>) {
+  const content = cellContent(column, row)
+  return (
+    <td
+      className={cn('content-center truncate px-3', column.numeric && 'text-right tabular-nums', className)}
+      title={typeof content === 'string' ? content : undefined}
+    >
+      {children ? <div className="truncate">{content}</div> : content}
+      {children}
+    </td>
+  )
+}
+
+/** What a checkbox looks like. The row itself says whether it is selected, and takes the click and the key. */
+function CheckMark({ checked }: { checked: boolean }) {
+  return (
+    <span
+      className={cn(
+        'grid size-4.5 place-items-center rounded-[0.3rem] border border-mark text-primary-foreground till:size-6',
+        checked && 'border-transparent bg-primary',
+      )}
+    >
+      {checked && <Check aria-hidden="true" className="size-3.5 stroke-3 till:size-4.5" />}
+    </span>
+  )
+}
+
+function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
+  const { row, index, height, columns, details, reachable, clickable, selected } = props
+  return (
+    <tr
+      aria-rowindex={index + 2}
+      aria-selected={selected}
+      data-index={index}
+      tabIndex={reachable ? 0 : -1}
+      style={{ height, top: index * height }}
+      className={cn(
+        // Contained, so that a new row doesn't lay out the others again.
+        'absolute inset-x-0 grid grid-cols-(--columns) bg-card contain-strict',
+        '-outline-offset-2 outline-ring focus-visible:outline-2',
+        index > 0 && '*:border-t',
+        clickable && 'cursor-pointer hover:bg-muted',
+        selected && 'bg-accent hover:bg-accent',
+      )}
+    >
+      {selected !== undefined && (
+        <td data-select className="sticky left-0 z-10 content-center bg-inherit px-3">
+          <CheckMark checked={selected} />
+        </td>
+      )}
+      {columns.map((column, place) => (
+        <Cell
+          key={column.key}
+          row={row}
+          column={column}
+          className={place === 0 ? cn('sticky z-10 bg-inherit', selected === undefined ? 'left-0' : 'left-10') : ''}
+        >
+          {place === 0 && details.length > 0 && <Details row={row} details={details} />}
+        </Cell>
+      ))}
+    </tr>
+  )
+}
+
+/** Rows that stay on screen while the list scrolls aren't drawn again. */
+export const DataTableRow = memo(DataTableRowView) as typeof DataTableRowView

@@ -1,0 +1,33 @@
+import { cn } from '@/ui/cn'
+import type { DataColumn } from '@/ui/dataTable/columns'
+import { Skeleton } from '@/ui/Skeleton'
+
+const ROWS = [0, 1, 2, 3, 4, 5, 6, 7]
+
+/** Bars as long as words are, so that the list seems to be there already. */
+const LENGTHS = ['w-3/5', 'w-4/5', 'w-1/2', 'w-2/3']
+
+type DataTableSkeletonProps<Row> = {
+  columns: readonly DataColumn<Row>[]
+  selectable: boolean
+  rowHeight: number
+}
+
+export function DataTableSkeleton<Row>({ columns, selectable, rowHeight }: DataTableSkeletonProps<Row>) {
+  return (
+    <tbody aria-hidden="true" className="block">
+      {ROWS.map((row) => (
+        <tr key={row} style={{ height: rowHeight }} className={cn('grid grid-cols-(--columns)', row > 0 && '*:border-t')}>
+          {selectable && <td />}
+          {columns.map((column, place) => (
+            <td key={column.key} className="content-center px-3">
+              <Skeleton
+                className={cn('h-3', LENGTHS[(row + place) % LENGTHS.length], column.numeric && 'ml-auto')}
+              />
+            </td>
+          ))}
+        </tr>
+      ))}
+    </tbody>
+  )
+}

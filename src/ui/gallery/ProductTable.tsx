@@ -1,0 +1,79 @@
+import { Plus } from 'lucide-react'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import type { Product } from '@/ui/gallery/products'
+
+const rand = new Intl.NumberFormat('en-ZA', { style: 'currency', currency: 'ZAR' })
+
+const wholeRand = new Intl.NumberFormat('en-ZA', {
+  style: 'currency',
+  currency: 'ZAR',
+  maximumFractionDigits: 0,
+})
+
+const COLUMNS: DataColumn<Product>[] = [
+  { key: 'name', header: 'Product', searchable: true, footer: () => 'Stock at cost' },
+  { key: 'code', header: 'Barcode', width: 140, searchable: true, hideOnPhone: true },
+  { key: 'department', header: 'Department', width: 170, searchable: true, hideOnPhone: true },
+  {
+    key: 'vat',
+    header: 'VAT',
+    width: 110,
+    hideOnPhone: true,
+    cell: ({ vat }) => <Badge variant={vat === 'Standard' ? 'outline' : 'secondary'}>{vat}</Badge>,
+  },
+  { key: 'soldThisMonth', header: 'Sold', width: 80, numeric: true, hideOnPhone: true },
+  {
+    key: 'onHand',
+    header: 'On hand',
+    width: 100,
+    hideOnPhone: true,
+    numeric: true,
+    cell: ({ onHand }) =>
+      onHand === null ? '–' : <span className={onHand < 5 ? 'text-destructive' : undefined}>{onHand}</span>,
+  },
+  {
+    key: 'price',
+    header: 'Price',
+    width: 120,
+    numeric: true,
+    cell: ({ price }) => rand.format(price),
+    footer: (rows) =>
+      wholeRand.format(rows.reduce((sum, row) => sum + row.cost * Math.max(0, row.onHand ?? 0), 0)),
+  },
+]
+
+type ProductTableProps = {
+  products: readonly Product[] | undefined
+  selected?: ReadonlySet<string>
+  onSelectedChange?: (selected: ReadonlySet<string>) => void
+  onOpen?: (product: Product) => void
+  error?: unknown
+  onRetry?: () => unknown
+}
+
+export function ProductTable({ products, onOpen, ...props }: ProductTableProps) {
+  return (
+    <DataTable
+      label="Products"
+      rows={products}
+      rowId={(product) => product.id}
+      columns={COLUMNS}
+      defaultSort={{ key: 'name', direction: 'asc' }}
+      searchPlaceholder="Search products"
+      onRowClick={onOpen}
+      empty={{
+        title: 'No products yet',
+        description: 'Everything you sell stands here, with its price and its stock.',
+        action: { label: 'Add the first product', onClick: () => {} },
+      }}
+      toolbar={
+        <Button>
+          <Plus /> Add product
+        </Button>
+      }
+      {...props}
+    />
+  )
+}

@@ -1,0 +1,20 @@
+import { createRoot } from 'react-dom/client'
+import { HashRouter } from 'react-router'
+import '@/ui/theme.css'
+import { installFastTapLock } from '@/ui/fastTap'
+import { Office } from '@/ui/gallery/Office'
+import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
+import { TooltipProvider } from '@/ui/Tooltip'
+
+installFastTapLock()
+document.documentElement.classList.toggle('dark', window.location.search.includes('dark'))
+
+createRoot(document.getElementById('root')!).render(
+  <TooltipProvider>
+    <ToastArea />
+    <NotifierArea />
+    <HashRouter>
+      <Office />
+    </HashRouter>
+  </TooltipProvider>,
+)

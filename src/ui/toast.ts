@@ -1,0 +1,41 @@
+import { type ExternalToast, toast as notifier } from 'sonner'
+
+/** The kit's own area; messages without it go to the notifier's. */
+export const TOAST_AREA = 'toasts'
+
+// A confirmation is read in passing. A failure must still be there when the eyes come back from the customer.
+const CONFIRMATION_MS = 5_000
+const FAILURE_MS = 10_000
+
+export const TOAST_DURATION = CONFIRMATION_MS
+
+type ToastMessage = {
+  title?: string
+  description?: string
+  variant?: 'default' | 'destructive'
+  duration?: number
+  action?: ExternalToast['action']
+}
+
+/** A message in the kit's own area. Returns its id, by which `notify.dismiss` takes it away. */
+export function toast({ title, description, variant = 'default', ...options }: ToastMessage) {
+  const failed = variant === 'destructive'
+  const message = {
+    toasterId: TOAST_AREA,
+    description: title && description,
+    closeButton: failed,
+    duration: failed ? FAILURE_MS : CONFIRMATION_MS,
+    ...options,
+  }
+  return (failed ? notifier.error : notifier)(title ?? description, message)
+}
+
+/** Messages in the area at the top right; errors stay longer than the rest. */
+export const notify = Object.assign(
+  (...message: Parameters<typeof notifier>) => notifier(...message),
+  notifier,
+  {
+    error: (message: Parameters<typeof notifier.error>[0], options?: ExternalToast) =>
+      notifier.error(message, { duration: FAILURE_MS, closeButton: true, ...options }),
+  },
+)

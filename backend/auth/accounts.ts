@@ -23,6 +23,8 @@ export interface AccountChange {
   email?: string
   phone?: string
   password?: string
+  /** A hash in place of the password, so that many accounts are made at once without waiting for each. */
+  password_hash?: string
   email_confirm?: boolean
   user_metadata?: Record<string, unknown>
   app_metadata?: Record<string, unknown>
@@ -42,7 +44,11 @@ async function checkedHash(password: string): Promise<string> {
   return hashPassword(password)
 }
 
-export async function findAccount(sql: Sql, by: 'id' | 'email' | 'phone', value: string): Promise<Account | undefined> {
+export async function findAccount(
+  sql: Sql,
+  by: 'id' | 'email' | 'phone',
+  value: string,
+): Promise<Account | undefined> {
   const { rows } = await sql.query<Account>(`select * from auth.users where ${by} = $1`, [
     by === 'email' ? value.trim().toLowerCase() : value,
   ])
@@ -77,7 +83,7 @@ export async function changeAccount(sql: Sql, id: string, change: AccountChange)
   if (email !== undefined && !/^[^\s@]+@[^\s@]+$/.test(email)) {
     throw authError(400, 'validation_failed', 'Unable to validate email address: invalid format')
   }
-  const hash = change.password === undefined ? null : await checkedHash(change.password)
+  const hash = change.password === undefined ? change.password_hash : await checkedHash(change.password)
   try {
     const { rows } = await sql.query<Account>(
       `update auth.users set
@@ -95,7 +101,7 @@ export async function changeAccount(sql: Sql, id: string, change: AccountChange)
         id,
         email ?? null,
         change.phone?.replace(/^\+/, '') ?? null,
-        hash,
+        hash ?? null,
         change.email_confirm ?? false,
         JSON.stringify(change.user_metadata ?? {}),
         JSON.stringify(change.app_metadata ?? {}),

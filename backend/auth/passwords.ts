@@ -28,6 +28,10 @@ export async function passwordMatches(password: string, hash: string | null): Pr
   hashOfNobody ??= hashPassword(randomBytes(16).toString('hex'))
   const [, N, r, p, salt, key] = (hash ?? (await hashOfNobody)).split('$')
   const expected = Buffer.from(key ?? '', 'base64url')
-  const given = await derive(password, Buffer.from(salt ?? '', 'base64url'), [Number(N), Number(r), Number(p)])
+  const given = await derive(password, Buffer.from(salt ?? '', 'base64url'), [
+    Number(N),
+    Number(r),
+    Number(p),
+  ])
   return given.length === expected.length && timingSafeEqual(given, expected) && hash !== null
 }

@@ -86,7 +86,11 @@ export function authRoutes(context: BackendContext): Hono {
     const caller = await signedIn(context, c.req.raw)
     const body = await jsonOf(c)
     if (body.email || body.phone) {
-      throw authError(422, 'validation_failed', 'The address and the phone number are changed by an administrator')
+      throw authError(
+        422,
+        'validation_failed',
+        'The address and the phone number are changed by an administrator',
+      )
     }
     const password = body.password === undefined ? undefined : textOf(body.password)
     const before = await ownAccount(db, caller)
@@ -151,7 +155,10 @@ async function signIn(context: BackendContext, body: Record<string, unknown>, ad
 async function renew(context: BackendContext, refreshToken: string) {
   const { renewed, account } = await context.db.transaction(async (sql) => {
     const renewed = await renewSession(sql, refreshToken)
-    return { renewed, account: typeof renewed === 'string' ? undefined : await findAccount(sql, 'id', renewed.userId) }
+    return {
+      renewed,
+      account: typeof renewed === 'string' ? undefined : await findAccount(sql, 'id', renewed.userId),
+    }
   })
   if (renewed === 'unknown') {
     throw authError(400, 'refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found')

@@ -59,7 +59,9 @@ export async function renewSession(
     await endSessions(sql, found.user_id, found.session_id, 'local')
     return 'stolen'
   }
-  await sql.query('update auth.refresh_tokens set used_at = coalesce(used_at, now()) where digest = $1', [digest])
+  await sql.query('update auth.refresh_tokens set used_at = coalesce(used_at, now()) where digest = $1', [
+    digest,
+  ])
   return {
     sessionId: found.session_id,
     userId: found.user_id,

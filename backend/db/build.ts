@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { loadSchema } from '../schema/load'
-import type { Sql } from './database'
+import type { Database, Sql } from './database'
 import { PROJECT_DIR, schemaFingerprint } from './files'
 
 /** The businesses' day: South Africa keeps UTC+2 all year. */
@@ -25,5 +25,26 @@ export interface Deployment {
 }
 
 export async function readDeployment(sql: Sql): Promise<Deployment | undefined> {
-  return (await sql.query<Deployment>('select schema_fingerprint, seeded_on from internal.deployment')).rows[0]
+  return (await sql.query<Deployment>('select schema_fingerprint, seeded_on from internal.deployment'))
+    .rows[0]
+}
+
+/** Any number; whoever prepares the same server at the same time waits here. */
+const PREPARING = 518_000
+
+/** Fills a database server that is still empty; one that holds data is never changed. */
+export async function prepareServer(db: Database, say: (line: string) => void): Promise<void> {
+  await db.transaction(async (sql) => {
+    await sql.query('select pg_advisory_xact_lock($1)', [PREPARING])
+    const { rows } = await sql.query<{ made: boolean }>(
+      `select to_regclass('internal.deployment') is not null as made`,
+    )
+    if (!rows[0]!.made) return buildDatabase(sql)
+    const made = await readDeployment(sql)
+    if (made?.schema_fingerprint !== schemaFingerprint()) {
+      say(
+        'The schema files have changed since the database behind DATABASE_URL was made; an empty one gets them.',
+      )
+    }
+  })
 }

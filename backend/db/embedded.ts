@@ -59,7 +59,9 @@ export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Da
         state.open = false
       }
     },
-    listen: (channel, onNotice) => pglite.listen(channel, onNotice),
+    // A notice arrives in the course of whatever runs just then; what it sets off is no part of that.
+    listen: (channel, onNotice) =>
+      pglite.listen(channel, (payload) => openTransaction.exit(() => onNotice(payload))),
     close: () => pglite.close(),
   }
 }

@@ -1,10 +1,20 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+} from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { readDeployment } from './build'
 import type { Database } from './database'
 import { openEmbedded } from './embedded'
 import { schemaFingerprint } from './files'
-import { FolderInUseError, takeLock } from './lock'
+import { FolderInUseError, processExists, takeLock } from './lock'
 import { templateFolder } from './template'
 
 /** The disk or its rights are at fault, not what is stored: setting the folder aside would mend nothing. */
@@ -87,4 +97,31 @@ async function startFresh(dataDir: string): Promise<Database> {
   cpSync(await templateFolder(), draft, { recursive: true })
   renameSync(draft, folder)
   return openEmbedded(folder)
+}
+
+const TEMPORARY = 'tillora-'
+
+/** A database of its own for one test file, gone when it is closed. */
+export async function openTemporary(): Promise<Database> {
+  sweepTemporary()
+  const folder = mkdtempSync(join(tmpdir(), `${TEMPORARY}${process.pid}-`))
+  cpSync(await templateFolder(), folder, { recursive: true })
+  const db = await openEmbedded(folder)
+  return {
+    ...db,
+    async close() {
+      await db.close()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}
+
+/** A test run that was killed leaves its folders behind, 50 MB each. */
+function sweepTemporary(): void {
+  for (const name of readdirSync(tmpdir())) {
+    const pid = name.startsWith(TEMPORARY) ? Number(name.split('-')[1]) : Number.NaN
+    if (Number.isInteger(pid) && !processExists(pid)) {
+      rmSync(join(tmpdir(), name), { recursive: true, force: true })
+    }
+  }
 }

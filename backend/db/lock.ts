@@ -72,7 +72,10 @@ function isRunning(file: string, { pid, since }: Holder): boolean {
   // In a container the next process often gets the id of the one that crashed.
   if (pid === process.pid) return heldHere.has(file)
   const bootedAt = Date.now() - uptime() * 1000
-  if (since < bootedAt) return false
+  return since >= bootedAt && processExists(pid)
+}
+
+export function processExists(pid: number): boolean {
   try {
     process.kill(pid, 0)
     return true

@@ -33,7 +33,10 @@ function sqlOf(runner: pg.Pool | pg.PoolClient): Sql {
   return {
     async query<Row>(text: string, params?: readonly unknown[]): Promise<Result<Row>> {
       const result = await runner.query({ text, values: params ? [...params] : undefined })
-      return { rows: result.rows as Row[], affected: CHANGES.has(result.command) ? (result.rowCount ?? 0) : 0 }
+      return {
+        rows: result.rows as Row[],
+        affected: CHANGES.has(result.command) ? (result.rowCount ?? 0) : 0,
+      }
     },
     async exec(text) {
       await runner.query(text)
@@ -53,17 +56,29 @@ export async function openServer(url: string): Promise<Database> {
     ...sqlOf(pool),
     async transaction(work) {
       const client = await pool.connect()
+      const handed = sqlOf(client)
+      let open = true
       let broken: Error | undefined
+      // Work that outlives its transaction must not write into the next one of the same connection.
+      const whileOpen = <T>(run: () => Promise<T>): Promise<T> =>
+        open ? run() : Promise.reject(new Error('The transaction is closed.'))
       try {
         await client.query('begin')
-        const result = await work(sqlOf(client))
+        const result = await work({
+          query: (text, params) => whileOpen(() => handed.query(text, params)),
+          exec: (text) => whileOpen(() => handed.exec(text)),
+        })
+        open = false
         const { command } = await client.query('commit')
         // Postgres answers the commit of a transaction whose error was swallowed with a quiet rollback.
         if (command === 'ROLLBACK') {
-          throw Object.assign(new Error('Transaction was rolled back instead of committed'), { code: '25P02' })
+          throw Object.assign(new Error('Transaction was rolled back instead of committed'), {
+            code: '25P02',
+          })
         }
         return result
       } catch (error) {
+        open = false
         await client.query('rollback').catch((lost: Error) => {
           broken = lost
         })

@@ -1,9 +1,15 @@
 -- What a hosted project brings by itself: the roles, the caller's claims and the sign-in accounts.
 -- Everything in ../schema may rely on it; only local databases run this file.
 
-create role anon nologin noinherit;
-create role authenticated nologin noinherit;
-create role service_role nologin noinherit bypassrls;
+-- Roles belong to the whole server: another database on it may have made them.
+do $$
+begin
+  if to_regrole('service_role') is null then
+    create role anon nologin noinherit;
+    create role authenticated nologin noinherit;
+    create role service_role nologin noinherit bypassrls;
+  end if;
+end $$;
 
 create schema auth;
 grant usage on schema auth to anon, authenticated, service_role;

@@ -118,7 +118,10 @@ function servicesOf(sql: Sql): Pick<FunctionCall<unknown>, 'accounts' | 'sendEma
       )
     },
     async sendSms({ to, text }) {
-      await sql.query(`insert into internal.outbox (kind, recipient, body) values ('sms', $1, $2)`, [to, text])
+      await sql.query(`insert into internal.outbox (kind, recipient, body) values ('sms', $1, $2)`, [
+        to,
+        text,
+      ])
     },
     async keep() {
       await sql.query('release savepoint kept')

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type RequestListener, type Server } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { type Context, Hono } from 'hono'
@@ -79,6 +79,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     }
 
     const server = createServer()
+    const stop = stopperOf(server)
     const api = getRequestListener(apiOf(context, identity.hasKey, options.functionsDir).fetch)
     const site = await options.site?.(server)
     server.on('request', (request, response) => {
@@ -88,7 +89,12 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     await listen(server, port, host)
     url = `http://${host === '0.0.0.0' || host === '::' ? '127.0.0.1' : host}:${(server.address() as AddressInfo).port}`
 
-    return { url, context, anonKey, serviceKey: keys.serviceKey, close: closer(server, db) }
+    let closing: Promise<void> | undefined
+    const close = () => {
+      closing ??= stop().then(() => db.close())
+      return closing
+    }
+    return { url, context, anonKey, serviceKey: keys.serviceKey, close }
   } catch (error) {
     await db.close()
     throw error
@@ -101,7 +107,9 @@ async function openDatabase(
   say: (line: string) => void,
 ): Promise<Database> {
   if (!databaseUrl) return dataDir ? openDataFolder(dataDir, say) : openTemporary()
-  const db = await openServer(databaseUrl)
+  const db = await openServer(databaseUrl).catch((error: Error) => {
+    throw new StartError(`The database behind DATABASE_URL can't be reached: ${error.message || error.name}`)
+  })
   try {
     await prepareServer(db, say)
     return db
@@ -162,16 +170,25 @@ function listen(server: Server, port: number, host: string): Promise<void> {
   })
 }
 
-function closer(server: Server, db: Database): () => Promise<void> {
-  let closing: Promise<void> | undefined
-  async function close() {
-    const cut = setTimeout(() => server.closeAllConnections(), CLOSE_GRACE_MS)
-    await new Promise((resolve) => server.close(resolve))
+/** Stops a server that may have open web sockets, which by themselves would keep it alive for ever. */
+function stopperOf(server: Server): () => Promise<void> {
+  const open = new Set<Socket>()
+  const answering = new Set<Socket>()
+  server.on('connection', (socket: Socket) => {
+    open.add(socket)
+    socket.once('close', () => open.delete(socket))
+  })
+  server.on('request', ({ socket }, response) => {
+    answering.add(socket)
+    response.once('close', () => answering.delete(socket))
+  })
+  return async () => {
+    const closed = new Promise((resolve) => server.close(resolve))
+    for (const socket of open) if (!answering.has(socket)) socket.destroy()
+    const cut = setTimeout(() => {
+      for (const socket of open) socket.destroy()
+    }, CLOSE_GRACE_MS)
+    await closed
     clearTimeout(cut)
-    await db.close()
-  }
-  return () => {
-    closing ??= close()
-    return closing
   }
 }

@@ -78,7 +78,7 @@ async function openExisting(dataDir: string, say: (line: string) => void): Promi
 }
 
 /** Uploaded files belong to the rows that name them, so they move along. */
-function setAside(dataDir: string): string {
+export function setAside(dataDir: string): string {
   const time = new Date().toISOString().slice(0, 19).replaceAll(':', '-')
   let target = join(dataDir, `set-aside-${time}`)
   for (let n = 2; existsSync(target); n++) target = join(dataDir, `set-aside-${time}-${n}`)

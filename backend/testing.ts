@@ -16,13 +16,46 @@ import { createAccount, findAccount } from './auth/accounts'
 import { hashPassword } from './auth/passwords'
 import { sessionReply, startSession } from './auth/sessions'
 import type { Sql } from './db/database'
+import { openServer } from './db/server'
 import { type Backend, type BackendOptions, startBackend } from './server'
 
 export type { Backend } from './server'
 
 /** A backend of its own with the demonstration company, gone when it is closed. */
 export function startTestBackend(options: BackendOptions = {}): Promise<Backend> {
-  return startBackend({ port: 0, dataDir: null, say: () => {}, ...options })
+  const { settings, ...others } = options
+  // Each test file has a database of its own, so one that is set for the whole run must not be shared.
+  return startBackend({
+    port: 0,
+    dataDir: null,
+    say: () => {},
+    settings: { DATABASE_URL: '', ...settings },
+    ...others,
+  })
+}
+
+/**
+ * The same on a Postgres server, for what only several connections can show. Such tests stand in
+ * `describe.runIf(process.env.DATABASE_URL)` and run under `scripts/with-postgres.sh`.
+ */
+export async function startServerBackend(options: BackendOptions = {}): Promise<Backend> {
+  const url = new URL(process.env.DATABASE_URL!)
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const server = await openServer(url.href)
+  await server.query(`create database ${name}`)
+  url.pathname = `/${name}`
+  const backend = await startTestBackend({
+    ...options,
+    settings: { ...options.settings, DATABASE_URL: url.href },
+  })
+  return {
+    ...backend,
+    async close() {
+      await backend.close()
+      await server.query(`drop database ${name}`)
+      await server.close()
+    },
+  }
 }
 
 function plainClient(backend: Backend, key: string): SupabaseClient {

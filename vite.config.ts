@@ -18,8 +18,23 @@ function shellStandIn(): Plugin {
   }
 }
 
+/** Lets a local start tell whether the build it finds was made for another backend. */
+function nameTheBackend(): Plugin {
+  let url = ''
+  return {
+    name: 'name-the-backend',
+    apply: 'build',
+    configResolved: (config) => {
+      url = config.env.VITE_BACKEND_URL ?? ''
+    },
+    generateBundle() {
+      this.emitFile({ type: 'asset', fileName: 'backend.txt', source: url })
+    },
+  }
+}
+
 export default defineConfig({
-  plugins: [react(), tailwindcss(), shellStandIn()],
+  plugins: [react(), tailwindcss(), shellStandIn(), nameTheBackend()],
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   build: { target: 'es2022', sourcemap: false },
 })

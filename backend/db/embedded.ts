@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { PGlite, type Transaction, types } from '@electric-sql/pglite'
 import type { Database, Result, Sql } from './database'
 
@@ -5,14 +6,12 @@ import type { Database, Result, Sql } from './database'
 const AS_TEXT = Object.fromEntries(
   [types.DATE, types.TIME, types.TIMESTAMP, types.TIMESTAMPTZ].map((oid) => [oid, (text: string) => text]),
 )
-const OPTIONS = {
-  parsers: { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number },
-}
+const PARSERS = { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number }
 
 function sqlOf(runner: PGlite | Transaction): Sql {
   return {
     async query<Row>(text: string, params?: readonly unknown[]): Promise<Result<Row>> {
-      const result = await runner.query<Row>(text, params ? [...params] : undefined, OPTIONS)
+      const result = await runner.query<Row>(text, params ? [...params] : undefined)
       return { rows: result.rows, affected: result.affectedRows ?? 0 }
     },
     async exec(text) {
@@ -23,12 +22,46 @@ function sqlOf(runner: PGlite | Transaction): Sql {
 
 /** Opens the embedded Postgres: in `folder`, or in memory without one; `snapshot` fills a new one. */
 export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Database & { pglite: PGlite }> {
-  const pglite = await PGlite.create({ dataDir: folder, loadDataDir: snapshot, relaxedDurability: !folder })
+  const pglite = await PGlite.create({
+    dataDir: folder,
+    loadDataDir: snapshot,
+    relaxedDurability: !folder,
+    parsers: PARSERS,
+  })
+  const whole = sqlOf(pglite)
+  const openTransaction = new AsyncLocalStorage<{ open: boolean }>()
+
+  /** A query beside the own transaction would wait for its end, which waits for the query: the whole server stands. */
+  function refuseInsideTransaction(): void {
+    if (openTransaction.getStore()?.open) {
+      throw new Error('Inside a transaction only the handed transaction may be used.')
+    }
+  }
+
   return {
     pglite,
-    ...sqlOf(pglite),
-    transaction: (work) => pglite.transaction((transaction) => work(sqlOf(transaction))),
-    listen: (channel, onNotice) => pglite.listen(channel, onNotice),
+    async query(text, params) {
+      refuseInsideTransaction()
+      return whole.query(text, params)
+    },
+    async exec(text) {
+      refuseInsideTransaction()
+      await whole.exec(text)
+    },
+    async transaction(work) {
+      refuseInsideTransaction()
+      const state = { open: true }
+      try {
+        return await pglite.transaction((transaction) =>
+          openTransaction.run(state, () => work(sqlOf(transaction))),
+        )
+      } finally {
+        state.open = false
+      }
+    },
+    // A notice arrives in the course of whatever runs just then; what it sets off is no part of that.
+    listen: (channel, onNotice) =>
+      pglite.listen(channel, (payload) => openTransaction.exit(() => onNotice(payload))),
     close: () => pglite.close(),
   }
 }

@@ -1,0 +1,68 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs'
+import type { RequestListener, Server } from 'node:http'
+import { join, relative } from 'node:path'
+import { getRequestListener } from '@hono/node-server'
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { compress } from 'hono/compress'
+import { PROJECT_DIR } from './db/files'
+
+const DIST = join(PROJECT_DIR, 'dist')
+const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+
+function newestChange(path: string): number {
+  const stats = statSync(path, { throwIfNoEntry: false })
+  if (!stats) return 0
+  if (!stats.isDirectory()) return stats.mtimeMs
+  return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))))
+}
+
+/** A build made for the hosted backend must not be opened here: test sales would land in a real company. */
+function isCurrent(): boolean {
+  const built = statSync(join(DIST, 'backend.txt'), { throwIfNoEntry: false })
+  if (!built || readFileSync(join(DIST, 'backend.txt'), 'utf8') !== (process.env.VITE_BACKEND_URL ?? ''))
+    return false
+  return SOURCES.every((source) => newestChange(join(PROJECT_DIR, source)) <= built.mtimeMs)
+}
+
+export async function buildApplication(say: (line: string) => void): Promise<void> {
+  if (isCurrent()) return
+  say('Building the application ...')
+  const { build } = await import('vite')
+  await build({ root: PROJECT_DIR, logLevel: 'warn' })
+}
+
+/** Names under `assets/` carry their content's digest; everything else may change with the next release. */
+function caching(file: string): string {
+  if (file.startsWith('assets/')) return 'public, max-age=31536000, immutable'
+  return /\.(png|jpe?g|svg|webp|ico|mp4|pdf)$/.test(file) ? 'public, max-age=3600' : 'no-cache'
+}
+
+export function builtApplication(dist = DIST): RequestListener {
+  const app = new Hono()
+  const options: Parameters<typeof serveStatic>[0] = {
+    root: dist,
+    onFound: (path, c) => c.header('cache-control', caching(relative(dist, path).replaceAll('\\', '/'))),
+  }
+  app.use(compress())
+  app.use(serveStatic(options))
+  // Addresses of screens are made up by the application; a missing file stays missing.
+  app.get('*', (c, next) =>
+    c.req.header('accept')?.includes('text/html')
+      ? serveStatic({ ...options, path: 'index.html' })(c, next)
+      : next(),
+  )
+  return getRequestListener(app.fetch)
+}
+
+/** The application from its sources, reloading as they change. */
+export async function liveApplication(server: Server): Promise<RequestListener> {
+  const { createServer } = await import('vite')
+  const vite = await createServer({
+    root: PROJECT_DIR,
+    appType: 'spa',
+    server: { middlewareMode: true, hmr: { server } },
+  })
+  server.once('close', () => vite.close())
+  return vite.middlewares
+}

@@ -1,0 +1,86 @@
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { errors, jwtVerify, SignJWT } from 'jose'
+import { HttpError } from '../context'
+import { ANONYMOUS, type Caller, SERVER } from '../identity'
+
+export interface Keys {
+  /** Signs the access tokens. */
+  tokenSecret: string
+  /** Passes every row rule: for server functions and administration only. */
+  serviceKey: string
+}
+
+export function makeKeys(): Keys {
+  return {
+    tokenSecret: randomBytes(32).toString('base64url'),
+    serviceKey: `service-${randomBytes(24).toString('base64url')}`,
+  }
+}
+
+/** The keys of a data folder, made at its first start and readable by its owner only. */
+export function keysOf(dataDir: string): Keys {
+  const file = join(dataDir, 'keys.json')
+  if (existsSync(file)) return JSON.parse(readFileSync(file, 'utf8')) as Keys
+  const keys = makeKeys()
+  mkdirSync(dataDir, { recursive: true })
+  const draft = `${file}.new`
+  writeFileSync(draft, JSON.stringify(keys, null, 2), { mode: 0o600 })
+  renameSync(draft, file)
+  return keys
+}
+
+const ISSUER = 'tillora'
+
+function refusal(message: string): HttpError {
+  return new HttpError(401, { code: 'PGRST301', message, details: null, hint: null })
+}
+
+function sameText(a: string, b: string): boolean {
+  const digest = (text: string) => createHash('sha256').update(text).digest()
+  return timingSafeEqual(digest(a), digest(b))
+}
+
+/** Signs tokens, and tells who sends a request by the token or key that it carries. */
+export function identify({ tokenSecret, serviceKey }: Keys, anonKey: string) {
+  const secret = new TextEncoder().encode(tokenSecret)
+
+  async function callerOfToken(token: string): Promise<Caller> {
+    if (token === anonKey) return ANONYMOUS
+    if (sameText(token, serviceKey)) return SERVER
+    try {
+      const { payload } = await jwtVerify(token, secret, { algorithms: ['HS256'], issuer: ISSUER })
+      return {
+        role: payload.role === 'authenticated' ? 'authenticated' : 'anon',
+        userId: payload.sub ?? null,
+        claims: payload,
+      }
+    } catch (error) {
+      throw refusal(error instanceof errors.JWTExpired ? 'JWT expired' : 'JWT invalid')
+    }
+  }
+
+  return {
+    signToken: (claims: Record<string, unknown>, secondsToLive: number) =>
+      new SignJWT(claims)
+        .setProtectedHeader({ alg: 'HS256', typ: 'JWT' })
+        .setIssuer(ISSUER)
+        .setIssuedAt()
+        .setExpirationTime(Math.floor(Date.now() / 1000) + secondsToLive)
+        .sign(secret),
+
+    /** The library sends its key as the bearer while nobody is signed in; a plain link carries no header at all. */
+    async callerOf(request: Request): Promise<Caller> {
+      const bearer = /^Bearer +(.+)$/i.exec(request.headers.get('authorization') ?? '')?.[1]
+      const token = bearer?.trim() || request.headers.get('apikey')
+      return token ? callerOfToken(token) : ANONYMOUS
+    },
+
+    /** Whether a request carries one of the deployment's two keys, as the hosted service demands. */
+    hasKey(request: Request): boolean {
+      const key = request.headers.get('apikey') ?? new URL(request.url).searchParams.get('apikey')
+      return key !== null && (key === anonKey || sameText(key, serviceKey))
+    },
+  }
+}

@@ -1,0 +1,71 @@
+// Web standards only, here and in every function: the same files run on the hosted service's own runtime.
+import type { z } from 'zod'
+import type { Account, AccountChange } from '../../auth/accounts'
+import type { Sql } from '../../db/database'
+import type { Caller } from '../../identity'
+
+/**
+ * Who may call a function, checked before it runs: `anyone`, any signed-in user, or users with one of these
+ * roles. The server itself may call them all.
+ */
+export type Access = 'anyone' | 'signed-in' | { roles: readonly string[] }
+
+export interface Message {
+  to: string
+  text: string
+}
+
+/** The sign-in accounts, changed within the function's transaction. A person's `profiles` row is the function's own to write. */
+export interface Accounts {
+  find(by: 'id' | 'email' | 'phone', value: string): Promise<Account | undefined>
+  create(change: AccountChange & { id?: string }): Promise<Account>
+  change(id: string, change: AccountChange): Promise<Account>
+  remove(id: string): Promise<void>
+}
+
+export interface FunctionCall<Input> {
+  input: Input
+  request: Request
+  /** What follows the function's name in the address, such as "/orders/7"; empty without it. */
+  path: string
+  /**
+   * The open transaction, past all row rules. It is committed with every reply. While it is open nobody else
+   * is served by the embedded database: no calls to other services and no waiting in here.
+   */
+  sql: Sql
+  caller: Caller
+  /** The network address of the caller, for counting attempts. */
+  address: string
+  accounts: Accounts
+  sendEmail(message: Message & { subject: string; html?: string }): Promise<void>
+  sendSms(message: Message): Promise<void>
+  /** Keeps what was written so far even when the function refuses later: a wrong PIN stays counted. */
+  keep(): Promise<void>
+  setting(name: string): string | undefined
+}
+
+export interface ServerFunction<Input = unknown> {
+  access: Access
+  /** What the body (or, for GET, the query) must hold. */
+  input: z.ZodType<Input>
+  /** Answers a `Response`, or a value that is sent as JSON. */
+  run(call: FunctionCall<Input>): Promise<Response | object>
+}
+
+export function serverFunction<Input>(definition: ServerFunction<Input>): ServerFunction<Input> {
+  return definition
+}
+
+/**
+ * Says no: what the function wrote since its start or its last `keep` is undone, and the caller reads the
+ * text. Status 200 unless the caller must tell the refusal by its status.
+ */
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly more: Record<string, unknown> = {},
+    readonly status = 200,
+  ) {
+    super(message)
+  }
+}

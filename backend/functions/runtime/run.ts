@@ -1,0 +1,154 @@
+import { z } from 'zod'
+import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
+import { type BackendContext, HttpError } from '../../context'
+import type { Sql } from '../../db/database'
+import { ANONYMOUS, type Caller } from '../../identity'
+import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
+
+/** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
+const TIME_LIMIT_MS = 30_000
+
+export interface Call {
+  request: Request
+  path: string
+  address: string
+}
+
+/** Runs one server function in one transaction and answers its reply. */
+export async function runFunction(
+  context: BackendContext,
+  definition: ServerFunction,
+  { request, path, address }: Call,
+): Promise<Response> {
+  const caller = await callerFor(context, definition.access, request)
+  // The body is read before the transaction begins: a slow line must not hold the database.
+  const body = await request.arrayBuffer()
+  const given = inputOf(request, body)
+
+  return context.db.transaction(async (sql) => {
+    await sql.query(`select set_config('request.jwt.claims', $1, true)`, [
+      // Row rules don't apply here, but triggers and procedures still learn who acts.
+      JSON.stringify({ ...caller.claims, role: 'service_role' }),
+    ])
+    await checkRole(sql, caller, definition.access)
+    await sql.query('savepoint kept')
+    try {
+      const input = definition.input.safeParse(given)
+      if (!input.success) throw new Refusal(z.prettifyError(input.error))
+      const reply = await withinTime(
+        definition.run({
+          input: input.data,
+          request: withBody(request, body),
+          path,
+          sql,
+          caller,
+          address,
+          ...servicesOf(sql),
+          setting: context.setting,
+        }),
+      )
+      // Fails when a statement's error was swallowed: nothing would be saved although the reply says so.
+      await sql.query('release savepoint kept')
+      return reply instanceof Response ? reply : Response.json(reply)
+    } catch (error) {
+      const refusal = refusalOf(error)
+      if (!refusal) throw error
+      await sql.query('rollback to savepoint kept')
+      return refusal
+    }
+  })
+}
+
+/** What anyone may call also answers a device whose session has run out. */
+async function callerFor(context: BackendContext, access: Access, request: Request): Promise<Caller> {
+  const caller = await context.callerOf(request).catch((error) => {
+    if (access === 'anyone' && error instanceof HttpError) return ANONYMOUS
+    throw error
+  })
+  if (access !== 'anyone' && caller.role === 'anon') {
+    throw new HttpError(401, { error: 'Please sign in first.', message: 'Please sign in first.' })
+  }
+  return caller
+}
+
+async function checkRole(sql: Sql, caller: Caller, access: Access): Promise<void> {
+  if (typeof access === 'string' || caller.role === 'service_role') return
+  const { rows } = await sql.query('select from user_roles where user_id = $1 and role = any ($2)', [
+    caller.userId,
+    access.roles,
+  ])
+  if (!rows.length) {
+    const text = 'You do not have the right to do this.'
+    throw new HttpError(403, { error: text, message: text })
+  }
+}
+
+/** The library sends JSON; a page that closes sends the same as plain text. */
+function inputOf(request: Request, body: ArrayBuffer): unknown {
+  if (request.method === 'GET' || request.method === 'HEAD') {
+    return Object.fromEntries(new URL(request.url).searchParams)
+  }
+  const type = request.headers.get('content-type') ?? ''
+  if (body.byteLength === 0 || (type && !/json|text\/plain/.test(type))) return {}
+  try {
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(body))
+  } catch {
+    if (type.includes('text/plain')) return {}
+    throw new HttpError(400, { error: 'The request body is not valid JSON.' })
+  }
+}
+
+function withBody(request: Request, body: ArrayBuffer): Request {
+  const { url, method, headers } = request
+  return new Request(url, { method, headers, body: body.byteLength ? body : null })
+}
+
+function servicesOf(sql: Sql): Pick<FunctionCall<unknown>, 'accounts' | 'sendEmail' | 'sendSms' | 'keep'> {
+  return {
+    accounts: {
+      find: (by, value) => findAccount(sql, by, value),
+      create: (change) => createAccount(sql, change),
+      change: (id, change) => changeAccount(sql, id, change),
+      remove: (id) => deleteAccount(sql, id),
+    },
+    async sendEmail({ to, subject, text, html }) {
+      await sql.query(
+        `insert into internal.outbox (kind, recipient, subject, body, html) values ('email', $1, $2, $3, $4)`,
+        [to, subject, text, html ?? null],
+      )
+    },
+    async sendSms({ to, text }) {
+      await sql.query(`insert into internal.outbox (kind, recipient, body) values ('sms', $1, $2)`, [
+        to,
+        text,
+      ])
+    },
+    async keep() {
+      await sql.query('release savepoint kept')
+      await sql.query('savepoint kept')
+    },
+  }
+}
+
+function refusalOf(error: unknown): Response | undefined {
+  if (error instanceof Refusal) {
+    const { message, more, status } = error
+    return Response.json({ ok: false, success: false, error: message, ...more }, { status })
+  }
+  // The accounts refuse in the sign-in dialect, with a text that the caller may read.
+  if (error instanceof HttpError && error.status < 500) {
+    return Response.json({ ok: false, success: false, error: error.message, code: error.body.error_code })
+  }
+}
+
+async function withinTime<T>(work: Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`No reply within ${TIME_LIMIT_MS / 1000} s`)), TIME_LIMIT_MS)
+  })
+  try {
+    return await Promise.race([work, limit])
+  } finally {
+    clearTimeout(timer)
+  }
+}

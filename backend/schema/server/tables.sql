@@ -1,0 +1,38 @@
+-- What the server keeps for itself. The table queries never reach this schema.
+create schema if not exists internal;
+
+-- One row: from which schema files this database was made, and the day around which its demonstration
+-- company's times lie.
+create table internal.deployment (
+  only_row boolean primary key default true check (only_row),
+  schema_fingerprint text not null,
+  seeded_on date not null
+);
+
+-- Failed attempts by whatever is guessed at, such as an account or an address.
+create table internal.failed_attempts (
+  key text primary key,
+  failures integer not null,
+  last_at timestamptz not null,
+  blocked_until timestamptz
+);
+
+-- E-mails and SMS messages wait here for their delivery, written in the transaction that causes them.
+create table internal.outbox (
+  id bigint generated always as identity primary key,
+  kind text not null check (kind in ('email', 'sms')),
+  recipient text not null,
+  subject text,
+  body text not null,
+  html text,
+  created_at timestamptz not null default now(),
+  sent_at timestamptz
+);
+
+create function internal.announce_message() returns trigger language plpgsql as $$
+begin
+  perform pg_notify('outbox', new.id::text);
+  return null;
+end $$;
+create trigger announce_message after insert on internal.outbox
+  for each row execute function internal.announce_message();

@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { type Backend, startTestBackend } from './testing'
+
+let backend: Backend
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+
+const post = (path: string, body: string, headers: Record<string, string> = {}) =>
+  fetch(backend.url + path, {
+    method: 'POST',
+    body,
+    headers: { apikey: backend.anonKey, 'content-type': 'application/json', ...headers },
+  })
+
+describe('bad requests', () => {
+  it.each([
+    ['malformed JSON', () => post('/auth/v1/token?grant_type=password', '{"email":'), 400, 'bad_json'],
+    [
+      'a body over 10 MB',
+      () => post('/functions/v1/log-error', 'x'.repeat(11 * 1024 * 1024)),
+      413,
+      'payload_too_large',
+    ],
+    ['an unknown address', () => fetch(`${backend.url}/nowhere`), 404, 'not_found'],
+    ['an unknown function', () => post('/functions/v1/no-such-function', '{}'), 404, 'NOT_FOUND'],
+    ['a path in place of a name', () => post('/functions/v1/..%2Fserver', '{}'), 404, 'NOT_FOUND'],
+  ])('answers %s with its own code and stays up', async (_, send, status, code) => {
+    const response = await send()
+    const body = await response.json()
+    expect([response.status, body.error_code ?? body.code]).toEqual([status, code])
+    expect((await fetch(`${backend.url}/auth/v1/health`, { headers: { apikey: backend.anonKey } })).ok).toBe(
+      true,
+    )
+  })
+
+  it('refuses a key of another deployment', async () => {
+    const response = await fetch(`${backend.url}/auth/v1/health`, { headers: { apikey: 'other-key' } })
+    expect(response.status).toBe(401)
+  })
+
+  it('lets a page of another origin call', async () => {
+    const response = await fetch(`${backend.url}/functions/v1/log-error`, {
+      method: 'OPTIONS',
+      headers: {
+        origin: 'https://shop.example.co.za',
+        'access-control-request-method': 'POST',
+        'access-control-request-headers': 'apikey,authorization,content-type,x-client-info',
+      },
+    })
+    expect(response.status).toBe(204)
+    expect(response.headers.get('access-control-allow-origin')).toBe('*')
+    expect(response.headers.get('access-control-allow-headers')).toContain('x-client-info')
+  })
+})

@@ -1,0 +1,194 @@
+import { randomUUID } from 'node:crypto'
+import { createServer, type RequestListener, type Server } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
+import { join, resolve } from 'node:path'
+import { getRequestListener } from '@hono/node-server'
+import { type Context, Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { cors } from 'hono/cors'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+import { identify, keysOf, makeKeys } from './auth/keys'
+import { authRoutes } from './auth/routes'
+import { type BackendContext, HttpError } from './context'
+import { prepareServer } from './db/build'
+import type { Database } from './db/database'
+import { openDataFolder, openTemporary } from './db/folder'
+import { openServer } from './db/server'
+import { functionRoutes } from './functions/runtime/routes'
+
+export const DEFAULT_PORT = 5180
+export const DEFAULT_DATA_DIR = '.data'
+/** Not a secret: it says which deployment a request is meant for and gives the rights of a visitor. */
+export const DEFAULT_ANON_KEY = 'tillora-local'
+
+const BODY_LIMIT = 10 * 1024 * 1024
+/** Files are refused by the rules of their bucket; this only keeps a request from filling the memory. */
+const UPLOAD_LIMIT = 50 * 1024 * 1024
+/** How long a stop waits for replies that are under way. */
+const CLOSE_GRACE_MS = 3000
+
+export interface BackendOptions {
+  /** 0 takes any free port. */
+  port?: number
+  host?: string
+  /** Null keeps everything in a temporary database that is gone with `close`. */
+  dataDir?: string | null
+  /** Settings that stand above the environment's. */
+  settings?: Record<string, string | undefined>
+  /** Serves what isn't the backend's own: the application. */
+  site?: (server: Server) => RequestListener | Promise<RequestListener>
+  functionsDir?: string
+  /** Gets the lines that a person should read. */
+  say?: (line: string) => void
+}
+
+export interface Backend {
+  url: string
+  context: BackendContext
+  anonKey: string
+  serviceKey: string
+  close(): Promise<void>
+}
+
+/** A start that can't succeed for a reason that one line explains. */
+export class StartError extends Error {}
+
+export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
+  const setting = (name: string) => options.settings?.[name] ?? process.env[name]
+  const say = options.say ?? console.log
+  const dataDir =
+    options.dataDir === null
+      ? null
+      : resolve(options.dataDir ?? setting('TILLORA_DATA_DIR') ?? DEFAULT_DATA_DIR)
+  const host = options.host ?? setting('TILLORA_HOST') ?? '127.0.0.1'
+  const port = options.port ?? Number(setting('TILLORA_PORT') ?? DEFAULT_PORT)
+
+  const db = await openDatabase(setting('DATABASE_URL'), dataDir, say)
+  try {
+    const keys = dataDir ? keysOf(dataDir) : makeKeys()
+    const anonKey = setting('VITE_BACKEND_ANON_KEY') ?? DEFAULT_ANON_KEY
+    const identity = identify(keys, anonKey)
+    let url = ''
+    const context: BackendContext = {
+      db,
+      callerOf: identity.callerOf,
+      signToken: identity.signToken,
+      filesDir: dataDir && join(dataDir, 'files'),
+      publicUrl: () => setting('TILLORA_PUBLIC_URL') ?? url,
+      setting,
+    }
+
+    const server = createServer()
+    const stop = stopperOf(server)
+    const api = getRequestListener(apiOf(context, identity.hasKey, options.functionsDir).fetch)
+    const site = await options.site?.(server)
+    server.on('request', (request, response) => {
+      if (site && !isApi(request.url ?? '/')) site(request, response)
+      else api(request, response)
+    })
+    await listen(server, port, host)
+    url = `http://${host === '0.0.0.0' || host === '::' ? '127.0.0.1' : host}:${(server.address() as AddressInfo).port}`
+
+    let closing: Promise<void> | undefined
+    const close = () => {
+      closing ??= stop().then(() => db.close())
+      return closing
+    }
+    return { url, context, anonKey, serviceKey: keys.serviceKey, close }
+  } catch (error) {
+    await db.close()
+    throw error
+  }
+}
+
+async function openDatabase(
+  databaseUrl: string | undefined,
+  dataDir: string | null,
+  say: (line: string) => void,
+): Promise<Database> {
+  if (!databaseUrl) return dataDir ? openDataFolder(dataDir, say) : openTemporary()
+  const db = await openServer(databaseUrl).catch((error: Error) => {
+    throw new StartError(`The database behind DATABASE_URL can't be reached: ${error.message || error.name}`)
+  })
+  try {
+    await prepareServer(db, say)
+    return db
+  } catch (error) {
+    await db.close()
+    throw error
+  }
+}
+
+const API = /^\/(auth|rest|functions|storage|realtime)\/v1(\/|\?|$)/
+const isApi = (url: string) => API.test(url)
+
+function apiOf(context: BackendContext, hasKey: (request: Request) => boolean, functionsDir?: string): Hono {
+  const app = new Hono()
+  app.onError((error, c) => replyToError(error, c))
+  app.notFound((c) => c.json({ code: 'not_found', message: `Nothing answers at ${c.req.path}` }, 404))
+
+  app.use(cors({ origin: '*', exposeHeaders: ['Content-Range', 'X-Total-Count', 'Link', 'Retry-After'] }))
+  app.use((c, next) => {
+    const maxSize = c.req.path.startsWith('/storage/') ? UPLOAD_LIMIT : BODY_LIMIT
+    const onError = () => {
+      const message = `The request is larger than ${maxSize / 1024 / 1024} MB.`
+      return c.json({ code: 'payload_too_large', message, error: message }, 413)
+    }
+    return bodyLimit({ maxSize, onError })(c, next)
+  })
+  for (const path of ['/auth/v1/*', '/rest/v1/*']) {
+    app.use(path, async (c, next) => {
+      if (!hasKey(c.req.raw)) throw new HttpError(401, { message: 'Invalid or missing API key' })
+      await next()
+    })
+  }
+
+  app.route('/auth/v1', authRoutes(context))
+  app.route('/functions/v1', functionRoutes(context, functionsDir))
+  return app
+}
+
+function replyToError(error: Error, c: Context): Response {
+  if (error instanceof HttpError) return c.json(error.body, error.status as ContentfulStatusCode)
+  // The cause may name rows, files or settings, so it goes to the log and the caller gets its number.
+  const id = randomUUID().slice(0, 8)
+  console.error(`[${id}] ${c.req.method} ${c.req.path}`, error)
+  const message = `Something went wrong on the server (error ${id}).`
+  return c.json({ code: 'unexpected_failure', message, error: message, error_id: id }, 500)
+}
+
+function listen(server: Server, port: number, host: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once('error', (error: NodeJS.ErrnoException) => {
+      reject(
+        error.code === 'EADDRINUSE'
+          ? new StartError(`Port ${port} is in use. Choose another with TILLORA_PORT.`)
+          : error,
+      )
+    })
+    server.listen(port, host, resolve)
+  })
+}
+
+/** Stops a server that may have open web sockets, which by themselves would keep it alive for ever. */
+function stopperOf(server: Server): () => Promise<void> {
+  const open = new Set<Socket>()
+  const answering = new Set<Socket>()
+  server.on('connection', (socket: Socket) => {
+    open.add(socket)
+    socket.once('close', () => open.delete(socket))
+  })
+  server.on('request', ({ socket }, response) => {
+    answering.add(socket)
+    response.once('close', () => answering.delete(socket))
+  })
+  return async () => {
+    const closed = new Promise((resolve) => server.close(resolve))
+    for (const socket of open) if (!answering.has(socket)) socket.destroy()
+    const cut = setTimeout(() => {
+      for (const socket of open) socket.destroy()
+    }, CLOSE_GRACE_MS)
+    await closed
+    clearTimeout(cut)
+  }
+}

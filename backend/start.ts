@@ -1,0 +1,45 @@
+import { buildApplication, builtApplication, liveApplication } from './application'
+import { FolderInUseError } from './db/lock'
+import { type Backend, StartError, startBackend } from './server'
+
+const say = (line: string) => console.log(line)
+
+async function start(): Promise<void> {
+  const live = process.argv.includes('--dev')
+  if (!live) await buildApplication(say)
+  const backend = await startBackend({ say, site: live ? liveApplication : () => builtApplication() })
+  await printMessages(backend)
+  stopOnSignal(backend)
+  say(`\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
+}
+
+/** Nothing is sent from a local start, and a newcomer still needs the codes that people get by SMS or e-mail. */
+async function printMessages({ context: { db } }: Backend): Promise<void> {
+  await db.listen('outbox', async (id) => {
+    const { rows } = await db.query<{
+      kind: string
+      recipient: string
+      subject: string | null
+      body: string
+    }>('select kind, recipient, subject, body from internal.outbox where id = $1', [id])
+    for (const { kind, recipient, subject, body } of rows) {
+      say(
+        `\n  ${kind === 'sms' ? 'SMS' : 'E-mail'} to ${recipient}${subject ? `: ${subject}` : ''}\n  ${body}\n`,
+      )
+    }
+  })
+}
+
+function stopOnSignal(backend: Backend): void {
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, async () => {
+      await backend.close()
+      process.exit()
+    })
+  }
+}
+
+start().catch((error: Error) => {
+  console.error(error instanceof StartError || error instanceof FolderInUseError ? error.message : error)
+  process.exit(1)
+})

@@ -96,7 +96,7 @@ describe('a session that was kept', () => {
     ['is shared with a tab that is still open', { locks: otherTab }, 'lerato branch_manager on /dashboard'],
     ['came with a link from an e-mail', { link: true }, 'lerato branch_manager on /dashboard'],
     ['is left over from a closed browser', {}, 'nobody no role on /dashboard'],
-  ])('that %s', async (_, { flag, locks, link }: { flag?: true; locks?: object; link?: true }, expected) => {
+  ])('that %s', async (_, { flag, locks, link }, expected) => {
     store(sessionOf('lerato'))
     if (flag) sessionStorage.setItem('browser_session_active', 'true')
     backend.openedWithSession = link ?? false

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import type { Database } from '../db/database'
+import type { Database, Sql } from '../db/database'
+import { actAs } from '../identity'
 import { insert as insertInto, openSchema, value } from './openSchema'
 
 let db: Database
@@ -44,6 +45,21 @@ async function sell(lines: Line[], header: Record<string, unknown> = {}): Promis
   for (const line of lines) await insert('sale_items', { sale_id: sale, unit_price: 10, ...line })
   await update('sales', sale, 'order_status', 'completed')
   return sale
+}
+
+/** Works on the tables as somebody with that role at the first branch. */
+async function as(role: string, work: (sql: Sql) => Promise<unknown>) {
+  const userId = await insert('profiles', { full_name: role })
+  await db.query('insert into user_roles (user_id, role) values ($1, $2)', [userId, role])
+  await db.query('insert into user_assignments (user_id, customer_id, branch_id) values ($1, $2, $3)', [
+    userId,
+    company,
+    branch,
+  ])
+  return db.transaction(async (sql) => {
+    await actAs(sql, { role: 'authenticated', userId, claims: { sub: userId, role: 'authenticated' } })
+    await work(sql)
+  })
 }
 
 beforeAll(async () => {
@@ -231,10 +247,9 @@ test('a received voucher brings goods in, its order follows, and a void takes al
   expect(rows).toEqual([{ qty_on_hand: 11 }])
 
   await expect(update('grv_headers', first.grv, 'status', 'draft')).rejects.toThrow('received already')
-  const deletion = db.transaction(async (sql) => {
-    await sql.exec('set local role authenticated')
-    await sql.query('delete from grv_headers where id = $1', [first.grv])
-  })
+  const deletion = as('branch_manager', (sql) =>
+    sql.query('delete from grv_headers where id = $1', [first.grv]),
+  )
   await expect(deletion).rejects.toThrow('be deleted')
   await update('grv_headers', first.grv, 'status', 'posted')
   expect(await onHand(cola)).toBe(11)
@@ -337,19 +352,15 @@ test('wiping the movements of a sandbox gives the goods back', async () => {
 test('a cashier who may not write stock still moves it by selling, and can’t move it otherwise', async () => {
   const cola = await product(10)
   await expect(
-    db.transaction(async (sql) => {
-      await sql.exec('set local role authenticated')
-      await sql.query(`select internal.move_stock($1, $2, 5, 'grv', 'grv', null)`, [branch, cola])
-    }),
+    as('cashier', (sql) =>
+      sql.query(`select internal.move_stock($1, $2, 5, 'grv', 'grv', null)`, [branch, cola]),
+    ),
   ).rejects.toThrow('permission denied')
 
   const sale = await insert('sales', { branch_id: branch, order_status: 'pending' })
   await insert('sale_items', { sale_id: sale, product_id: cola, quantity: 1 })
   await db.exec('revoke all on branch_stock, stock_movements from authenticated')
-  await db.transaction(async (sql) => {
-    await sql.exec('set local role authenticated')
-    await sql.query(`update sales set order_status = 'completed' where id = $1`, [sale])
-  })
+  await as('cashier', (sql) => sql.query(`update sales set order_status = 'completed' where id = $1`, [sale]))
   expect(await onHand(cola)).toBe(9)
 })
 

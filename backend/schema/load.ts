@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { accessSql } from '../access/policies'
 import type { Sql } from '../db/database'
 
 /**
@@ -37,4 +38,5 @@ export async function loadSchema(sql: Sql, schemaDir = SCHEMA_DIR): Promise<void
       throw new Error(`${file}: ${(error as Error).message}`, { cause: error })
     }
   }
+  if (schemaDir === SCHEMA_DIR) await sql.exec(await accessSql(sql))
 }

@@ -4,7 +4,8 @@ import { Button } from '@/ui/Button'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/ui/Dialog'
 import { fastTapHandlers, installFastTapLock } from '@/ui/fastTap'
 
-installFastTapLock()
+let route = '/pos'
+installFastTapLock(() => route)
 
 let pointer = 10
 
@@ -24,7 +25,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
-  window.history.replaceState(null, '', '/')
+  route = '/pos'
 })
 
 function pass(ms: number) {
@@ -150,9 +151,9 @@ describe('a touch on a Button', () => {
   it.each([
     ['with instantTouch off', { instantTouch: false }, '/pos'],
     ['on the customer display', {}, '/customer-display'],
-    ['on the customer display of a terminal', {}, '/#/customer-display/2?till=1'],
-  ])('waits for the click %s', (_, props, address) => {
-    window.history.replaceState(null, '', address)
+    ['on one of several customer displays', {}, '/customer-display/2'],
+  ])('waits for the click %s', (_, props, where) => {
+    route = where
     const onClick = vi.fn()
     render(
       <Button onClick={onClick} {...props}>

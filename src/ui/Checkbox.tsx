@@ -3,18 +3,17 @@ import { Checkbox as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
 
+/** The look alone, for a mark that follows `data-state` without being a control of its own. */
+export const checkboxClasses = cn(
+  'touch-area focus-ring group grid size-4.5 shrink-0 place-items-center rounded-[0.3rem] border border-mark bg-card till:size-6',
+  'data-[state=checked]:border-transparent data-[state=indeterminate]:border-transparent',
+  'data-[state=checked]:bg-primary data-[state=indeterminate]:bg-primary',
+  'text-primary-foreground aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50',
+)
+
 export function Checkbox({ className, ...props }: ComponentProps<typeof Primitive.Root>) {
   return (
-    <Primitive.Root
-      className={cn(
-        'touch-area focus-ring group grid size-4.5 shrink-0 place-items-center rounded-[0.3rem] border border-mark bg-card till:size-6',
-        'data-[state=checked]:border-transparent data-[state=indeterminate]:border-transparent',
-        'data-[state=checked]:bg-primary data-[state=indeterminate]:bg-primary',
-        'text-primary-foreground aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50',
-        className,
-      )}
-      {...props}
-    >
+    <Primitive.Root className={cn(checkboxClasses, className)} {...props}>
       <Primitive.Indicator>
         <Check className="size-3.5 stroke-3 group-data-[state=indeterminate]:hidden till:size-4.5" />
         <Minus className="hidden size-3.5 stroke-3 group-data-[state=indeterminate]:block till:size-4.5" />

@@ -1,8 +1,7 @@
 import { Command } from 'cmdk'
 import { type LucideIcon, Search } from 'lucide-react'
-import { Dialog } from 'radix-ui'
 import type { ReactNode } from 'react'
-import { cn } from '@/ui/cn'
+import { Dialog, DialogTitle, DialogWindow } from '@/ui/Dialog'
 
 type CommandPaletteProps = {
   open: boolean
@@ -25,49 +24,43 @@ function Key({ children }: { children: ReactNode }) {
 export function CommandPalette(props: CommandPaletteProps) {
   const { open, onOpenChange, title, placeholder, empty, search, onSearch, children } = props
   return (
-    <Dialog.Root open={open} onOpenChange={onOpenChange}>
-      <Dialog.Portal>
-        <Dialog.Overlay className="fixed inset-0 z-50 bg-black/40 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
-        <Dialog.Content
-          aria-describedby={undefined}
-          className={cn(
-            'fixed inset-x-3 top-3 z-50 mx-auto max-w-xl overflow-hidden rounded-lg border bg-popover shadow-lg sm:top-[14vh]',
-            'text-popover-foreground outline-none data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in',
-          )}
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogWindow
+        aria-describedby={undefined}
+        className="inset-x-3 top-3 mx-auto max-w-xl overflow-hidden rounded-lg bg-popover text-popover-foreground data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in sm:top-[14vh]"
+      >
+        <DialogTitle className="sr-only">{title}</DialogTitle>
+        <Command label={title} shouldFilter={search === undefined} loop>
+          <div className="flex items-center gap-3 border-b pr-14 pl-4">
+            <Search aria-hidden="true" className="size-4 shrink-0 text-muted-foreground" />
+            <Command.Input
+              placeholder={placeholder}
+              value={search}
+              onValueChange={onSearch}
+              className="h-14 w-full bg-transparent text-base outline-none placeholder:text-muted-foreground"
+            />
+          </div>
+          <Command.List className="max-h-[min(24rem,60dvh)] scroll-py-2 overflow-y-auto overscroll-contain p-2">
+            <Command.Empty className="py-10 text-center text-muted-foreground">{empty}</Command.Empty>
+            {children}
+          </Command.List>
+        </Command>
+        <p
+          aria-hidden="true"
+          className="hidden items-center gap-4 border-t px-4 py-2 text-muted-foreground text-xs sm:flex"
         >
-          <Dialog.Title className="sr-only">{title}</Dialog.Title>
-          <Command label={title} shouldFilter={search === undefined} loop>
-            <div className="flex items-center gap-3 border-b px-4">
-              <Search aria-hidden="true" className="size-4 shrink-0 text-muted-foreground" />
-              <Command.Input
-                placeholder={placeholder}
-                value={search}
-                onValueChange={onSearch}
-                className="h-12 w-full bg-transparent text-base outline-none placeholder:text-muted-foreground"
-              />
-            </div>
-            <Command.List className="max-h-[min(24rem,60dvh)] scroll-py-2 overflow-y-auto overscroll-contain p-2">
-              <Command.Empty className="py-10 text-center text-muted-foreground">{empty}</Command.Empty>
-              {children}
-            </Command.List>
-          </Command>
-          <p
-            aria-hidden="true"
-            className="hidden items-center gap-4 border-t px-4 py-2 text-muted-foreground text-xs sm:flex"
-          >
-            <span>
-              <Key>↑</Key> <Key>↓</Key> to move
-            </span>
-            <span>
-              <Key>Enter</Key> to open
-            </span>
-            <span>
-              <Key>Esc</Key> to close
-            </span>
-          </p>
-        </Dialog.Content>
-      </Dialog.Portal>
-    </Dialog.Root>
+          <span>
+            <Key>↑</Key> <Key>↓</Key> to move
+          </span>
+          <span>
+            <Key>Enter</Key> to open
+          </span>
+          <span>
+            <Key>Esc</Key> to close
+          </span>
+        </p>
+      </DialogWindow>
+    </Dialog>
   )
 }
 

@@ -1,6 +1,6 @@
 import { SearchX } from 'lucide-react'
 import {
-  type ComponentProps, type CSSProperties,
+  type ComponentProps,
   type ReactNode,
   useDeferredValue,
   useEffect,

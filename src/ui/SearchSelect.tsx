@@ -4,6 +4,7 @@ import { type ComponentProps, type KeyboardEvent, useEffect, useId, useMemo, use
 import { cn } from '@/ui/cn'
 import { fieldClasses } from '@/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { plainText } from '@/ui/plainText'
 import { choiceClasses } from '@/ui/popup'
 
 export interface SearchOption<V extends string = string> {
@@ -22,11 +23,6 @@ export interface SearchSelectProps<V extends string>
   placeholder?: string
   /** Offers to create what was searched for and isn't there. */
   onCreate?: (text: string) => void
-}
-
-/** Without case and accents: "creme" finds "Crème". */
-function plain(text: string): string {
-  return text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 }
 
 /** A select for long lists: opens with a search line, and draws only the options in view. */
@@ -117,18 +113,18 @@ function Choices<V extends string>({ options, value, firstKey, onChoose, onCreat
   const list = useRef<HTMLDivElement>(null)
   const [search, setSearch] = useState(firstKey)
   const searchable = useMemo(
-    () => options.map((option) => ({ option, text: plain(`${option.label} ${option.detail ?? ''}`) })),
+    () => options.map((option) => ({ option, text: plainText(`${option.label} ${option.detail ?? ''}`) })),
     [options],
   )
   const found = useMemo(() => {
-    const words = plain(search).split(/\s+/)
+    const words = plainText(search).split(/\s+/)
     return searchable
       .filter(({ text }) => words.every((word) => text.includes(word)))
       .map(({ option }) => option)
   }, [searchable, search])
   const wanted = search.trim()
   const creates = Boolean(
-    onCreate && wanted && !found.some((option) => plain(option.label) === plain(wanted)),
+    onCreate && wanted && !found.some((option) => plainText(option.label) === plainText(wanted)),
   )
   const count = found.length + (creates ? 1 : 0)
 

@@ -1,8 +1,9 @@
 import { PanelLeft } from 'lucide-react'
-import { Dialog } from 'radix-ui'
 import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Dialog, DialogTitle } from '@/ui/Dialog'
+import { SheetContent } from '@/ui/Sheet'
 import { useMediaQuery } from '@/ui/useMediaQuery'
 
 /** Below this width there is no room beside the page: the sidebar slides over it. */
@@ -107,17 +108,20 @@ export function Sidebar({ label, header, footer, children }: SidebarProps) {
     )
   }
   return (
-    <Dialog.Root open={drawerOpen} onOpenChange={setDrawerOpen}>
-      <Dialog.Portal>
-        <Dialog.Overlay className="fixed inset-0 z-50 bg-black/40 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
-        <Dialog.Content
-          aria-describedby={undefined}
-          className="fixed inset-y-0 left-0 z-50 flex w-72 max-w-[85vw] flex-col border-r bg-card text-card-foreground shadow-lg outline-none"
-        >
-          <Dialog.Title className="sr-only">{label}</Dialog.Title>
-          {content}
-        </Dialog.Content>
-      </Dialog.Portal>
-    </Dialog.Root>
+    <Dialog open={drawerOpen} onOpenChange={setDrawerOpen}>
+      <SheetContent
+        side="left"
+        aria-describedby={undefined}
+        className="w-72 max-w-[85vw]"
+        // The drawer as a whole takes the focus: a ring around its first link would look like a choice made.
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          ;(event.currentTarget as HTMLElement).focus()
+        }}
+      >
+        <DialogTitle className="sr-only">{label}</DialogTitle>
+        {content}
+      </SheetContent>
+    </Dialog>
   )
 }

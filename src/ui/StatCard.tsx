@@ -55,29 +55,33 @@ export function StatCard(props: StatCardProps) {
     <Card
       {...control}
       className={cn(
-        'flex items-start justify-between gap-3 p-4',
+        'p-4',
         onClick && 'focus-ring hover:border-primary/50',
         (onClick || tooltip) && 'cursor-pointer',
         className,
       )}
     >
-      <div className="min-w-0">
-        <p className="flex items-center gap-1 text-muted-foreground text-sm">
-          <span className="truncate">{label}</span>
-          {tooltip && <CircleHelp role="img" aria-label={tooltip} className="size-3.5 shrink-0" />}
-        </p>
-        <div className="mt-1 truncate font-semibold text-2xl tabular-nums">{value}</div>
-        {trend ? (
-          <TrendLine trend={trend} />
-        ) : (
-          sub && <p className="truncate text-muted-foreground text-xs">{sub}</p>
-        )}
+      <div className="flex items-center gap-1 text-muted-foreground text-sm">
+        <span className="truncate">{label}</span>
+        {tooltip && <CircleHelp role="img" aria-label={tooltip} className="size-3.5 shrink-0" />}
+        <span
+          className={cn(
+            'ml-auto flex size-8 shrink-0 items-center justify-center rounded-md',
+            STAT_CARD_TONES[color],
+          )}
+        >
+          <Icon aria-hidden="true" className="size-4" />
+        </span>
       </div>
-      <span
-        className={cn('flex size-9 shrink-0 items-center justify-center rounded-md', STAT_CARD_TONES[color])}
-      >
-        <Icon aria-hidden="true" className="size-4.5" />
-      </span>
+      {/* Never cut short: half an amount reads like another amount. */}
+      <div className="mt-1 break-words font-semibold text-xl tabular-nums leading-7 sm:text-2xl sm:leading-8">
+        {value}
+      </div>
+      {trend ? (
+        <TrendLine trend={trend} />
+      ) : (
+        sub && <p className="truncate text-muted-foreground text-xs">{sub}</p>
+      )}
     </Card>
   )
   return tooltip ? (

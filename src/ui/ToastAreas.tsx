@@ -24,17 +24,24 @@ const LOOK: ToasterProps = {
     closeButtonAriaLabel: 'Close this message',
     classNames: {
       toast: cn(
-        'flex w-(--width) items-start gap-2.5 rounded-md border bg-popover p-3 text-popover-foreground text-sm shadow-lg',
-        'max-sm:w-full',
+        'grid w-(--width) grid-cols-[auto_1fr_auto] rounded-md border bg-popover p-3 text-popover-foreground text-sm shadow-popup max-sm:w-full',
+        // Of a message behind another only the edge shows.
+        '[&[data-front=false][data-expanded=false]>*]:opacity-0',
       ),
-      icon: 'mt-px flex shrink-0 empty:hidden',
-      content: 'min-w-0 grow',
+      icon: 'relative mt-px mr-2.5 size-4.5 empty:hidden',
+      content: 'col-start-2 min-w-0',
       title: 'font-medium leading-5',
       description: 'mt-0.5 text-muted-foreground leading-5',
-      actionButton: cn(buttonVariants({ size: 'sm', variant: 'outline' }), 'shrink-0'),
-      cancelButton: cn(buttonVariants({ size: 'sm', variant: 'ghost' }), 'shrink-0'),
+      actionButton: cn(
+        buttonVariants({ size: 'sm', variant: 'outline' }),
+        'col-start-2 mt-2 justify-self-start',
+      ),
+      cancelButton: cn(
+        buttonVariants({ size: 'sm', variant: 'ghost' }),
+        'col-start-2 mt-1 justify-self-start',
+      ),
       closeButton:
-        'focus-ring order-last flex size-6 shrink-0 items-center justify-center rounded-sm text-muted-foreground hover:bg-muted hover:text-foreground',
+        'focus-ring col-start-3 row-start-1 ml-2 flex size-6 items-center justify-center rounded-sm text-muted-foreground hover:bg-muted hover:text-foreground',
     },
   },
 }

@@ -43,10 +43,12 @@ function tryAcquire(pointerId: number): boolean {
   return true
 }
 
+/** Where the route stands in the address is the application's affair; it says so when it installs the lock. */
+let currentRoute = () => window.location.pathname
+
 /** The customer display is touched by customers, at leisure: ordinary clicks apply there. */
 function isTouchDisabledRoute(): boolean {
-  const { hash, pathname } = window.location
-  const route = hash.startsWith('#/') ? hash.slice(1).split('?', 1)[0]! : pathname
+  const route = currentRoute()
   return route === '/customer-display' || route.startsWith('/customer-display/')
 }
 
@@ -137,7 +139,8 @@ function onClick(event: globalThis.MouseEvent): void {
 }
 
 /** One touch at a time, page-wide. Called once, when the application starts. */
-export function installFastTapLock(): void {
+export function installFastTapLock(route = currentRoute): void {
+  currentRoute = route
   if (window.__fastTapLockInstalled) return
   window.__fastTapLockInstalled = true
   window.addEventListener('pointerup', onPointerEnd, true)

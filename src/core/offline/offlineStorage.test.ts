@@ -95,6 +95,7 @@ describe('writing many records', () => {
     const storage = new OfflineStorage()
     await storage.bulkSet(STORES.PRODUCTS_CACHE, products(['a', 'b']))
     const broken = [...products(['c']), { branch_id: 'b1' }, ...products(['d'])]
+    await expect(storage.set(STORES.PRODUCTS_CACHE, { branch_id: 'b1' })).rejects.toThrow()
     await expect(storage.bulkSet(STORES.PRODUCTS_CACHE, broken)).rejects.toThrow()
     await expect(storage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', 'b1', broken)).rejects.toThrow()
     expect(await storage.getAll(STORES.PRODUCTS_CACHE)).toEqual(products(['a', 'b']))

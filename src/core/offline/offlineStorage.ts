@@ -6,7 +6,7 @@ const OFFLINE_DB_VERSION = 8
 const OFFLINE_REPAIR_VERSION_KEY = 'tillora_offline_repair_version'
 
 /**
- * Opening takes some 10 ms. Longer than this means that another window holds on to the database, and a till must
+ * Opening takes some 100 ms on a busy machine. Longer than this means that another window holds on to the database, and a till must
  * learn that it can't write while the customer still stands there.
  */
 const OPEN_LIMIT_MS = 5000
@@ -171,8 +171,10 @@ async function write<Result>(
   work: (store: WritableStore) => Promise<Result>,
 ): Promise<Result> {
   const transaction = writeTransaction(db, store)
+  // A record without its key throws at once, and the transaction's own end must still be heard.
+  const attempt = async () => work(transaction.store)
   try {
-    const [result] = await Promise.all([work(transaction.store), transaction.done])
+    const [result] = await Promise.all([attempt(), transaction.done])
     return result
   } catch (error) {
     try {

@@ -72,6 +72,7 @@ function announceNewVersion(signature: string): void {
   announced = signature
   window.dispatchEvent(new CustomEvent('tillora:new-js-version', { detail: { hash: signature } }))
   notify('Tillora update available', {
+    id: 'new-version',
     description: 'A new version is ready. Finish the current sale, then tap Update now.',
     duration: Number.POSITIVE_INFINITY,
     action: { label: 'Update now', onClick: () => window.location.reload() },

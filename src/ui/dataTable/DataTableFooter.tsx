@@ -18,9 +18,12 @@ export function DataTableFooter<Row>({ rows, columns, selectable }: DataTableFoo
           <td
             key={column.key}
             className={cn(
-              'truncate border-t bg-inherit content-center px-3',
-              column.numeric && 'text-right tabular-nums',
-              place === 0 && ['sticky z-10', selectable ? 'left-10' : 'left-0'],
+              'border-t px-3',
+              // A long total reaches over its neighbour: half an amount reads like another amount.
+              column.numeric
+                ? 'flex items-center justify-end whitespace-nowrap tabular-nums'
+                : 'content-center truncate',
+              place === 0 && ['sticky z-10 bg-inherit', selectable ? 'left-10' : 'left-0'],
             )}
           >
             {column.footer?.(rows)}

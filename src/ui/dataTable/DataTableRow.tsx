@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
+import { checkboxClasses } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
 import { cellContent, type DataColumn } from '@/ui/dataTable/columns'
 
@@ -47,12 +48,7 @@ function Cell<Row>({ row, column, className, children }: CellProps<Row>) {
 /** What a checkbox looks like. The row itself says whether it is selected, and takes the click and the key. */
 function CheckMark({ checked }: { checked: boolean }) {
   return (
-    <span
-      className={cn(
-        'grid size-4.5 place-items-center rounded-[0.3rem] border border-mark text-primary-foreground till:size-6',
-        checked && 'border-transparent bg-primary',
-      )}
-    >
+    <span data-state={checked ? 'checked' : 'unchecked'} className={checkboxClasses}>
       {checked && <Check aria-hidden="true" className="size-3.5 stroke-3 till:size-4.5" />}
     </span>
   )
@@ -70,7 +66,9 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
       className={cn(
         // Contained, so that a new row doesn't lay out the others again.
         'absolute inset-x-0 grid grid-cols-(--columns) bg-card contain-strict',
-        '-outline-offset-2 outline-ring focus-visible:outline-2',
+        // Over the cells: the ones that stay in place would cover the row's own outline.
+        'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
+        'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
         index > 0 && '*:border-t',
         clickable && 'cursor-pointer hover:bg-muted',
         selected && 'bg-accent hover:bg-accent',
@@ -86,7 +84,9 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
           key={column.key}
           row={row}
           column={column}
-          className={place === 0 ? cn('sticky z-10 bg-inherit', selected === undefined ? 'left-0' : 'left-10') : ''}
+          className={
+            place === 0 ? cn('sticky z-10 bg-inherit', selected === undefined ? 'left-0' : 'left-10') : ''
+          }
         >
           {place === 0 && details.length > 0 && <Details row={row} details={details} />}
         </Cell>

@@ -17,7 +17,11 @@ export function DataTableSkeleton<Row>({ columns, selectable, rowHeight }: DataT
   return (
     <tbody aria-hidden="true" className="block">
       {ROWS.map((row) => (
-        <tr key={row} style={{ height: rowHeight }} className={cn('grid grid-cols-(--columns)', row > 0 && '*:border-t')}>
+        <tr
+          key={row}
+          style={{ height: rowHeight }}
+          className={cn('grid grid-cols-(--columns)', row > 0 && '*:border-t')}
+        >
           {selectable && <td />}
           {columns.map((column, place) => (
             <td key={column.key} className="content-center px-3">

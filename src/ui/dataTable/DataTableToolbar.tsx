@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 
@@ -51,16 +52,18 @@ export function DataTableToolbar(props: DataTableToolbarProps) {
 /** A refresh that failed takes nothing away, but says that the rows are old. */
 export function StaleNotice({ onRetry }: { onRetry?: () => unknown }) {
   return (
-    <div
-      role="status"
-      className="flex flex-wrap items-center gap-x-3 rounded-md border border-warning/40 bg-warning/10 py-1 pr-1 pl-3"
+    <Alert
+      variant="warning"
+      title="This list could not be refreshed"
+      actions={
+        onRetry && (
+          <Button size="sm" variant="outline" onClick={() => onRetry()}>
+            Try again
+          </Button>
+        )
+      }
     >
-      <p className="grow">This list could not be refreshed. It shows what was loaded before.</p>
-      {onRetry && (
-        <Button size="sm" variant="ghost" onClick={() => onRetry()}>
-          Try again
-        </Button>
-      )}
-    </div>
+      It shows what was loaded before.
+    </Alert>
   )
 }

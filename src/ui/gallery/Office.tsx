@@ -16,6 +16,7 @@ import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Button } from '@/ui/Button'
 import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
+import { cn } from '@/ui/cn'
 import { OfficePages } from '@/ui/gallery/OfficePages'
 import { Sidebar, SidebarFrame, SidebarTrigger, useSidebar } from '@/ui/Sidebar'
 import { SidebarAction, SidebarGroup, SidebarLink, SidebarSection } from '@/ui/SidebarMenu'
@@ -70,7 +71,7 @@ function Menu({ onSearch }: { onSearch: () => void }) {
           <Button
             variant="outline"
             size="sm"
-            className="mt-2 w-full justify-start text-muted-foreground"
+            className={cn('mt-2 w-full text-muted-foreground', collapsed ? 'px-0' : 'justify-start')}
             onClick={onSearch}
           >
             <Search />

@@ -1,0 +1,409 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Database, Sql } from '../db/database'
+import { ANONYMOUS, actAs, type Caller, SERVER } from '../identity'
+import { openSchema } from '../schema/openSchema'
+import { type AccessEntry, COMMANDS, type Command, readAccessList } from './list'
+
+const id = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
+const signedIn = (userId: string): Caller => ({
+  role: 'authenticated',
+  userId,
+  claims: { sub: userId, role: 'authenticated' },
+})
+
+const COMPANY = id(1)
+const NEIGHBOUR_COMPANY = id(2)
+const BRANCH = id(11)
+const OTHER_BRANCH = id(12)
+const NEIGHBOUR_BRANCH = id(13)
+const CASHIER = id(21)
+const OWNER = id(22)
+const NEIGHBOUR = id(23)
+const OPERATOR = id(24)
+const BRANCH_MANAGER = id(25)
+const OTHER_CASHIER = id(26)
+
+const PEOPLE = [
+  [CASHIER, 'cashier', COMPANY, BRANCH],
+  [OWNER, 'customer_admin', COMPANY, null],
+  [NEIGHBOUR, 'customer_admin', NEIGHBOUR_COMPANY, null],
+  [OPERATOR, 'global_admin', null, null],
+  [BRANCH_MANAGER, 'branch_manager', COMPANY, BRANCH],
+  [OTHER_CASHIER, 'cashier', COMPANY, OTHER_BRANCH],
+] as const
+
+let db: Database
+beforeAll(async () => {
+  db = await openSchema()
+  await db.exec(`
+    insert into customers (id, name) values ('${COMPANY}', 'Here'), ('${NEIGHBOUR_COMPANY}', 'Next door');
+    insert into branches (id, customer_id, name, code) values ('${BRANCH}', '${COMPANY}', 'Main', 'M'),
+      ('${OTHER_BRANCH}', '${COMPANY}', 'Second', 'S'), ('${NEIGHBOUR_BRANCH}', '${NEIGHBOUR_COMPANY}', 'Theirs', 'T');
+  `)
+  for (const [person, role, company, branch] of PEOPLE) {
+    const name = `${role} ${person.slice(-2)}`
+    await db.query(
+      `insert into profiles (id, email, full_name, waiter_code, phone) values ($1, $2, $3, $4, '+27825550100')`,
+      [person, `${person}@example.com`, name, `12${person.slice(-2)}`],
+    )
+    await db.query('insert into user_roles (user_id, role) values ($1, $2)', [person, role])
+    if (company) {
+      await db.query('insert into user_assignments (user_id, customer_id, branch_id) values ($1, $2, $3)', [
+        person,
+        company,
+        branch,
+      ])
+    }
+  }
+})
+afterAll(() => db.close())
+
+async function undone<T>(work: (sql: Sql) => Promise<T>): Promise<T> {
+  let result: T | undefined
+  const undo = new Error('undo')
+  await db
+    .transaction(async (sql) => {
+      result = await work(sql)
+      throw undo
+    })
+    .catch((error) => {
+      if (error !== undo) throw error
+    })
+  return result as T
+}
+
+/** Runs as somebody and undoes it. */
+function as<T>(caller: Caller | string, work: (query: Sql['query']) => Promise<T>): Promise<T> {
+  return undone(async (sql) => {
+    await actAs(sql, typeof caller === 'string' ? signedIn(caller) : caller)
+    return work((text, params) => sql.query(text, params))
+  })
+}
+
+/** Tables that belong to no company. */
+const OPEN_PATH = /^(public|platform)$/
+
+interface Probed {
+  table: string
+  /** Where the rows lie: a table with secrets has moved away from its name. */
+  home: string
+  key: string[]
+  columns: { name: string; type: string; needed: boolean; refers: string | null }[]
+}
+
+/** Filled before, with ids that the rows of all others point at. */
+const PEOPLED = ['customers', 'branches', 'profiles']
+
+const PROBED = `
+  select c.relname as table, c.oid::regclass::text as home,
+    coalesce((select json_agg(a.attname) from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any(i.indkey)
+      where i.indrelid = c.oid and i.indisprimary), '[]') as key,
+    (select json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, null),
+        'needed', a.attnotnull and not a.atthasdef or a.attnum = 1, 'refers', (
+          select f.confrelid::regclass::text from pg_constraint f
+          where f.conrelid = c.oid and f.contype = 'f' and f.conkey = array[a.attnum] limit 1)))
+      from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = '') as columns
+  from pg_class c
+  where c.relkind = 'r' and c.relnamespace in ('public'::regnamespace, 'access'::regnamespace)
+  order by 1`
+
+const OF_TYPE: Record<string, unknown> = {
+  text: 'x',
+  boolean: true,
+  jsonb: {},
+  json: {},
+  date: '2026-01-05',
+  'timestamp with time zone': '2026-01-05T08:00:00Z',
+  'time without time zone': '08:00',
+  'text[]': [],
+  'uuid[]': [],
+}
+
+/** Runs each statement by itself and undoes it; answers whether it reached a row. */
+const TRY_ALL = `
+  create function public.try_all(_tries jsonb) returns jsonb language plpgsql as $$
+  declare
+    _try text;
+    _rows int;
+    _outcomes jsonb := '[]';
+  begin
+    for _try in select jsonb_array_elements_text(_tries) loop
+      begin
+        execute _try;
+        get diagnostics _rows = row_count;
+        raise exception using errcode = 'TRIED';
+      exception
+        when sqlstate 'TRIED' then _outcomes := _outcomes || to_jsonb(_rows > 0);
+        when insufficient_privilege then _outcomes := _outcomes || 'false';
+        -- The row is a copy of one that stands there: only who may write gets as far as this.
+        when unique_violation then _outcomes := _outcomes || 'true';
+        when others then _outcomes := _outcomes || to_jsonb(sqlerrm);
+      end;
+    end loop;
+    return _outcomes;
+  end $$`
+
+/** Keys, checks and triggers would ask for believable rows; the row rules hold all the same. */
+const WITHOUT_CHECKS = `
+  set local session_replication_role = replica;
+  do $$ declare c record; begin
+    for c in select conrelid::regclass as home, conname from pg_constraint
+      where contype = 'c' and conrelid <> 0 and connamespace in ('public'::regnamespace, 'access'::regnamespace)
+    loop execute format('alter table %s drop constraint %I', c.home, c.conname); end loop;
+  end $$`
+
+interface Try {
+  entry: AccessEntry
+  command: Command
+  statement: string
+}
+
+/**
+ * Gives every table one row of the company, at its main branch and of the cashier, which points at the rows of
+ * its parents. Answers what can be tried on it, and which conditions of the list it meets.
+ */
+async function fillTables(sql: Sql, tables: Probed[], entries: Map<string, AccessEntry>) {
+  const { rows: ids } = await sql.query<{ table: string; id: string }>(
+    `select relname as table, md5(relname)::uuid as id from pg_class where relkind = 'r'`,
+  )
+  const rowOf = new Map(ids.map((row) => [row.table, row.id]))
+  rowOf.set('customers', COMPANY).set('branches', BRANCH).set('profiles', CASHIER)
+  const fill = (entry: AccessEntry, { name, type, needed, refers }: Probed['columns'][number]) => {
+    const path = entry.paths.find((path) => new RegExp(`^${name}\\b`).test(path))
+    if (refers) return rowOf.get(refers.replace(/^\w+\./, '')) ?? null
+    if (name === 'id' && type === 'uuid') return rowOf.get(entry.table)
+    if (path?.endsWith('=self')) return CASHIER
+    if (path && !OPEN_PATH.test(path)) return COMPANY
+    return needed ? (OF_TYPE[type] ?? (type === 'uuid' ? rowOf.get(entry.table) : 1)) : undefined
+  }
+
+  const tries: Try[] = []
+  const conditions = new Map<string, string>()
+  for (const { table, home, columns, key } of tables) {
+    const entry = entries.get(table)!
+    const values = columns.map((column) => [column.name, fill(entry, column)] as const)
+    const row = Object.fromEntries(values.filter(([, value]) => value !== undefined))
+    const names = Object.keys(row).join(', ')
+    const record = `jsonb_populate_record(null::${home}, '${JSON.stringify(row)}')`
+    const insert = `insert into ${home} (${names}) select ${names} from ${record}`
+    // What the schema brought or a trigger made would be in its way; the people must stay who they are.
+    const others = table.startsWith('user_') ? `where user_id = '${CASHIER}'` : ''
+    if (!PEOPLED.includes(table)) await sql.exec(`delete from ${home} ${others}; ${insert}`)
+
+    const at = key.length ? key : Object.keys(row)
+    const where = `where (${at.join(', ')}) = (select ${at.join(', ')} from ${record})`
+    const statements = {
+      select: `select from ${home} ${where}`,
+      insert,
+      update: `update ${home} set ${at[0]} = ${at[0]} ${where}`,
+      delete: `delete from ${home} ${where}`,
+    }
+    for (const command of COMMANDS) {
+      tries.push({ entry, command, statement: statements[command] })
+      for (const { condition } of entry[command]) {
+        if (condition) conditions.set(table + condition, `select (${condition}) as met from ${home} ${where}`)
+      }
+    }
+  }
+  const met = new Set<string>()
+  for (const [name, query] of conditions) {
+    if ((await sql.query<{ met: boolean }>(query)).rows[0]?.met) met.add(name)
+  }
+  return { tries, met }
+}
+
+test('lets nobody do more or less with a table than the list says', async () => {
+  const entries = new Map(readAccessList().map((entry) => [entry.table, entry]))
+  const { rows: tables } = await db.query<Probed>(PROBED)
+  const { rows: views } = await db.query<{ name: string }>(
+    `select relname as name from pg_class where relkind = 'v' and relnamespace = 'public'::regnamespace`,
+  )
+  const names = new Set([...tables.map(({ table }) => table), ...views.map(({ name }) => name)])
+  expect([...entries.keys()].sort()).toEqual([...names].sort())
+
+  const actors: [string, Caller, levels: string[]][] = [
+    ['a stranger', ANONYMOUS, ['anon']],
+    ["the neighbour's administrator", signedIn(NEIGHBOUR), ['anon']],
+    ['the cashier', signedIn(CASHIER), ['anon', 'member', 'self']],
+    ['the owner', signedIn(OWNER), ['anon', 'member', 'manager', 'admin']],
+    ['the operator', signedIn(OPERATOR), ['operator']],
+  ]
+  const wrong: string[] = []
+  await undone(async (sql) => {
+    await sql.exec(WITHOUT_CHECKS)
+    await sql.exec(TRY_ALL)
+    const { tries, met } = await fillTables(sql, tables, entries)
+    for (const [who, caller, levels] of actors) {
+      await actAs(sql, caller)
+      const { rows } = await sql.query<{ outcomes: unknown[] }>('select try_all($1) as outcomes', [
+        JSON.stringify(tries.map(({ statement }) => statement)),
+      ])
+      await sql.exec('reset role')
+      for (const [at, { entry, command }] of tries.entries()) {
+        const isOpen = OPEN_PATH.test(entry.paths.join()) && caller.role === 'authenticated'
+        const isNamed = entry[command].some(
+          ({ level, condition }) =>
+            (levels.includes(level) || (isOpen && level === 'member')) &&
+            (!condition || met.has(entry.table + condition)),
+        )
+        const isLimited = entry[command].some(({ level }) => level === 'operator')
+        const may = isNamed || (caller.userId === OPERATOR && !isLimited)
+        const did = rows[0]?.outcomes[at]
+        if (did !== may)
+          wrong.push(`${who} ${may ? 'may' : 'may not'} ${command} ${entry.table}, but: ${did}`)
+      }
+    }
+  })
+  expect(wrong).toEqual([])
+})
+
+const COLUMN_REFUSED = /permission denied for column/
+
+test('keeps staff of one branch out of the others, and gives them what holds for the whole company', async () => {
+  await db.exec(`
+    insert into sales (id, branch_id, order_number) values ('${id(31)}', '${BRANCH}', 'A1'), ('${id(32)}', '${OTHER_BRANCH}', 'B1');
+    insert into print_document_templates (id, customer_id, branch_id, name, doc_type) values ('${id(41)}', '${COMPANY}', null, 'All', 'slip'),
+      ('${id(42)}', '${COMPANY}', '${BRANCH}', 'Main', 'slip'), ('${id(43)}', '${COMPANY}', '${OTHER_BRANCH}', 'Second', 'slip')`)
+  const seen = (person: string) =>
+    as(person, async (query) => {
+      const sales = await query<{ order_number: string }>('select order_number from sales order by 1')
+      const templates = await query<{ name: string }>('select name from print_document_templates order by 1')
+      return [...sales.rows.map((sale) => sale.order_number), ...templates.rows.map(({ name }) => name)]
+    })
+  expect(await seen(CASHIER)).toEqual(['A1', 'All', 'Main'])
+  expect(await seen(OTHER_CASHIER)).toEqual(['B1', 'All', 'Second'])
+  expect(await seen(OWNER)).toEqual(['A1', 'B1', 'All', 'Main', 'Second'])
+  expect(await seen(OPERATOR)).toEqual(['A1', 'B1', 'All', 'Main', 'Second'])
+  expect(await seen(NEIGHBOUR)).toEqual([])
+  // Else a cashier could book sales for a branch, or a company, that never saw the money.
+  for (const branch of [OTHER_BRANCH, NEIGHBOUR_BRANCH]) {
+    await expect(
+      as(CASHIER, (query) =>
+        query('insert into sales (branch_id, order_number) values ($1, $2)', [branch, 'X']),
+      ),
+    ).rejects.toThrow('row-level security')
+    await expect(
+      as(CASHIER, (query) => query('update sales set branch_id = $1 where id = $2', [branch, id(31)])),
+    ).rejects.toThrow('row-level security')
+  }
+})
+
+test('shows staff codes and phone numbers to managers and the person alone', async () => {
+  const codes = (caller: Caller | string) =>
+    as(caller, async (query) => {
+      const { rows } = await query<Record<string, string | null>>('select * from profiles order by id')
+      return Object.fromEntries(rows.map((row) => [row.id, [row.waiter_code, row.phone]]))
+    })
+  const told = (person: string) => [`12${person.slice(-2)}`, '+27825550100']
+  const nothing = [null, null]
+  expect(await codes(CASHIER)).toEqual({
+    [CASHIER]: told(CASHIER),
+    [OWNER]: nothing,
+    [BRANCH_MANAGER]: nothing,
+    [OTHER_CASHIER]: nothing,
+  })
+  expect(await codes(BRANCH_MANAGER)).toMatchObject({ [CASHIER]: told(CASHIER), [OWNER]: told(OWNER) })
+  expect(await codes(NEIGHBOUR)).toEqual({ [NEIGHBOUR]: told(NEIGHBOUR) })
+  expect(Object.keys(await codes(SERVER))).toHaveLength(PEOPLE.length)
+  expect(await codes(SERVER)).toMatchObject({ [CASHIER]: told(CASHIER) })
+  await expect(codes(ANONYMOUS)).rejects.toThrow('permission denied')
+  // Guessing must not work where reading doesn't.
+  const guessed = (person: string) =>
+    as(person, (query) => query('select id from profiles where waiter_code = $1', [told(OWNER)[0]]))
+  expect((await guessed(CASHIER)).rows).toEqual([])
+  expect((await guessed(BRANCH_MANAGER)).rows).toEqual([{ id: OWNER }])
+})
+
+test('writes through a table with secrets as through any other', async () => {
+  const changed = await as(CASHIER, (query) =>
+    query(`update profiles set phone = '+27825550111', full_name = 'Thandi' where id = $1 returning *`, [
+      CASHIER,
+    ]),
+  )
+  expect(changed.rows).toMatchObject([{ full_name: 'Thandi', phone: '+27825550111', waiter_code: '1221' }])
+  expect(
+    (await as(CASHIER, (query) => query(`update profiles set full_name = 'X' where id = $1`, [OWNER])))
+      .affected,
+  ).toBe(0)
+  // The code signs in at a till: who could set the own one could take another's.
+  await expect(
+    as(CASHIER, (query) => query(`update profiles set waiter_code = '9999' where id = $1`, [CASHIER])),
+  ).rejects.toThrow(COLUMN_REFUSED)
+
+  const station = await as(BRANCH_MANAGER, async (query) => {
+    const made = await query<{ id: string }>(
+      `insert into kitchen_stations (branch_id, name) values ($1, 'Grill') returning id, is_active`,
+      [BRANCH],
+    )
+    await query('update kitchen_stations set kds_access_token = $1 where id = $2', [
+      'secret',
+      made.rows[0]?.id,
+    ])
+    const read = () => query('select is_active, kds_access_token from kitchen_stations')
+    const asManager = await read()
+    await query(`select set_config('request.jwt.claims', $1, true)`, [
+      JSON.stringify(signedIn(CASHIER).claims),
+    ])
+    return [...asManager.rows, ...(await read()).rows]
+  })
+  // Defaults of the table behind hold for rows that come in through its view.
+  expect(station).toEqual([
+    { is_active: true, kds_access_token: 'secret' },
+    { is_active: true, kds_access_token: null },
+  ])
+})
+
+test('lets people change only the columns that are theirs', async () => {
+  await db.exec(`insert into patrons (id, customer_id, name, phone_number) values ('${id(51)}', '${COMPANY}', 'Sipho', '0825550101');
+    insert into patron_accounts (id, patron_id, customer_id, balance, credit_limit) values ('${id(52)}', '${id(51)}', '${COMPANY}', 0, 100)`)
+  const change = (person: string, set: string) =>
+    as(
+      person,
+      async (query) => (await query(`update patron_accounts set ${set} where id = $1`, [id(52)])).affected,
+    )
+  expect(await change(CASHIER, 'balance = 50')).toBe(1)
+  await expect(change(CASHIER, 'balance = 50, credit_limit = 5000')).rejects.toThrow(COLUMN_REFUSED)
+  expect(await change(OWNER, 'credit_limit = 5000')).toBe(1)
+  // Test mode lets a branch's sales be wiped.
+  await expect(
+    as(OWNER, (query) => query('update branches set is_sandbox = true where id = $1', [BRANCH])),
+  ).rejects.toThrow(COLUMN_REFUSED)
+  expect(
+    (await as(OPERATOR, (query) => query('update branches set is_sandbox = true where id = $1', [BRANCH])))
+      .affected,
+  ).toBe(1)
+})
+
+test('has_permission: by role, by grant, and by the place of the grant', async () => {
+  await db.exec(`insert into user_permissions (user_id, permission, customer_id, branch_id) values
+    ('${CASHIER}', 'return_item', '${COMPANY}', '${BRANCH}'), ('${CASHIER}', 'manage_products', null, null)`)
+  const cases: [string, string, string | null, string | null, boolean][] = [
+    [OPERATOR, 'anything', NEIGHBOUR_COMPANY, null, true],
+    [OWNER, 'anything', COMPANY, OTHER_BRANCH, true],
+    [OWNER, 'anything', null, null, true],
+    [OWNER, 'anything', NEIGHBOUR_COMPANY, null, false],
+    [OWNER, 'anything', null, NEIGHBOUR_BRANCH, false],
+    [CASHIER, 'return_item', null, null, true],
+    [CASHIER, 'return_item', COMPANY, BRANCH, true],
+    [CASHIER, 'return_item', COMPANY, OTHER_BRANCH, false],
+    [CASHIER, 'return_item', NEIGHBOUR_COMPANY, null, false],
+    [CASHIER, 'manage_products', COMPANY, OTHER_BRANCH, true],
+    [BRANCH_MANAGER, 'return_item', COMPANY, BRANCH, false],
+  ]
+  for (const [person, permission, company, branch, holds] of cases) {
+    const { rows } = await db.query<{ held: boolean }>('select has_permission($1, $2, $3, $4) as held', [
+      person,
+      permission,
+      company,
+      branch,
+    ])
+    expect(rows[0]?.held, `${person} ${permission} ${company} ${branch}`).toBe(holds)
+  }
+  // A grant opens the tables that ask for it, in the company of its holder alone.
+  const add = (company: string) =>
+    as(CASHIER, (query) =>
+      query(`insert into products (customer_id, name, sku) values ($1, 'Pie', 'PIE')`, [company]),
+    )
+  expect((await add(COMPANY)).affected).toBe(1)
+  await expect(add(NEIGHBOUR_COMPANY)).rejects.toThrow('row-level security')
+})

@@ -1,0 +1,107 @@
+-- Who the caller is and what he may reach. Row rules ask these functions inside `(select ...)`, so that
+-- Postgres answers them once a statement and not once a row; procedures that run with the owner's rights
+-- ask them too. They read the tables past the row rules, which is what keeps those from calling themselves.
+
+create schema access;
+grant usage on schema access to anon, authenticated, service_role;
+
+create function access.is_operator() returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select exists (select from user_roles where user_id = auth.uid() and role in ('super_admin', 'global_admin'))
+$$;
+
+-- Whether a role alone lifts its holder to the level, in every company and branch he is assigned to.
+create function access.reaches(_role text, _level text) returns boolean
+language sql immutable as $$
+  select _level = 'member'
+    or _role in ('customer_admin', 'franchisee_admin')
+    or _level = 'manager'
+      and _role in ('branch_manager', 'regional_manager', 'finance_manager', 'brand_manager', 'hr_admin', 'hr_manager')
+$$;
+
+-- The companies where the caller has the level ('member', 'manager', 'admin') or holds one of the permissions.
+-- The operator has them all, as a list like everybody's: "or he is the operator" would cost each query its index.
+create function access.tenants(_level text default 'member', _permissions text[] default '{}') returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _me uuid := auth.uid();
+  _role text := (select role from user_roles where user_id = _me);
+begin
+  if _role in ('super_admin', 'global_admin') then
+    return array(select id from customers);
+  end if;
+  return array(
+    select distinct a.customer_id
+    from user_assignments a
+    where a.user_id = _me
+      and (access.reaches(_role, _level) or exists (
+        select from user_permissions p
+        where p.user_id = a.user_id and p.permission = any(_permissions)
+          and (p.customer_id is null or p.customer_id = a.customer_id)
+          and (p.branch_id is null or a.branch_id is null or p.branch_id = a.branch_id))));
+end
+$$;
+
+-- The same for branches. An assignment without a branch reaches all of the company.
+create function access.branches(_level text default 'member', _permissions text[] default '{}') returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _me uuid := auth.uid();
+  _role text := (select role from user_roles where user_id = _me);
+begin
+  if _role in ('super_admin', 'global_admin') then
+    return array(select id from branches);
+  end if;
+  return array(
+    select distinct b.id
+    from user_assignments a
+    join branches b on b.customer_id = a.customer_id and (a.branch_id is null or a.branch_id = b.id)
+    where a.user_id = _me
+      and (access.reaches(_role, _level) or exists (
+        select from user_permissions p
+        where p.user_id = a.user_id and p.permission = any(_permissions)
+          and (p.customer_id is null or p.customer_id = a.customer_id)
+          and (p.branch_id is null or p.branch_id = b.id))));
+end
+$$;
+
+-- The employees who report to the caller.
+create function access.reports() returns uuid[]
+language sql stable security definer set search_path = public, pg_temp as $$
+  select array(
+    select e.id
+    from hr_employees e
+    join hr_employees lead on lead.id = e.reports_to_employee_id
+    where lead.user_id = auth.uid())
+$$;
+
+-- A writer whose lines were refused takes the entry back. Row rules can't look into the lines themselves, for
+-- these ask for their entry's rules in turn.
+create function access.is_empty_journal(_entry_id uuid) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select not exists (select from journal_lines where journal_entry_id = _entry_id)
+$$;
+
+-- Answers for any member of staff, for a till asks about the person who stands at it. What is left out
+-- doesn't limit. A company's administrator needs no grant there, and the operator none at all.
+create function has_permission(
+  _user_id uuid, _permission text, _customer_id uuid default null, _branch_id uuid default null
+) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select exists (
+    select from user_roles r
+    where r.user_id = _user_id
+      and (r.role in ('super_admin', 'global_admin')
+        or r.role = 'customer_admin' and exists (
+          select from user_assignments a
+          where a.user_id = _user_id
+            and (_customer_id is null or a.customer_id = _customer_id)
+            and (_branch_id is null
+              or exists (select from branches b where b.id = _branch_id and b.customer_id = a.customer_id))))
+  ) or exists (
+    select from user_permissions p
+    where p.user_id = _user_id and p.permission = _permission
+      and (_customer_id is null or p.customer_id is null or p.customer_id = _customer_id)
+      and (_branch_id is null or p.branch_id is null or p.branch_id = _branch_id)
+  )
+$$;

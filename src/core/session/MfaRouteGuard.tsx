@@ -8,7 +8,7 @@ import { isMfaDeviceTrusted, isMfaVerified, markMfaVerified } from './mfaDevice'
 
 type Outcome = 'passed' | 'needs-code' | 'failed'
 
-async function checkSecondFactor(userId: string): Promise<Outcome> {
+export async function checkSecondFactor(userId: string): Promise<Outcome> {
   if (isMfaVerified() || isMfaDeviceTrusted(userId)) {
     markMfaVerified()
     return 'passed'

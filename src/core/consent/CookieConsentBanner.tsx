@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { Link, useLocation } from 'react-router'
 import { Button } from '@/ui/Button'
 import { Switch } from '@/ui/Switch'
+import { hasPage } from '../routes/routes'
 import { type CookieChoice, hasAnswered, saveConsent } from './consent'
 
 /** A visitor first sees the page, then the question. */
@@ -53,11 +54,16 @@ function ConsentCard({ onChoose }: { onChoose: (choice: CookieChoice) => void })
       </header>
       <p className="text-muted-foreground">
         We use cookies to ensure the best experience on our platform. Essential cookies are always active. You
-        can choose which optional cookies to allow. Read our{' '}
-        <Link to="/popia" className="text-primary underline underline-offset-4">
-          Privacy Policy
-        </Link>{' '}
-        for details.
+        can choose which optional cookies to allow.
+        {hasPage('/popia') && (
+          <>
+            {' Read our '}
+            <Link to="/popia" className="text-primary underline underline-offset-4">
+              Privacy Policy
+            </Link>
+            {' for details.'}
+          </>
+        )}
       </p>
       {customizing && (
         <div className="grid gap-3 rounded-md border p-3">

@@ -36,6 +36,9 @@ const NETWORK_FAILURE_FRAGMENTS = [
   'network request failed',
   'signal is aborted',
   'aborted a request',
+  // Requests with a limit of their own, such as the probes for a line.
+  'signal timed out',
+  'operation timed out',
 ]
 
 /** What React says to developers through the console's error output. */

@@ -55,5 +55,5 @@ export function AppRoot() {
 
 /** A page that crashed is left by going to another one. */
 function PageBoundary({ children }: { children: ReactNode }) {
-  return <ErrorBoundary resetKey={useLocation().key}>{children}</ErrorBoundary>
+  return <ErrorBoundary resetKey={useLocation()}>{children}</ErrorBoundary>
 }

@@ -100,9 +100,10 @@ function useAcceptSession(setState: (change: (before: AuthState) => AuthState) =
       )
       const applyRole = async () => {
         const role = await readUserRole(user.id)
+        // A role that was known stays so while it can't be read: nobody is thrown out of their work.
+        if (role === undefined) window.addEventListener('tillora:connectivity-ok', applyRole, { once: true })
         setState((before) => {
           if (before.user?.id !== user.id) return before
-          // A role that was known stays so when reading it again fails: nobody is thrown out of their work.
           return { ...before, userRole: role === undefined ? before.userRole : role, loading: false }
         })
       }

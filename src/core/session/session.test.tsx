@@ -6,13 +6,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AuthProvider, useAuth } from './AuthProvider'
 
 type Listener = (event: AuthChangeEvent, session: Session | null) => void
-type Reply = { data: { role: string } | null; error: { message: string } | null }
+type Reply = { data: { role: string } | null; status: number }
 
 const backend = vi.hoisted(() => ({
   openedWithSession: false,
   stored: null as { user: { id: string } } | null,
   notify: (() => {}) as Listener,
-  role: (async () => ({ data: null, error: null })) as (userId: string) => Promise<Reply>,
+  role: (async () => ({ data: null, status: 200 })) as (userId: string) => Promise<Reply>,
   signOut: async (): Promise<{ error: Error | null }> => ({ error: null }),
 }))
 
@@ -76,7 +76,7 @@ beforeEach(() => {
   Object.assign(backend, {
     openedWithSession: false,
     stored: null,
-    role: async () => ({ data: { role: 'branch_manager' }, error: null }),
+    role: async () => ({ data: { role: 'branch_manager' }, status: 200 }),
     signOut: async () => ({ error: null }),
   })
   vi.spyOn(console, 'info').mockImplementation(() => {})
@@ -110,13 +110,13 @@ describe('a session that was kept', () => {
   })
 })
 
-it('keeps a known role when reading it again fails, and never lends it to the next user', async () => {
+it('keeps a known role without a connection, never lends it to the next user, and reads theirs later', async () => {
   open()
   await screen.findByText(/nobody/)
   act(() => backend.notify('SIGNED_IN', sessionOf('lerato')))
   await screen.findByText(/^lerato branch_manager/)
 
-  backend.role = async () => ({ data: null, error: { message: 'Failed to fetch' } })
+  backend.role = async () => ({ data: null, status: 0 })
   act(() => backend.notify('TOKEN_REFRESHED', sessionOf('lerato')))
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(screen.getByRole('button')).toHaveTextContent('lerato branch_manager')
@@ -124,6 +124,10 @@ it('keeps a known role when reading it again fails, and never lends it to the ne
   act(() => backend.notify('SIGNED_IN', sessionOf('sipho')))
   expect(screen.getByRole('button')).toHaveTextContent('loading')
   await screen.findByText(/^sipho no role/)
+
+  backend.role = async () => ({ data: { role: 'waiter' }, status: 200 })
+  act(() => void window.dispatchEvent(new Event('tillora:connectivity-ok')))
+  await screen.findByText(/^sipho waiter/)
 })
 
 it('signs out for good when the server cannot be told', async () => {

@@ -20,15 +20,15 @@ function shellStandIn(): Plugin {
 
 /** Lets a local start tell whether the build it finds was made for another backend. */
 function nameTheBackend(): Plugin {
-  let url = ''
+  let backend = ''
   return {
     name: 'name-the-backend',
     apply: 'build',
-    configResolved: (config) => {
-      url = config.env.VITE_BACKEND_URL ?? ''
+    configResolved: ({ env }) => {
+      backend = `${env.VITE_BACKEND_URL ?? ''} ${env.VITE_BACKEND_ANON_KEY ?? ''}`
     },
     generateBundle() {
-      this.emitFile({ type: 'asset', fileName: 'backend.txt', source: url })
+      this.emitFile({ type: 'asset', fileName: 'backend.txt', source: backend })
     },
   }
 }

@@ -24,6 +24,7 @@ export default defineConfig({
           name: 'backend',
           environment: 'node',
           include: ['backend/**/*.test.ts', 'src/**/*.backend.test.{ts,tsx}'],
+          globalSetup: ['backend/prepareTests.ts'],
           testTimeout: 30_000,
           hookTimeout: 60_000,
         },

@@ -17,16 +17,24 @@ function newestChange(path: string): number {
   return Math.max(stats.mtimeMs, ...readdirSync(path).map((name) => newestChange(join(path, name))))
 }
 
-/** A build made for the hosted backend must not be opened here: test sales would land in a real company. */
-function isCurrent(): boolean {
+/**
+ * A local start always talks to its own backend, whatever an `.env` file says for the hosted one: test sales
+ * would land in a real company.
+ */
+function chooseOwnBackend(): string {
+  process.env.VITE_BACKEND_URL = ''
+  process.env.VITE_BACKEND_ANON_KEY ??= ''
+  return `${process.env.VITE_BACKEND_URL} ${process.env.VITE_BACKEND_ANON_KEY}`
+}
+
+function isCurrent(backend: string): boolean {
   const built = statSync(join(DIST, 'backend.txt'), { throwIfNoEntry: false })
-  if (!built || readFileSync(join(DIST, 'backend.txt'), 'utf8') !== (process.env.VITE_BACKEND_URL ?? ''))
-    return false
+  if (!built || readFileSync(join(DIST, 'backend.txt'), 'utf8') !== backend) return false
   return SOURCES.every((source) => newestChange(join(PROJECT_DIR, source)) <= built.mtimeMs)
 }
 
 export async function buildApplication(say: (line: string) => void): Promise<void> {
-  if (isCurrent()) return
+  if (isCurrent(chooseOwnBackend())) return
   say('Building the application ...')
   const { build } = await import('vite')
   await build({ root: PROJECT_DIR, logLevel: 'warn' })
@@ -57,6 +65,7 @@ export function builtApplication(dist = DIST): RequestListener {
 
 /** The application from its sources, reloading as they change. */
 export async function liveApplication(server: Server): Promise<RequestListener> {
+  chooseOwnBackend()
   const { createServer } = await import('vite')
   const vite = await createServer({
     root: PROJECT_DIR,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { type Backend, startTestBackend } from './testing'
+import { type Backend, clientFor, newTenant, startTestBackend } from './testing'
 
 let backend: Backend
 beforeAll(async () => {
@@ -52,5 +52,25 @@ describe('bad requests', () => {
     expect(response.status).toBe(204)
     expect(response.headers.get('access-control-allow-origin')).toBe('*')
     expect(response.headers.get('access-control-allow-headers')).toContain('x-client-info')
+  })
+})
+
+describe('the tables', () => {
+  it('show people their own company, and a visitor none', async () => {
+    const [tenant] = await Promise.all([newTenant(backend), newTenant(backend)])
+    const owner = await clientFor(backend, tenant.people.customer_admin)
+    const { data } = await owner.from('branches').select('id, customers(id)')
+    expect(data).toEqual([{ id: tenant.branchId, customers: { id: tenant.id } }])
+    const visitor = await clientFor(backend)
+    expect((await visitor.from('branches').select('id')).error?.code).toBe('42501')
+  })
+
+  it('refuse a token that has run out in the words that the screens look for', async () => {
+    const token = await backend.context.signToken({ role: 'authenticated' }, -1)
+    const response = await fetch(`${backend.url}/rest/v1/branches`, {
+      headers: { apikey: backend.anonKey, authorization: `Bearer ${token}` },
+    })
+    expect(response.status).toBe(401)
+    expect(await response.json()).toMatchObject({ code: 'PGRST301', message: 'JWT expired' })
   })
 })

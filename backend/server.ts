@@ -13,8 +13,10 @@ import { type BackendContext, HttpError } from './context'
 import { prepareServer } from './db/build'
 import type { Database } from './db/database'
 import { openDataFolder, openTemporary } from './db/folder'
-import { openServer } from './db/server'
 import { functionRoutes } from './functions/runtime/routes'
+import { attachRealtime, type Realtime } from './realtime/attach'
+import { restRoutes } from './rest/routes'
+import { storageRoutes } from './storage/routes'
 
 export const DEFAULT_PORT = 5180
 export const DEFAULT_DATA_DIR = '.data'
@@ -66,7 +68,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const db = await openDatabase(setting('DATABASE_URL'), dataDir, say)
   try {
     const keys = dataDir ? keysOf(dataDir) : makeKeys()
-    const anonKey = setting('VITE_BACKEND_ANON_KEY') ?? DEFAULT_ANON_KEY
+    const anonKey = setting('VITE_BACKEND_ANON_KEY') || DEFAULT_ANON_KEY
     const identity = identify(keys, anonKey)
     let url = ''
     const context: BackendContext = {
@@ -80,7 +82,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
 
     const server = createServer()
     const stop = stopperOf(server)
-    const api = getRequestListener(apiOf(context, identity.hasKey, options.functionsDir).fetch)
+    const realtime = attachRealtime(server, context)
+    const api = getRequestListener(apiOf(context, realtime, identity.hasKey, options.functionsDir).fetch)
     const site = await options.site?.(server)
     server.on('request', (request, response) => {
       if (site && !isApi(request.url ?? '/')) site(request, response)
@@ -91,7 +94,10 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
 
     let closing: Promise<void> | undefined
     const close = () => {
-      closing ??= stop().then(() => db.close())
+      closing ??= realtime
+        .close()
+        .then(stop)
+        .then(() => db.close())
       return closing
     }
     return { url, context, anonKey, serviceKey: keys.serviceKey, close }
@@ -107,6 +113,7 @@ async function openDatabase(
   say: (line: string) => void,
 ): Promise<Database> {
   if (!databaseUrl) return dataDir ? openDataFolder(dataDir, say) : openTemporary()
+  const { openServer } = await import('./db/server')
   const db = await openServer(databaseUrl).catch((error: Error) => {
     throw new StartError(`The database behind DATABASE_URL can't be reached: ${error.message || error.name}`)
   })
@@ -122,7 +129,12 @@ async function openDatabase(
 const API = /^\/(auth|rest|functions|storage|realtime)\/v1(\/|\?|$)/
 const isApi = (url: string) => API.test(url)
 
-function apiOf(context: BackendContext, hasKey: (request: Request) => boolean, functionsDir?: string): Hono {
+function apiOf(
+  context: BackendContext,
+  realtime: Realtime,
+  hasKey: (request: Request) => boolean,
+  functionsDir?: string,
+): Hono {
   const app = new Hono()
   app.onError((error, c) => replyToError(error, c))
   app.notFound((c) => c.json({ code: 'not_found', message: `Nothing answers at ${c.req.path}` }, 404))
@@ -136,7 +148,7 @@ function apiOf(context: BackendContext, hasKey: (request: Request) => boolean, f
     }
     return bodyLimit({ maxSize, onError })(c, next)
   })
-  for (const path of ['/auth/v1/*', '/rest/v1/*']) {
+  for (const path of ['/auth/v1/*', '/rest/v1/*', '/realtime/v1/*']) {
     app.use(path, async (c, next) => {
       if (!hasKey(c.req.raw)) throw new HttpError(401, { message: 'Invalid or missing API key' })
       await next()
@@ -144,7 +156,10 @@ function apiOf(context: BackendContext, hasKey: (request: Request) => boolean, f
   }
 
   app.route('/auth/v1', authRoutes(context))
+  app.route('/rest/v1', restRoutes(context))
   app.route('/functions/v1', functionRoutes(context, functionsDir))
+  app.route('/realtime/v1', realtime.routes)
+  app.route('/storage/v1', storageRoutes(context))
   return app
 }
 

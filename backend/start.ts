@@ -1,5 +1,6 @@
 import { buildApplication, builtApplication, liveApplication } from './application'
 import { FolderInUseError } from './db/lock'
+import { signInList } from './seed/signInList'
 import { type Backend, StartError, startBackend } from './server'
 
 const say = (line: string) => console.log(line)
@@ -10,7 +11,7 @@ async function start(): Promise<void> {
   const backend = await startBackend({ say, site: live ? liveApplication : () => builtApplication() })
   await printMessages(backend)
   stopOnSignal(backend)
-  say(`\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
+  say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
 }
 
 /** Nothing is sent from a local start, and a newcomer still needs the codes that people get by SMS or e-mail. */

@@ -12,6 +12,7 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { createClient, type SupabaseClient } from '@supabase/supabase-js'
 import { WebSocket } from 'ws'
+import type { Database } from '../src/core/database.types'
 import { createAccount, findAccount } from './auth/accounts'
 import { hashPassword } from './auth/passwords'
 import { sessionReply, startSession } from './auth/sessions'
@@ -20,6 +21,7 @@ import { openServer } from './db/server'
 import { type Backend, type BackendOptions, startBackend } from './server'
 
 export type { Backend } from './server'
+export type Client = SupabaseClient<Database>
 
 /** A backend of its own with the demonstration company, gone when it is closed. */
 export function startTestBackend(options: BackendOptions = {}): Promise<Backend> {
@@ -58,8 +60,8 @@ export async function startServerBackend(options: BackendOptions = {}): Promise<
   }
 }
 
-function plainClient(backend: Backend, key: string): SupabaseClient {
-  return createClient(backend.url, key, {
+function plainClient(backend: Backend, key: string): Client {
+  return createClient<Database>(backend.url, key, {
     auth: { persistSession: false, autoRefreshToken: false, detectSessionInUrl: false },
     // Node 20 has no WebSocket of its own.
     realtime: { transport: WebSocket as never },
@@ -67,7 +69,7 @@ function plainClient(backend: Backend, key: string): SupabaseClient {
 }
 
 /** The client of a visitor, or of a person signed in without the time that checking a password takes. */
-export async function clientFor(backend: Backend, person?: Pick<Person, 'id'>): Promise<SupabaseClient> {
+export async function clientFor(backend: Backend, person?: Pick<Person, 'id'>): Promise<Client> {
   const client = plainClient(backend, backend.anonKey)
   if (!person) return client
   const { account, tokens } = await backend.context.db.transaction(async (sql) => ({
@@ -80,7 +82,7 @@ export async function clientFor(backend: Backend, person?: Pick<Person, 'id'>): 
 }
 
 /** Passes every row rule, as server functions do. */
-export function serviceClient(backend: Backend): SupabaseClient {
+export function serviceClient(backend: Backend): Client {
   return plainClient(backend, backend.serviceKey)
 }
 

@@ -58,8 +58,17 @@ describe('signing in', () => {
       Array.from({ length: 8 }, () => client.auth.signInWithPassword({ ...account, password: 'wrong' })),
     )
     expect(guesses.filter(({ error }) => error?.code === 'invalid_credentials')).toHaveLength(6)
+    // A slow machine may take longer for the comparisons than the first wait lasts.
+    const shift = (by: string) =>
+      backend.context.db.query(
+        'update internal.failed_attempts set blocked_until = now() + $1::interval where key = $2',
+        [by, `sign-in ${account.email}`],
+      )
+    await shift('1 minute')
     const { error } = await client.auth.signInWithPassword(account)
     expect([error?.status, error?.code]).toEqual([429, 'over_request_rate_limit'])
+    await shift('-1 second')
+    expect((await client.auth.signInWithPassword(account)).error).toBeNull()
     await signedIn(await newAccount())
   })
 

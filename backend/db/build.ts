@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { loadSchema } from '../schema/load'
+import { seed } from '../seed/seed'
 import type { Database, Sql } from './database'
 import { PROJECT_DIR, schemaFingerprint } from './files'
 
@@ -13,6 +14,7 @@ export function today(): string {
 export async function buildDatabase(sql: Sql): Promise<void> {
   await sql.exec(readFileSync(join(PROJECT_DIR, 'backend/platform/platform.sql'), 'utf8'))
   await loadSchema(sql)
+  await seed(sql)
   await sql.query('insert into internal.deployment (schema_fingerprint, seeded_on) values ($1, $2)', [
     schemaFingerprint(),
     today(),

@@ -1,12 +1,21 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { PGlite, type Transaction, types } from '@electric-sql/pglite'
+import { createRequire } from 'node:module'
+import type { PGlite, Transaction } from '@electric-sql/pglite'
 import type { Database, Result, Sql } from './database'
+
+// An import would pass through the TypeScript loader, which takes half a second to rewrite this package.
+const { PGlite: Embedded, types }: typeof import('@electric-sql/pglite') = createRequire(import.meta.url)(
+  '@electric-sql/pglite',
+)
 
 /** The client library reads these as text and the table dialect builds its JSON in SQL, so nothing may be lost here. */
 const AS_TEXT = Object.fromEntries(
   [types.DATE, types.TIME, types.TIMESTAMP, types.TIMESTAMPTZ].map((oid) => [oid, (text: string) => text]),
 )
 const PARSERS = { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number }
+
+/** Clearing the default of 128 MB takes four fifths of the start; the files are in the system's cache anyway. */
+const MEMORY = ['-c', 'shared_buffers=16MB']
 
 function sqlOf(runner: PGlite | Transaction): Sql {
   return {
@@ -22,11 +31,12 @@ function sqlOf(runner: PGlite | Transaction): Sql {
 
 /** Opens the embedded Postgres: in `folder`, or in memory without one; `snapshot` fills a new one. */
 export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Database & { pglite: PGlite }> {
-  const pglite = await PGlite.create({
+  const pglite = await Embedded.create({
     dataDir: folder,
     loadDataDir: snapshot,
     relaxedDurability: !folder,
     parsers: PARSERS,
+    startParams: [...Embedded.defaultStartParams, ...MEMORY],
   })
   const whole = sqlOf(pglite)
   const openTransaction = new AsyncLocalStorage<{ open: boolean }>()

@@ -1,4 +1,4 @@
-import { z } from 'zod'
+import type { z } from 'zod'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
 import { type BackendContext, HttpError } from '../../context'
 import type { Sql } from '../../db/database'
@@ -34,7 +34,7 @@ export async function runFunction(
     await sql.query('savepoint kept')
     try {
       const input = definition.input.safeParse(given)
-      if (!input.success) throw new Refusal(z.prettifyError(input.error))
+      if (!input.success) throw new Refusal(input.error.issues.map(textOf).join('; '))
       const reply = await withinTime(
         definition.run({
           input: input.data,
@@ -97,6 +97,9 @@ function inputOf(request: Request, body: ArrayBuffer): unknown {
     throw new HttpError(400, { error: 'The request body is not valid JSON.' })
   }
 }
+
+const textOf = ({ path, message }: z.core.$ZodIssue) =>
+  path.length ? `${path.join('.')}: ${message}` : message
 
 function withBody(request: Request, body: ArrayBuffer): Request {
   const { url, method, headers } = request

@@ -230,6 +230,12 @@ create table terminals (
 comment on column terminals.customer_display_code is 'Whoever knows it can open the customer display of this till.';
 comment on column terminals.off_with_branch is 'Switched off because its branch was, so it comes back with the branch.';
 
+-- Apart from the terminals, which every member of the company may read.
+create table internal.terminal_credentials (
+  terminal_id uuid primary key references terminals on delete cascade,
+  password_hash text not null
+);
+
 create table terminal_settings (
   id uuid primary key default gen_random_uuid(),
   terminal_id uuid not null unique,

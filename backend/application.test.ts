@@ -1,0 +1,42 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { builtApplication } from './application'
+import { type Backend, startTestBackend } from './testing'
+
+let dist: string
+let backend: Backend
+beforeAll(async () => {
+  dist = mkdtempSync(join(tmpdir(), 'built-'))
+  mkdirSync(join(dist, 'assets'))
+  writeFileSync(join(dist, 'index.html'), '<h1>Tillora</h1>')
+  writeFileSync(join(dist, 'sw.js'), '// worker')
+  writeFileSync(join(dist, 'assets/till-a1b2.js'), 'x'.repeat(5000))
+  backend = await startTestBackend({ site: () => builtApplication(dist) })
+})
+afterAll(async () => {
+  await backend.close()
+  rmSync(dist, { recursive: true })
+})
+
+it.each([
+  // A screen's address, also one whose token looks like a file's ending.
+  ['/join/v/eyJh.eyJz.c2ln', 'text/html', 200, 'no-cache'],
+  ['/sw.js', '*/*', 200, 'no-cache'],
+  ['/assets/till-a1b2.js', '*/*', 200, 'public, max-age=31536000, immutable'],
+  // A script of an older release: a page in its place would break the screen that asks for it.
+  ['/assets/till-0000.js', '*/*', 404, null],
+  ['/../keys.json', '*/*', 404, null],
+])('serves %s', async (path, accept, status, caching) => {
+  const response = await fetch(backend.url + path, { headers: { accept } })
+  expect([response.status, response.headers.get('cache-control')]).toEqual([status, caching])
+})
+
+it('compresses scripts and leaves the backend its own addresses', async () => {
+  const script = await fetch(`${backend.url}/assets/till-a1b2.js`)
+  expect(script.headers.get('content-encoding')).toBe('gzip')
+  expect((await script.text()).length).toBe(5000)
+  const unknown = await fetch(`${backend.url}/functions/v1/none`, { headers: { accept: 'text/html' } })
+  expect(unknown.status).toBe(404)
+})

@@ -1,0 +1,151 @@
+import { WebSocket } from 'ws'
+import { type BackendContext, HttpError } from '../context'
+import type { Caller } from '../identity'
+import type { ChangeRequest, changeFeed } from './changes'
+import { type Channel, type Connection, PREFIX, type Rooms, reply, send, tellSystem } from './channel'
+import { LONGEST_NAME, type Message } from './frames'
+import { rightsOn } from './rights'
+
+/** A longer timer would run out at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+
+interface JoinPayload {
+  access_token?: string | null
+  config?: {
+    private?: boolean
+    broadcast?: { self?: boolean; ack?: boolean }
+    postgres_changes?: ChangeRequest[]
+  }
+}
+
+class Refusal extends Error {}
+
+/** Joining a channel, staying in it with newer tokens, and leaving it. */
+export function makeMembership(
+  context: BackendContext,
+  callerOf: (token: string) => Promise<Caller>,
+  feed: ReturnType<typeof changeFeed>,
+  rooms: Rooms,
+) {
+  async function answer(connection: Connection, message: Message): Promise<void> {
+    const channel = connection.channels.get(message.topic)
+    try {
+      if (message.event === 'phx_join') await join(connection, message)
+      else if (message.event === 'phx_leave') {
+        if (channel) leave(channel)
+        reply(connection, message, 'ok')
+      } else if (message.event === 'access_token') {
+        const token = message.payload.access_token
+        if (channel && typeof token === 'string') await renewToken(channel, token)
+      } else throw new Refusal(`Nothing answers to "${message.event}"`)
+    } catch (error) {
+      reply(connection, message, 'error', { reason: reasonOf(error) })
+    }
+  }
+
+  async function join(connection: Connection, message: Message): Promise<void> {
+    const { topic, joinRef } = message
+    const { access_token: token, config = {} } = message.payload as JoinPayload
+    if (!topic.startsWith(PREFIX) || topic === PREFIX || Buffer.byteLength(topic) > LONGEST_NAME) {
+      throw new Refusal(`"${topic}" can't be the name of a channel`)
+    }
+    const earlier = connection.channels.get(topic)
+    if (earlier) leave(earlier)
+
+    const caller = await callerOf(token || connection.key)
+    const isPrivate = config.private === true
+    const channel: Channel = {
+      connection,
+      topic,
+      caller,
+      isPrivate,
+      maySend: await entryOf(caller, topic, isPrivate),
+      hearsItself: config.broadcast?.self === true,
+      wantsReceipts: config.broadcast?.ack === true,
+      subscriptions: [],
+      tell: (event, payload) => send(connection, [joinRef, null, topic, event, payload]),
+    }
+    const problems: string[] = []
+    // The library compares each entry with what it asked for.
+    const postgres_changes = []
+    for (const request of config.postgres_changes ?? []) {
+      const { event, schema, table, filter } = request
+      postgres_changes.push({ id: await subscribe(channel, request, problems), event, schema, table, filter })
+    }
+
+    // It may have gone while the database answered.
+    if (connection.socket.readyState !== WebSocket.OPEN) return leave(channel)
+    connection.channels.set(topic, channel)
+    rooms.enter(channel)
+    closeWhenExpired(channel)
+    reply(connection, message, 'ok', { postgres_changes })
+    for (const problem of problems) tellSystem(channel, 'postgres_changes', 'error', problem)
+    if (postgres_changes.length && !problems.length) {
+      tellSystem(channel, 'postgres_changes', 'ok', 'Subscribed to PostgreSQL')
+    }
+  }
+
+  /** Throws for who may not hear a private channel, and tells whether the others may send on it. */
+  async function entryOf(caller: Caller, topic: string, isPrivate: boolean): Promise<boolean> {
+    if (!isPrivate) return true
+    const name = topic.slice(PREFIX.length)
+    const { mayHear, maySend } = await rightsOn(context.db, caller, name)
+    if (mayHear) return maySend
+    throw new Refusal(`Unauthorized: You do not have permissions to read from this Channel topic: ${name}`)
+  }
+
+  /** One table that can't be followed leaves the rest of the channel standing, as on the hosted service. */
+  async function subscribe(channel: Channel, request: ChangeRequest, problems: string[]): Promise<number> {
+    try {
+      const subscription = await feed.subscribe(channel, request)
+      channel.subscriptions.push(subscription)
+      return subscription.id
+    } catch (error) {
+      const asked = JSON.stringify(request)
+      problems.push(`Unable to subscribe to changes of ${asked}: ${(error as Error).message}`)
+      return -1
+    }
+  }
+
+  function leave(channel: Channel): void {
+    clearTimeout(channel.expiry)
+    for (const subscription of channel.subscriptions) feed.unsubscribe(subscription)
+    rooms.leave(channel)
+    const { channels } = channel.connection
+    if (channels.get(channel.topic) === channel) channels.delete(channel.topic)
+  }
+
+  async function renewToken(channel: Channel, token: string): Promise<void> {
+    try {
+      const caller = await callerOf(token)
+      channel.maySend = await entryOf(caller, channel.topic, channel.isPrivate)
+      channel.caller = caller
+      closeWhenExpired(channel)
+    } catch (error) {
+      shut(channel, reasonOf(error))
+    }
+  }
+
+  function closeWhenExpired(channel: Channel): void {
+    clearTimeout(channel.expiry)
+    const { exp } = channel.caller.claims
+    if (typeof exp !== 'number') return
+    const left = Math.min(exp * 1000 - Date.now(), LONGEST_TIMER_MS)
+    channel.expiry = setTimeout(() => shut(channel, 'Access token has expired'), left)
+  }
+
+  /** The library joins again by itself, with the newest token that it holds. */
+  function shut(channel: Channel, reason: string): void {
+    tellSystem(channel, 'system', 'error', reason)
+    channel.tell('phx_error', { reason })
+    leave(channel)
+  }
+
+  return { answer, leave }
+}
+
+function reasonOf(error: unknown): string {
+  if (error instanceof Refusal || error instanceof HttpError) return error.message
+  console.error('A live channel failed', error)
+  return 'Something went wrong on the server'
+}

@@ -1,0 +1,40 @@
+-- The tables whose changes screens follow live. One that keeps columns from some of its readers stays out:
+-- a change carries the whole row.
+alter publication supabase_realtime add table
+  approval_requests,
+  blocked_ips,
+  branch_stock,
+  branches,
+  chat_messages,
+  chat_sessions,
+  customers,
+  delivery_orders,
+  desktop_force_updates,
+  desktop_update_events,
+  email_audit_log,
+  email_send_log,
+  error_logs,
+  events,
+  external_orders,
+  login_attempts,
+  order_items,
+  platform_orders,
+  security_incidents,
+  support_agents,
+  support_messages,
+  support_tickets,
+  sync_events,
+  tenant_themes,
+  terminal_heartbeats,
+  terminals,
+  woocommerce_orders;
+
+-- A decided request must reach the channel of the undecided ones, which only its old row still matches.
+alter table approval_requests replica identity full;
+
+-- Who may hear (select) and send on (insert) a private channel, by its name. A channel that its members don't
+-- join as private is open to everybody who knows its name.
+create policy direct_messages_heard on realtime.messages for select to authenticated
+  using (realtime.topic() = 'zippi-dm-' || (select auth.uid()) or (select access.is_operator()));
+create policy direct_messages_sent on realtime.messages for insert to authenticated
+  with check (realtime.topic() like 'zippi-dm-%' and (select access.is_operator()));

@@ -1,0 +1,54 @@
+import { hashPassword } from '../auth/passwords'
+import type { Sql } from '../db/database'
+import { seedCatalogue } from './catalogue'
+import { seedCompanies } from './company'
+import { seedAttendance, seedCashUps, seedDayEnds } from './dayEnds'
+import { seedFloor } from './floor'
+import { makeHistory } from './history'
+import { seedMenus } from './menus'
+import { seedModifiers } from './modifiers'
+import { seedNeighbour } from './neighbour'
+import { seedOperations } from './operations'
+import { DEMO_PASSWORD } from './password'
+import { seedPatrons, settlePatrons } from './patrons'
+import { seedPeople } from './people'
+import { seedPlatform, seedSubscriptions } from './platform'
+import { seedPriceLevels } from './priceLevels'
+import { seedRecipesAndPacks } from './recipes'
+import { seedSales } from './sales'
+import { seedStaffRecords } from './staffRecords'
+import { seedOpeningStock, seedStockHistory } from './stock'
+import { seedTerminals } from './terminals'
+import { seedSuppliers, seedTrade } from './trade'
+
+/** Fills an empty database with what the platform needs at first and with the demonstration companies. */
+export async function seed(sql: Sql): Promise<void> {
+  // One hash for all: each takes a tenth of a second on purpose.
+  const passwordHash = await hashPassword(DEMO_PASSWORD)
+  await seedPlatform(sql)
+  await seedCompanies(sql)
+  await seedTerminals(sql, passwordHash)
+  await seedPeople(sql, passwordHash)
+  await seedSubscriptions(sql)
+  await seedSuppliers(sql)
+  await seedFloor(sql)
+  await seedCatalogue(sql)
+  await seedModifiers(sql)
+  await seedRecipesAndPacks(sql)
+  await seedMenus(sql)
+  await seedPriceLevels(sql)
+  await seedPatrons(sql)
+  await seedOpeningStock(sql)
+  await seedNeighbour(sql)
+
+  const history = makeHistory()
+  await seedCashUps(sql, history.sales)
+  await seedSales(sql, history)
+  await seedStockHistory(sql)
+  await settlePatrons(sql)
+  await seedDayEnds(sql, history.sales)
+  await seedAttendance(sql)
+  await seedStaffRecords(sql)
+  await seedTrade(sql)
+  await seedOperations(sql)
+}

@@ -1,10 +1,10 @@
 import { type ComponentType, lazy, Suspense } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
 import { ErrorState } from '@/ui/ErrorState'
-import { Skeleton } from '@/ui/Skeleton'
 import NotFoundPage from '../pages/NotFoundPage'
 import { MfaRouteGuard } from '../session/MfaRouteGuard'
 import { isShellRuntime } from '../shell/platform'
+import { PageSkeleton } from './PageSkeleton'
 import { type AppRoute, ROUTES, TERMINAL_SIGN_IN } from './routes'
 
 /** A page that fails to arrive is an error of the line or an old build, and not of the page. */
@@ -44,21 +44,6 @@ function elementOf({ Page, redirectTo, webOnly, secondFactor }: (typeof PAGES)[n
     </MfaRouteGuard>
   ) : (
     <Page />
-  )
-}
-
-/** Waits a moment before it shows: most pages are there sooner, and a flash would only disturb. */
-function PageSkeleton() {
-  return (
-    <div
-      role="status"
-      aria-label="Loading"
-      className="mx-auto grid max-w-5xl animate-fade-in gap-4 p-6 [animation-delay:200ms] [animation-fill-mode:backwards]"
-    >
-      <Skeleton className="h-8 w-1/3" />
-      <Skeleton className="h-32" />
-      <Skeleton className="h-64" />
-    </div>
   )
 }
 

@@ -1,8 +1,8 @@
-import { LoaderCircle } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
 import { ErrorState } from '@/ui/ErrorState'
 import { backendClient } from '../backendClient'
+import { PageSkeleton } from '../routes/PageSkeleton'
 import { useAuth } from './AuthProvider'
 import { isMfaDeviceTrusted, isMfaVerified, markMfaVerified } from './mfaDevice'
 
@@ -35,7 +35,7 @@ export function MfaRouteGuard({ children }: { children: ReactNode }) {
   if (!loading && (!user || outcome === 'needs-code')) {
     return <Navigate to="/auth" replace state={{ returnTo: pathname + search }} />
   }
-  if (loading || !outcome) return <Waiting />
+  if (loading || !outcome) return <PageSkeleton />
   if (outcome === 'passed') return children
   return (
     <main className="grid min-h-dvh place-content-center">
@@ -71,15 +71,4 @@ function useSecondFactor(userId: string | undefined) {
     outcome: checked?.userId === userId ? checked?.outcome : undefined,
     retry: () => userId && check(userId, () => true),
   }
-}
-
-function Waiting() {
-  return (
-    <div role="status" aria-label="Loading" className="grid min-h-dvh place-content-center">
-      <LoaderCircle
-        aria-hidden
-        className="size-8 animate-spin text-muted-foreground motion-reduce:animate-none"
-      />
-    </div>
-  )
 }

@@ -5922,6 +5922,7 @@ export type Database = {
     }
     Functions: {
       apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
+      attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }

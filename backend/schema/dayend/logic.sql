@@ -36,6 +36,9 @@ begin
     return null;
   end if;
 
+  -- Nor may a colleague who was deleted meanwhile hold it back for ever.
+  if not exists (select from profiles where id = new.closed_by) then new.closed_by := null; end if;
+
   -- Branch and day are unique, so a reopened closure makes way for the new one and leaves its figures here.
   with reopened as (
     delete from day_end_closures

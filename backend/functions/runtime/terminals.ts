@@ -1,0 +1,41 @@
+import { z } from 'zod'
+import type { Sql } from '../../db/database'
+import { Refusal } from './define'
+
+/** How a terminal says who it is, whoever is signed in on it. */
+export const terminalAuth = z.object({
+  terminalId: z.uuid(),
+  branchId: z.uuid().nullish(),
+  customerId: z.uuid().nullish(),
+  deviceId: z.string().min(1),
+})
+
+export interface Terminal {
+  id: string
+  branchId: string
+  customerId: string
+}
+
+/**
+ * The terminal that a device really is. Its own word for the branch and the company counts for nothing but a
+ * contradiction. The page stops asking in the terminal's name when it reads "not trusted", so these words stand
+ * for nothing else.
+ */
+export async function trustedTerminal(sql: Sql, auth: z.infer<typeof terminalAuth>): Promise<Terminal> {
+  const { rows } = await sql.query<Terminal>(
+    `select t.id, t.branch_id as "branchId", b.customer_id as "customerId"
+     from terminal_trusted_devices d
+     join terminals t on t.id = d.terminal_id
+     join branches b on b.id = t.branch_id
+     where d.terminal_id = $1 and d.device_id = $2 and d.revoked_at is null and t.is_active`,
+    [auth.terminalId, auth.deviceId],
+  )
+  const terminal = rows[0]
+  const contradicts =
+    (auth.branchId && auth.branchId !== terminal?.branchId) ||
+    (auth.customerId && auth.customerId !== terminal?.customerId)
+  if (!terminal || contradicts) {
+    throw new Refusal('This device is not trusted for the terminal.', {}, 403)
+  }
+  return terminal
+}

@@ -1,0 +1,10 @@
+import { registerServiceWorker } from '@/core/serviceWorker/registration'
+
+declare const BUILD: string
+
+document.querySelector('h1')!.textContent = BUILD
+document.querySelector('button')!.addEventListener('click', async () => {
+  const { screen } = await import('./screen')
+  document.querySelector('p')!.textContent = screen
+})
+window.addEventListener('load', () => void registerServiceWorker())

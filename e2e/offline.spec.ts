@@ -72,7 +72,7 @@ async function buildNamed(name: string): Promise<{ site: string; script: string 
 test('a new build replaces the old one, and neither is ever half there', async ({ context, page }) => {
   const [first, second] = [await buildNamed('first build'), await buildNamed('second build')]
   site = first.site
-  await page.goto(ADDRESS)
+  await page.goto(`${ADDRESS}pos`)
   await isKept(page, first.script)
   await goOffline()
   await page.reload()
@@ -106,4 +106,24 @@ test('a new build replaces the old one, and neither is ever half there', async (
       }, first.script),
     )
     .toBe(0)
+})
+
+test('a page that started without a network moves to the newest build with one reload', async ({ page }) => {
+  const [first, second] = [await buildNamed('old build'), await buildNamed('new build')]
+  site = first.site
+  await page.clock.install()
+  await page.goto(ADDRESS)
+  await isKept(page, first.script)
+  await goOffline()
+  await page.reload()
+  await expect(page.getByRole('heading')).toHaveText('old build')
+
+  site = second.site
+  await goOnline()
+  let loads = 0
+  page.on('load', () => loads++)
+  await page.clock.runFor('00:06')
+  await expect(page.getByRole('heading')).toHaveText('new build')
+  await page.clock.runFor('30:00')
+  expect(loads).toBe(1)
 })

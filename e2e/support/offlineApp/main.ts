@@ -1,4 +1,5 @@
 import { registerServiceWorker } from '@/core/serviceWorker/registration'
+import { startVersionCheck } from '@/core/versions/versionCheck'
 
 declare const BUILD: string
 
@@ -8,3 +9,4 @@ document.querySelector('button')!.addEventListener('click', async () => {
   document.querySelector('p')!.textContent = screen
 })
 window.addEventListener('load', () => void registerServiceWorker())
+startVersionCheck()

@@ -15,8 +15,7 @@ export async function stampAge(meta: Cache, url: string): Promise<void> {
 /** When the image was stored, 0 if nobody knows. */
 export async function readStoredAt(meta: Cache, url: string): Promise<number> {
   const stamp = await meta.match(metaKey(url))
-  const storedAt = Number(await stamp?.text())
-  return storedAt > 0 ? storedAt : 0
+  return Number(await stamp?.text()) || 0
 }
 
 /** Other hosts' answers may be opaque: they show in a picture, and nobody can tell whether they are errors. */

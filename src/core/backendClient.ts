@@ -22,3 +22,8 @@ export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KE
     autoRefreshToken: true,
   },
 })
+
+// The library would repeat a failed read for seven seconds before it says so, and a till without a line has to turn
+// to its own store at once. What is worth a second attempt gets it from the query cache.
+// biome-ignore lint/complexity/useLiteralKeys: the library offers this to no one but its own classes
+backendClient['rest'].retry = false

@@ -8,5 +8,5 @@ document.querySelector('button')!.addEventListener('click', async () => {
   const { screen } = await import('./screen')
   document.querySelector('p')!.textContent = screen
 })
-window.addEventListener('load', () => void registerServiceWorker())
+registerServiceWorker()
 startVersionCheck()

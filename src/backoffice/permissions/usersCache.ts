@@ -15,17 +15,19 @@ export interface CachedUser {
 }
 
 /** A screen asks for several permissions at once, and each answer changes the same record. */
-let lastWrite: Promise<unknown> = Promise.resolve()
+let lastTurn: Promise<unknown> = Promise.resolve()
 
-function inTurn<Result>(write: () => Promise<Result>): Promise<Result> {
-  const result = lastWrite.then(write)
-  lastWrite = result.catch(() => {})
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = lastTurn.then(work)
+  lastTurn = result.catch(() => {})
   return result
 }
 
+const read = (userId: string) => offlineStorage.get<CachedUser>(STORES.USERS_CACHE, userId)
+
 export async function readCachedUserRecord(userId: string): Promise<CachedUser | null> {
   try {
-    return (await offlineStorage.get<CachedUser>(STORES.USERS_CACHE, userId)) ?? null
+    return (await inTurn(() => read(userId))) ?? null
   } catch {
     return null
   }
@@ -39,7 +41,7 @@ export async function mergeCachedUserRecord(
   patch: Partial<Pick<CachedUser, 'roles' | 'permissions' | 'is_admin'>>,
 ): Promise<void> {
   const merge = async () => {
-    const known = await offlineStorage.get<CachedUser>(STORES.USERS_CACHE, userId)
+    const known = await read(userId)
     const merged: CachedUser = {
       user_id: userId,
       email: null,

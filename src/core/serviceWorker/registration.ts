@@ -3,11 +3,21 @@ import { BUILD_LOCK } from './applicationCache'
 
 const UPDATE_EVERY_MS = 60 * 60_000
 
-/** Lets the application start without a network from its second load on. */
-export async function registerServiceWorker(): Promise<void> {
+/** Lets the application start without a network from its second load on. `?sw=off` in the address opens it without. */
+export function registerServiceWorker(): void {
+  if (!('serviceWorker' in navigator) || !/^https?:$/.test(window.location.protocol)) return
   // Sources keep their names when they change: a worker left here by a build would answer with old ones.
-  if (import.meta.env.DEV) return removeServiceWorkers()
+  if (import.meta.env.DEV || new URLSearchParams(window.location.search).get('sw') === 'off') {
+    void removeServiceWorkers()
+    return
+  }
   holdBuild()
+  // The first screen needs the line more than the worker does.
+  if (document.readyState === 'complete') void register()
+  else window.addEventListener('load', register, { once: true })
+}
+
+async function register(): Promise<void> {
   try {
     const registration = await navigator.serviceWorker.register('/sw.js')
     registration.waiting?.postMessage({ type: 'SKIP_WAITING' })
@@ -34,7 +44,7 @@ function holdBuild(): void {
   void navigator.locks?.request(name, { mode: 'shared' }, () => new Promise(() => {}))
 }
 
-export async function removeServiceWorkers(): Promise<void> {
+async function removeServiceWorkers(): Promise<void> {
   try {
     const registrations = await navigator.serviceWorker.getRegistrations()
     await Promise.all(registrations.map((registration) => registration.unregister()))

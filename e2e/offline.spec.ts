@@ -69,6 +69,17 @@ async function buildNamed(name: string): Promise<{ site: string; script: string 
   return { site: outDir, script: script.fileName }
 }
 
+test('a terminal opens without a network after its first visit', async ({ page }) => {
+  site = project('dist')
+  await page.goto(`${ADDRESS}terminal-login`)
+  const heading = page.getByRole('heading').first()
+  const before = await heading.innerText()
+  await isKept(page, '/assets/')
+  await goOffline()
+  await page.reload()
+  await expect(heading).toHaveText(before)
+})
+
 test('a new build replaces the old one, and neither is ever half there', async ({ context, page }) => {
   const [first, second] = [await buildNamed('first build'), await buildNamed('second build')]
   site = first.site

@@ -5,6 +5,7 @@ import { hardenDomMutations } from '@/core/errors/domGuard'
 import { installGlobalErrorHooks } from '@/core/errors/errorReporter'
 import { installRequestTiming } from '@/core/performance/performanceSampler'
 import { AppRoot } from '@/core/routes/AppRoot'
+import { registerServiceWorker } from '@/core/serviceWorker/registration'
 import { isDesktop } from '@/core/shell/platform'
 import { rehydrateFromShell } from '@/core/shell/shellCreds'
 import { installJournalHooks } from '@/core/startup/journalHooks'
@@ -44,6 +45,7 @@ if (isDesktop()) {
       .catch((error) => console.warn('[TerminalPin] error', error))
   }, VERSION_PIN_AFTER_MS)
 }
+registerServiceWorker()
 watchTabWake(() => {
   console.info('[EdgeCompat] Tab woke up — refreshing critical state')
   window.dispatchEvent(new Event('tillora:tabwake'))

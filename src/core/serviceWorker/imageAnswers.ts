@@ -51,8 +51,8 @@ function usable(stored: Response | undefined, request: Request): Response | unde
 }
 
 /**
- * Browsers count an opaque answer as several megabytes. A catalogue of them would fill the site's room on the disk,
- * which unsent sales need; the backend's public images can be had openly.
+ * Browsers hide how large an opaque answer is by counting it as hundreds of kilobytes. 10,000 thumbnails would take
+ * gigabytes of the site's room on the disk, which unsent sales need. The backend's public images can be had openly.
  */
 async function fetchImage(request: Request): Promise<Response> {
   const { pathname } = new URL(request.url)

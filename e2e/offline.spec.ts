@@ -78,6 +78,12 @@ test('a terminal opens without a network after its first visit', async ({ page }
   await goOffline()
   await page.reload()
   await expect(heading).toHaveText(before)
+
+  await goOnline()
+  await page.goto(`${ADDRESS}terminal-login?sw=off`)
+  const registrations = () =>
+    page.evaluate(async () => (await navigator.serviceWorker.getRegistrations()).length)
+  await expect.poll(registrations).toBe(0)
 })
 
 test('a new build replaces the old one, and neither is ever half there', async ({ context, page }) => {

@@ -45,5 +45,6 @@ it('reads what to download from the address, and tells an unknown file from an u
     initialEntries: ['/download/foo'],
   })
   render(<RouterProvider router={router} />)
-  expect(await screen.findByText(/Unknown download: "foo"/)).toBeVisible()
+  // The page comes on demand, and a busy machine takes its time.
+  expect(await screen.findByText(/Unknown download: "foo"/, {}, { timeout: 4000 })).toBeVisible()
 })

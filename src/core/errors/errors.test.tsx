@@ -2,6 +2,7 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { hardenNodeMethod } from './domGuard'
+import { ErrorBoundary } from './ErrorBoundary'
 import { toFriendlyError } from './friendlyErrors'
 import { safeAddress } from './safeAddress'
 
@@ -132,8 +133,6 @@ describe('a screen that crashes', () => {
   it('is reported, and comes back when it can', async () => {
     vi.useRealTimers()
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    vi.resetModules()
-    const { ErrorBoundary } = await import('./ErrorBoundary')
     let broken = true
     render(
       <ErrorBoundary>

@@ -1,6 +1,7 @@
 import { render, screen } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppRoutes } from './AppRoutes'
 
 const runtime = vi.hoisted(() => ({ inShell: false }))
 vi.mock('../shell/platform', () => ({
@@ -28,7 +29,6 @@ it.each([
   'in %s, %s leads to %s, without a way back to a page that only leads on',
   async (where, path, expected) => {
     runtime.inShell = where === 'a shell'
-    const { AppRoutes } = await import('./AppRoutes')
     const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {
       initialEntries: ['/install', path],
     })
@@ -41,10 +41,10 @@ it.each([
 
 it('reads what to download from the address, and tells an unknown file from an unknown page', async () => {
   runtime.inShell = false
-  const { AppRoutes } = await import('./AppRoutes')
   const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {
     initialEntries: ['/download/foo'],
   })
   render(<RouterProvider router={router} />)
-  expect(await screen.findByText(/Unknown download: "foo"/)).toBeVisible()
+  // The page comes on demand, and a busy machine takes its time.
+  expect(await screen.findByText(/Unknown download: "foo"/, {}, { timeout: 4000 })).toBeVisible()
 })

@@ -84,6 +84,15 @@ export const isRefundLine = (line: Pick<CartLine, 'refundRef'>) => Boolean(line.
 export const packSize = (line: Pick<CartLine, 'stockMultiplier'>) =>
   line.stockMultiplier && line.stockMultiplier > 1 ? line.stockMultiplier : 1
 
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+
+/** A quoted text has an id of its own making, which the backend's tables refuse. */
+export const productIdOf = (id: string | null | undefined) => (id && UUID.test(id) ? id : null)
+
+/** A combo is no product either. */
+export const productOf = (line: Pick<CartLine, 'productId' | 'comboId'>) =>
+  line.comboId ? null : productIdOf(line.productId)
+
 type StoredRecord = Record<string, unknown>
 
 const asRecord = (value: unknown): StoredRecord =>

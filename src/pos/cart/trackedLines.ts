@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import { backendClient } from '@/core/backendClient'
-import { type CartLine, isRefundLine } from './cartLine'
+import { type CartLine, isRefundLine, productOf } from './cartLine'
 
 /** How products are tracked, by product id: "serial", "batch" or "none". */
 export type TrackingModes = Record<string, string>
@@ -19,11 +19,7 @@ export function useTrackingModes(cart: CartLine[]): TrackingModes {
   const known = Object.fromEntries(
     cart.flatMap(({ productId, trackingMode }) => (trackingMode ? [[productId, trackingMode]] : [])),
   )
-  const ids = [
-    ...new Set(cart.filter((line) => !line.comboId && !line.quoteId).map((line) => line.productId)),
-  ]
-    .filter((id) => !known[id])
-    .sort()
+  const ids = [...new Set(cart.flatMap((line) => productOf(line) ?? []))].filter((id) => !known[id]).sort()
   const { data } = useQuery({
     queryKey: ['pos-cart-tracking-modes', ids.join(',')],
     enabled: ids.length > 0,

@@ -1,9 +1,10 @@
 import { newId } from '@/shared/ids'
 import { unsentLines } from '../cart/cart'
+import { productIdOf } from '../cart/cartLine'
 import { type KitchenTicket, kitchenTicket } from './kitchenTicket'
 import { type LoyaltyAward, loyaltyAward } from './loyaltyAward'
 import { type ReceiptItem, receiptItems } from './receiptData'
-import { productIdOf, type SaleItemRow, type SaleSyncPayload } from './saleRows'
+import type { SaleItemRow, SaleSyncPayload } from './saleRows'
 import type { SaleSnapshot } from './saleSnapshot'
 
 /**
@@ -74,13 +75,14 @@ export function offlineSaleRecord(
  */
 export function readOfflineSale<Stored extends object>(stored: Stored): Stored & OfflineSaleRecord {
   const record = stored as Stored & OfflineSaleRecord
-  if (record.format === FORMAT) return record
+  if (record.format >= FORMAT) return record
   const { sale } = record
   const withId = <Row extends object>(row: Row) => ({ id: newId(), ...row })
-  const payments = record.pos_payments?.length
+  // Only split payments had rows of their own.
+  const whole = { payment_method: sale.payment_method, amount: sale.total_amount ?? 0, tendered: null }
+  const payments: Omit<OfflineSaleRecord['pos_payments'][number], 'id'>[] = record.pos_payments?.length
     ? record.pos_payments
-    : // Only split payments had rows of their own.
-      [{ payment_method: sale.payment_method, amount: sale.total_amount ?? 0, tendered: null }]
+    : [whole]
   return {
     ...record,
     format: FORMAT,

@@ -1,7 +1,7 @@
 import type { Insert, Update } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { unsentLines } from '../cart/cart'
-import { type CartLine, type CartLineModifier, isRefundLine, packSize } from '../cart/cartLine'
+import { type CartLine, type CartLineModifier, isRefundLine, packSize, productOf } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 import { kitchenNote } from './kitchenTicket'
 import type { SaleSnapshot } from './saleSnapshot'
@@ -149,14 +149,6 @@ export function openOrderCompletion(header: SaleHeader): Update<'sales'> {
   const { branch_id, order_number, invoice_number, is_sandbox, created_at, ...paid } = header
   return { ...paid, ...SALE_COMPLETION, shift_id: null }
 }
-
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
-
-/** A quoted text has an id of its own making, which the tables refuse. */
-export const productIdOf = (id: string | null | undefined) => (id && UUID.test(id) ? id : null)
-
-/** A combo is no product either. Lines without one keep their name instead. */
-const productOf = (line: CartLine) => (line.comboId ? null : productIdOf(line.productId))
 
 /** One row a line, in single units also where packs are sold, and one at no price for each choice of a combo. */
 export function saleItems(lines: readonly CartLine[]): SaleItemRow[] {

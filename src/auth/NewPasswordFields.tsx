@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { notify } from '@/ui/toast'
+import type { useFieldErrors } from './useFieldErrors'
+
+type PasswordErrors = Partial<Record<'password' | 'confirmation', string>>
+
+interface NewPasswordFieldsProps {
+  /** Whose password it is, so that password managers keep it under the right name. */
+  email: string | undefined
+  errors: PasswordErrors
+  shortest: number
+  label: ReactNode
+  placeholders: [password: string, confirmation: string]
+}
+
+export function NewPasswordFields({ email, errors, shortest, label, placeholders }: NewPasswordFieldsProps) {
+  const rules = { type: 'password', autoComplete: 'new-password', required: true, minLength: shortest }
+  return (
+    <>
+      <input type="email" name="username" autoComplete="username" value={email ?? ''} readOnly hidden />
+      <Field label={label} error={errors.password}>
+        {(aria) => (
+          <Input
+            {...aria}
+            {...rules}
+            name="password"
+            autoFocus
+            placeholder={placeholders[0]}
+            className="h-control-lg"
+          />
+        )}
+      </Field>
+      <Field label="Confirm Password" error={errors.confirmation}>
+        {(aria) => (
+          <Input
+            {...aria}
+            {...rules}
+            name="confirmation"
+            placeholder={placeholders[1]}
+            className="h-control-lg"
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+/** The new password, or null after telling what is wrong with it. */
+export function checkedPassword(
+  {
+    fieldOf,
+    point,
+  }: Pick<ReturnType<typeof useFieldErrors<'password' | 'confirmation'>>, 'fieldOf' | 'point'>,
+  shortest: number,
+): string | null {
+  const password = fieldOf('password').value
+  if (!password) {
+    point('password', 'Choose a password')
+  } else if (password !== fieldOf('confirmation').value) {
+    notify.error('Passwords do not match')
+    point('confirmation', 'Enter the same password again')
+  } else if (password.length < shortest) {
+    notify.error(`Password must be at least ${shortest} characters`)
+    point('password', 'Choose a longer password')
+  } else {
+    return password
+  }
+  return null
+}

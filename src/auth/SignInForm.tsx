@@ -98,7 +98,7 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
               autoComplete="current-password"
               required
               placeholder="••••••••"
-              className="h-control-lg"
+              className="h-control-lg placeholder:text-mark"
             />
           )}
         </Field>

@@ -5,10 +5,9 @@ import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isEasyPin } from '@/shared/easyPin'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
+import { EntryField } from './EntryField'
 import { InvalidLink } from './InvalidLink'
 import { checkedPassword, NewPasswordFields } from './NewPasswordFields'
 import { SubmitButton } from './SubmitButton'
@@ -90,7 +89,7 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
       title={name ? `Welcome, ${name}!` : 'Welcome!'}
       text="Set up your password and optional POS PIN to complete your account."
     >
-      <form ref={fields.form} noValidate onSubmit={submit} onChange={fields.clear} className="grid gap-5">
+      <form ref={fields.form} noValidate onSubmit={submit} onChange={fields.clear} className="grid">
         <NewPasswordFields
           email={email}
           errors={fields.errors}
@@ -102,7 +101,7 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
           }
           placeholders={['Min. 8 characters', 'Re-enter password']}
         />
-        <Field
+        <EntryField
           label={
             <span className="flex items-center gap-1.5">
               <Smartphone className="size-4 text-muted-foreground" /> 4-Digit POS PIN
@@ -111,22 +110,18 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
           }
           hint="Used for POS terminal login. You can set this later if you prefer."
           error={fields.errors.pin}
-        >
-          {(aria) => (
-            <Input
-              {...aria}
-              name="pin"
-              value={pin}
-              onValueChange={(text) => setPin(text.replace(/\D/g, '').slice(0, 4))}
-              inputMode="numeric"
-              autoComplete="off"
-              placeholder="5823"
-              // Not a password field: browsers would offer to save the PIN in place of the password.
-              className="h-control-lg tabular-nums tracking-widest [-webkit-text-security:disc] placeholder-shown:[-webkit-text-security:none]"
-            />
-          )}
-        </Field>
-        <SubmitButton busy={saving}>Complete Setup</SubmitButton>
+          name="pin"
+          value={pin}
+          onValueChange={(text) => setPin(text.replace(/\D/g, '').slice(0, 4))}
+          inputMode="numeric"
+          autoComplete="off"
+          placeholder="5823"
+          // Not a password field: browsers would offer to save the PIN in place of the password.
+          className="tabular-nums tracking-widest [-webkit-text-security:disc] placeholder-shown:[-webkit-text-security:none]"
+        />
+        <SubmitButton busy={saving} className="mt-5">
+          Complete Setup
+        </SubmitButton>
       </form>
     </AuthFrame>
   )

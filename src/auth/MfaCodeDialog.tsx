@@ -49,7 +49,11 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
 
   return (
     <Dialog open={open} onOpenChange={(next) => !next && onCancel()}>
-      <DialogContent className="max-w-sm" onInteractOutside={(event) => event.preventDefault()}>
+      <DialogContent
+        // Clear of the phone's keyboard, which covers the lower half.
+        className="max-w-sm max-sm:top-4 max-sm:translate-y-0"
+        onInteractOutside={(event) => event.preventDefault()}
+      >
         <DialogHeader className="justify-items-center px-6 pt-8 text-center sm:px-8">
           <ShieldCheck className="mb-2 size-10 text-primary" />
           <DialogTitle className="text-xl">Two-Step Verification</DialogTitle>
@@ -81,7 +85,7 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
             <SubmitButton busy={verifying} disabled={code.length !== 6}>
               Verify & Continue
             </SubmitButton>
-            <div className="flex justify-between">
+            <div className="-mx-3 flex justify-between">
               <Button variant="ghost" size="sm" onClick={send} disabled={sending}>
                 {sending ? 'Sending…' : 'Resend code'}
               </Button>

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
 import { notify } from '@/ui/toast'
+import { EntryField } from './EntryField'
 import type { useFieldErrors } from './useFieldErrors'
 
 type PasswordErrors = Partial<Record<'password' | 'confirmation', string>>
@@ -20,29 +19,21 @@ export function NewPasswordFields({ email, errors, shortest, label, placeholders
   return (
     <>
       <input type="email" name="username" autoComplete="username" value={email ?? ''} readOnly hidden />
-      <Field label={label} error={errors.password}>
-        {(aria) => (
-          <Input
-            {...aria}
-            {...rules}
-            name="password"
-            autoFocus
-            placeholder={placeholders[0]}
-            className="h-control-lg"
-          />
-        )}
-      </Field>
-      <Field label="Confirm Password" error={errors.confirmation}>
-        {(aria) => (
-          <Input
-            {...aria}
-            {...rules}
-            name="confirmation"
-            placeholder={placeholders[1]}
-            className="h-control-lg"
-          />
-        )}
-      </Field>
+      <EntryField
+        {...rules}
+        label={label}
+        error={errors.password}
+        name="password"
+        autoFocus
+        placeholder={placeholders[0]}
+      />
+      <EntryField
+        {...rules}
+        label="Confirm Password"
+        error={errors.confirmation}
+        name="confirmation"
+        placeholder={placeholders[1]}
+      />
     </>
   )
 }

@@ -1,8 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
 import { notify } from '@/ui/toast'
+import { EntryField } from './EntryField'
 import { verifyMobileCode } from './mobileCode'
 import { SubmitButton } from './SubmitButton'
 
@@ -32,22 +31,18 @@ export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }:
   }
 
   return (
-    <form noValidate onSubmit={verify} className="grid gap-5">
-      <Field label={`Enter the 6-digit code sent to ${sentTo}.`}>
-        {(aria) => (
-          <Input
-            {...aria}
-            name="code"
-            inputMode="numeric"
-            autoComplete="one-time-code"
-            autoFocus
-            placeholder="123456"
-            value={code}
-            onValueChange={(text) => setCode(text.replace(/\D/g, '').slice(0, 6))}
-            className="h-control-lg text-lg tabular-nums tracking-widest"
-          />
-        )}
-      </Field>
+    <form noValidate onSubmit={verify} className="grid">
+      <EntryField
+        label={`Enter the 6-digit code sent to ${sentTo}.`}
+        name="code"
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        autoFocus
+        placeholder="123456"
+        value={code}
+        onValueChange={(text) => setCode(text.replace(/\D/g, '').slice(0, 6))}
+        className="text-lg tabular-nums tracking-widest"
+      />
       <div className="grid grid-cols-2 gap-2">
         <Button variant="outline" size="lg" onClick={onBack} disabled={verifying}>
           Change number

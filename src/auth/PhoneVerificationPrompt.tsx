@@ -65,7 +65,7 @@ function Prompt({ userId }: { userId: string }) {
   return (
     <AlertDialog open={open}>
       <AlertDialogContent
-        className="max-w-sm gap-5 rounded-lg bg-card max-sm:w-[calc(100%-2rem)]"
+        className="max-w-sm gap-5 rounded-lg bg-card max-sm:top-4 max-sm:w-[calc(100%-2rem)] max-sm:translate-y-0"
         onEscapeKeyDown={(event) => event.preventDefault()}
         // The step focuses its own field.
         onOpenAutoFocus={(event) => event.preventDefault()}

@@ -65,7 +65,7 @@ function NewPassword() {
 
   return (
     <AuthFrame title="Set New Password" text="Enter your new password below">
-      <form ref={fields.form} noValidate onSubmit={submit} onChange={fields.clear} className="grid gap-5">
+      <form ref={fields.form} noValidate onSubmit={submit} onChange={fields.clear} className="grid">
         <NewPasswordFields
           email={user?.email}
           errors={fields.errors}

@@ -1,10 +1,9 @@
 import { type FormEvent, useRef, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
 import { notify } from '@/ui/toast'
 import { isDesktopShell } from './desktopShell'
+import { EntryField } from './EntryField'
 import { getPublicOrigin } from './publicOrigin'
 import { SubmitButton } from './SubmitButton'
 import { refuseBlockedAddress, SignInRefusal, signInWithPassword, verifyPerson } from './signIn'
@@ -71,37 +70,30 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
   }
 
   return (
-    <form ref={form} noValidate onSubmit={submit} onChange={clear} className="grid gap-5">
-      <Field label="Email" error={errors.email}>
-        {(aria) => (
-          <Input
-            {...aria}
-            type="email"
-            name="email"
-            autoComplete="username"
-            autoCapitalize="none"
-            spellCheck={false}
-            autoFocus
-            required
-            placeholder="you@company.co.za"
-            className="h-control-lg"
-          />
-        )}
-      </Field>
+    <form ref={form} noValidate onSubmit={submit} onChange={clear} className="grid">
+      <EntryField
+        label="Email"
+        error={errors.email}
+        type="email"
+        name="email"
+        autoComplete="username"
+        autoCapitalize="none"
+        spellCheck={false}
+        autoFocus
+        required
+        placeholder="you@company.co.za"
+      />
       <div className="relative">
-        <Field label="Password" error={errors.password}>
-          {(aria) => (
-            <Input
-              {...aria}
-              type="password"
-              name="password"
-              autoComplete="current-password"
-              required
-              placeholder="••••••••"
-              className="h-control-lg placeholder:text-mark"
-            />
-          )}
-        </Field>
+        <EntryField
+          label="Password"
+          error={errors.password}
+          type="password"
+          name="password"
+          autoComplete="current-password"
+          required
+          placeholder="••••••••"
+          className="placeholder:text-mark"
+        />
         <Button
           variant="link"
           disabled={busy}

@@ -1,3 +1,15 @@
+import { Link } from 'react-router'
+import { hasPage } from '@/core/routes/routes'
+
+const LEGAL_PAGES = [
+  { path: '/terms', name: 'Terms' },
+  { path: '/legal/privacy-policy', name: 'Privacy' },
+  { path: '/popia', name: 'POPIA' },
+  { path: '/legal', name: 'Legal' },
+]
+
+const LINK = 'touch-area focus-ring rounded-sm hover:underline'
+
 const OWNER: string = import.meta.env.VITE_OWNER_NAME ?? 'Tillora'
 const PHONE: string | undefined = import.meta.env.VITE_OWNER_PHONE
 
@@ -9,10 +21,15 @@ export function AppLegalFooter() {
         © {new Date().getFullYear()} {OWNER}
       </span>
       {PHONE && (
-        <a href={`tel:${PHONE.replace(/[^\d+]/g, '')}`} className="focus-ring rounded-sm hover:underline">
+        <a href={`tel:${PHONE.replace(/[^\d+]/g, '')}`} className={LINK}>
           {PHONE}
         </a>
       )}
+      {LEGAL_PAGES.filter(({ path }) => hasPage(path)).map(({ path, name }) => (
+        <Link key={path} to={path} className={LINK}>
+          {name}
+        </Link>
+      ))}
     </footer>
   )
 }

@@ -5,8 +5,7 @@ import { Input } from '@/ui/Input'
 
 interface EntryFieldProps
   extends Pick<FieldProps, 'label' | 'hint' | 'error'>,
-    ComponentProps<typeof Input> {
-}
+    ComponentProps<typeof Input> {}
 
 /** Keeps a line free for its error, so that the button below never moves under the finger. */
 export function EntryField({ label, hint, error, className, ...input }: EntryFieldProps) {

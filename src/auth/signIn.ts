@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { hasPage } from '@/core/routes/routes'
 import { callServerFunction, type ServerFunctionError } from '@/core/serverFunctions'
 import { checkSecondFactor } from '@/core/session/MfaRouteGuard'
 import { clearMfaVerified } from '@/core/session/mfaDevice'
@@ -53,7 +54,7 @@ export async function nextStepFor(userId: string): Promise<NextStep> {
   const [factor, isNewTenant] = await Promise.all([checkSecondFactor(userId), hasOpenChecklist(userId)])
   if (factor === 'needs-code') return 'second factor'
   // A check that failed is made again by the guard in front of the return path; the onboarding page has none.
-  return factor === 'passed' && isNewTenant ? 'onboarding' : 'return'
+  return factor === 'passed' && isNewTenant && hasPage('/onboarding') ? 'onboarding' : 'return'
 }
 
 async function hasOpenChecklist(userId: string): Promise<boolean> {

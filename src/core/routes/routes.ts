@@ -18,6 +18,7 @@ export const TERMINAL_SIGN_IN = '/terminal-login'
 export const ROUTES: AppRoute[] = [
   { path: '/', redirectTo: '/auth', webOnly: true },
   { path: '/enterprise', webOnly: true },
+  { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', webOnly: true },
   { path: '/onboarding', webOnly: true },
   { path: '/dashboard', load: () => import('../pages/DashboardPage'), webOnly: true, secondFactor: true },
@@ -25,6 +26,8 @@ export const ROUTES: AppRoute[] = [
   { path: '/admin/sale-integrity', webOnly: true, secondFactor: true },
   { path: '/employee-portal', webOnly: true },
   { path: '/online-orders', webOnly: true, secondFactor: true },
+  { path: '/reset-password', load: () => import('@/auth/ResetPasswordPage') },
+  { path: '/accept-invite', load: () => import('@/auth/AcceptInvitePage') },
   { path: '/install', load: () => import('../pages/InstallPage') },
   { path: '/download', load: () => import('../pages/DownloadPage') },
   { path: '/download/:which', load: () => import('../pages/DownloadPage') },

@@ -16,6 +16,8 @@ const MfaCodeDialog = lazy(() => import('./MfaCodeDialog'))
 /** `leaving` lasts until the next page has loaded, so that nothing flickers on the way. */
 type Phase = 'idle' | 'busy' | 'second factor' | 'leaving'
 
+const GREETING_MS = 2000
+
 export default function AuthPage() {
   const { user, loading } = useAuth()
   const location = useLocation()
@@ -26,6 +28,12 @@ export default function AuthPage() {
   function leaveFor(path: string) {
     setPhase('leaving')
     navigate(path, { replace: true })
+  }
+
+  function enter(greeting: string) {
+    // It lies over the buttons at the head of the next page.
+    notify.success(greeting, { duration: GREETING_MS })
+    leaveFor(returnPath)
   }
 
   async function during(request: () => Promise<void>) {
@@ -46,8 +54,7 @@ export default function AuthPage() {
       notify.success("Welcome! Let's finish setting up your account.")
       return leaveFor('/onboarding')
     }
-    notify.success('Signed in successfully')
-    leaveFor(returnPath)
+    enter('Signed in successfully')
   }
 
   const receiveSignedIn = useEffectEvent(async (userId: string) => {
@@ -77,10 +84,7 @@ export default function AuthPage() {
         <Suspense>
           <MfaCodeDialog
             open
-            onSuccess={() => {
-              notify.success('Verified — signing you in')
-              leaveFor(returnPath)
-            }}
+            onSuccess={() => enter('Verified — signing you in')}
             onCancel={giveUpSecondFactor}
           />
         </Suspense>

@@ -71,7 +71,7 @@ test('nobody gets past the second factor without its code', async ({ page }) => 
 
   await page.goto(`${backend.url}/auth`)
   await signIn(page)
-  await expect(dialog).toContainText('+27 ••• ••• 199')
+  await expect(dialog).toContainText('+27•••••199')
   const code = await codeSent()
   await enter(code === '000000' ? '000001' : '000000')
   await expect(page.getByText('This code is not right.')).toBeVisible()
@@ -86,12 +86,12 @@ test('nobody gets past the second factor without its code', async ({ page }) => 
   await page.unroute('**/rest/v1/user_mfa_settings*')
 
   await page.goto(`${backend.url}/auth`)
-  await expect(dialog).toContainText('+27 ••• ••• 199')
+  await expect(dialog).toContainText('+27•••••199')
   await page.keyboard.press('Escape')
   await expect(page.getByText('Signed out — MFA verification cancelled')).toBeVisible()
   await page.goto(`${backend.url}/dashboard?tab=sales`)
   await signIn(page)
-  await expect(dialog).toContainText('+27 ••• ••• 199')
+  await expect(dialog).toContainText('+27•••••199')
   await enter(await codeSent())
   await expect(page).toHaveURL(/\/dashboard\?tab=sales$/)
 

@@ -3,7 +3,7 @@ import { phoneOf, purposeOf } from './codes/secondFactor'
 import { textCode } from './codes/textedCodes'
 import { serverFunction } from './runtime/define'
 
-const masked = (phone: string) => `${phone.slice(0, 3)} ••• ••• ${phone.slice(-3)}`
+const masked = (phone: string) => `${phone.slice(0, 3)}•••••${phone.slice(-3)}`
 
 export default serverFunction({
   access: 'signed-in',

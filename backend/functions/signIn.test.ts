@@ -42,7 +42,7 @@ describe('texted codes', () => {
   const wrong = (code: string) => String((Number(code) + 1) % 1_000_000).padStart(6, '0')
 
   it('pass once, the latest only, and only for their person', async () => {
-    expect(await send()).toMatchObject({ masked_phone: `+27 ••• ••• ${phone.slice(-3)}` })
+    expect(await send()).toMatchObject({ masked_phone: `+27•••••${phone.slice(-3)}` })
     const first = await lastCode()
     await send()
     const code = await lastCode()

@@ -10,7 +10,7 @@ interface EntryFieldProps
 /** Keeps a line free for its error, so that the button below never moves under the finger. */
 export function EntryField({ label, hint, error, className, ...input }: EntryFieldProps) {
   return (
-    <Field label={label} hint={hint} error={error} className="min-h-23">
+    <Field label={label} hint={hint} error={error} className="min-h-25">
       {(aria) => <Input {...aria} className={cn('h-control-lg', className)} {...input} />}
     </Field>
   )

@@ -71,7 +71,7 @@ function Prompt({ userId }: { userId: string }) {
         onOpenAutoFocus={(event) => event.preventDefault()}
       >
         <AlertDialogHeader>
-          <Smartphone className="size-8 text-primary max-sm:justify-self-center" />
+          <Smartphone className="size-8 text-primary max-sm:self-center" />
           <AlertDialogTitle>Add your mobile number</AlertDialogTitle>
           <AlertDialogDescription>
             A verified mobile number is required for two-step sign-in, password recovery, and security alerts.

@@ -36,3 +36,10 @@ export const ROUTES: AppRoute[] = [
 /** Links to pages appear together with the pages. */
 export const hasPage = (path: string): boolean =>
   ROUTES.some((route) => route.path === path && (route.load ?? route.redirectTo) !== undefined)
+
+/** Loads the page of an address ahead of its drawing. */
+export async function preloadPage(path: string): Promise<void> {
+  const route = ROUTES.find((known) => known.path === path)
+  if (route?.redirectTo) await preloadPage(route.redirectTo)
+  else await route?.load?.()
+}

@@ -21,6 +21,7 @@ import { notifyCashupConfirmation } from './notifyCashupConfirmation'
 import { openTerminalFloat } from './openTerminalFloat'
 import { pullCashupWindow } from './pullCashupWindow'
 import { pullSalesDelta } from './pullSalesDelta'
+import { raiseAlertTicket } from './raiseAlertTicket'
 import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
@@ -31,6 +32,7 @@ import { syncHdcSessionStart } from './syncHdcSessionStart'
 import { syncSale } from './syncSale'
 import { syncSales } from './syncSales'
 import { syncTerminalShiftClose } from './syncTerminalShiftClose'
+import { writeTillAudit } from './writeTillAudit'
 
 const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   award_offline_loyalty: awardOfflineLoyalty,
@@ -50,6 +52,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   open_terminal_float: openTerminalFloat,
   pull_cashup_window: pullCashupWindow,
   pull_sales_delta: pullSalesDelta,
+  raise_alert_ticket: raiseAlertTicket,
   record_trading_day_override: recordTradingDayOverride,
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
@@ -60,6 +63,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   sync_sale: syncSale,
   sync_sales: syncSales,
   sync_terminal_shift_close: syncTerminalShiftClose,
+  write_till_audit: writeTillAudit,
 }
 
 /**

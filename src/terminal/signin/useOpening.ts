@@ -26,7 +26,10 @@ export function useOpening({ busy, onTakeover, onLaunch }: Opening): void {
     const request = takeoverRequest(location.state)
     // Whether the person may take a terminal over is known a moment later.
     if (request && loading) return
-    if (request && userRole === 'global_admin') return onTakeover(request)
+    if (request && userRole === 'global_admin') {
+      onTakeover(request)
+      return
+    }
 
     if (hasLaunchCredentials(location)) {
       const credentials = launchCredentials(location)
@@ -41,5 +44,5 @@ export function useOpening({ busy, onTakeover, onLaunch }: Opening): void {
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may change what there is to do
-  useEffect(open, [location, userRole, loading])
+  useEffect(() => void open(), [location, userRole, loading])
 }

@@ -53,6 +53,9 @@ async function signIn(page: Page, password = login.password) {
   await page.keyboard.press('Enter')
 }
 
+// A device is switched on twice, and each time a whole browser starts.
+test.slow()
+
 const branchName = (page: Page) => page.getByRole('heading', { name: /^Branch / })
 
 test('a terminal that its manager has activated opens without a network the next morning', async () => {

@@ -3,6 +3,7 @@ import { AuthFrame } from '@/auth/AuthFrame'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
+import { HardwareCheckLink } from './HardwareCheckLink'
 import { ShutOutNotice } from './ShutOutNotice'
 
 /** A device that nobody has vouched for: a manager signs in on it first. */
@@ -17,6 +18,7 @@ export function ActivationNeeded({ reason }: { reason?: string }) {
       <Button asChild size="lg" className="w-full">
         <Link to={`/auth?returnTo=${TERMINAL_SIGN_IN}`}>Sign In</Link>
       </Button>
+      <HardwareCheckLink />
       <p role="status" className="mt-3 min-h-5 text-center text-sm text-warning">
         {!online && 'The first sign-in needs a connection.'}
       </p>

@@ -17,6 +17,7 @@ import {
 import { Button } from '@/ui/Button'
 import { type LockedCredentials, maskLoginName } from '../credentials/lockedCredentials'
 import { BootSyncPanel } from './BootSyncPanel'
+import { HardwareCheckLink } from './HardwareCheckLink'
 import type { Credentials } from './terminalSignIn'
 
 const ContactManagerDialog = lazy(() => import('./ContactManagerDialog'))
@@ -76,6 +77,7 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
           <Link to="/auth">Customer Admin Portal</Link>
         </Button>
       </div>
+      <HardwareCheckLink />
 
       {dialog === 'contact' && (
         <Suspense>

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
-import { defineConfig, type Plugin } from 'vite'
+import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 
 /** A shell puts its bridge on the page before anything of ours runs, so its stand-in is a script of its own. */
 function shellStandIn(): Plugin {
@@ -33,8 +33,34 @@ function nameTheBackend(): Plugin {
   }
 }
 
+const source = (path: string) => fileURLToPath(new URL(`./src/${path}`, import.meta.url))
+const resolve = { alias: { '@': source('') } }
+
+/** Browsers ask for the worker at one address for good, so its name never changes. What it says names the build. */
+function serviceWorker(): Plugin {
+  return {
+    name: 'service-worker',
+    apply: 'build',
+    generateBundle: {
+      order: 'post',
+      async handler(_options, bundle) {
+        const files = Object.keys(bundle).filter((file) => file.startsWith('assets/'))
+        const entry = source('core/serviceWorker/worker.ts')
+        const results = (await build({
+          configFile: false,
+          logLevel: 'warn',
+          resolve,
+          define: { BUILD_FILES: JSON.stringify(files.sort().map((file) => `/${file}`)) },
+          build: { write: false, lib: { entry, formats: ['iife'], name: 'worker' } },
+        })) as Rolldown.RolldownOutput[]
+        this.emitFile({ type: 'asset', fileName: 'sw.js', source: results[0]!.output[0].code })
+      },
+    },
+  }
+}
+
 export default defineConfig({
-  plugins: [react(), tailwindcss(), shellStandIn(), nameTheBackend()],
-  resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  plugins: [react(), tailwindcss(), shellStandIn(), nameTheBackend(), serviceWorker()],
+  resolve,
   build: { target: 'es2022', sourcemap: false },
 })

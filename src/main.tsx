@@ -1,8 +1,63 @@
 import { createRoot } from 'react-dom/client'
 import '@/ui/theme.css'
+import { installNetworkTracker } from '@/core/connectivity/connectivity'
+import { hardenDomMutations } from '@/core/errors/domGuard'
+import { installGlobalErrorHooks } from '@/core/errors/errorReporter'
+import { installRequestTiming } from '@/core/performance/performanceSampler'
+import { AppRoot } from '@/core/routes/AppRoot'
+import { registerServiceWorker } from '@/core/serviceWorker/registration'
+import { isDesktop } from '@/core/shell/platform'
+import { rehydrateFromShell } from '@/core/shell/shellCreds'
+import { installJournalHooks } from '@/core/startup/journalHooks'
+import { watchTabWake } from '@/core/startup/watchTabWake'
+import { startVersionCheck } from '@/core/versions/versionCheck'
+import { withTimeout } from '@/shared/withTimeout'
+import { installFastTapLock } from '@/ui/fastTap'
 
-createRoot(document.getElementById('root')!).render(
-  <main className="p-6">
-    <h1 className="text-2xl font-semibold">Tillora</h1>
-  </main>,
-)
+/** A shell that doesn't answer costs the terminal its stored sign-in, not its start. */
+const REHYDRATE_LIMIT_MS = 1500
+const VERSION_PIN_AFTER_MS = 5000
+
+declare global {
+  interface Window {
+    /** Tells the Android app that this build runs in its web view. */
+    __tilloraAndroidWebCompatible?: boolean
+  }
+}
+
+// Each of the next three that wraps `fetch` wraps what it finds: the order decides who sees whose requests.
+installFastTapLock()
+installNetworkTracker()
+window.__tilloraAndroidWebCompatible = true
+hardenDomMutations()
+installGlobalErrorHooks()
+installRequestTiming()
+if (isDesktop()) installJournalHooks()
+
+import('@/core/versions/bootMigrations')
+  .then(({ runBootMigrations }) => runBootMigrations())
+  .catch((error) => console.warn('[BootMigrations] error', error))
+startVersionCheck()
+if (isDesktop()) {
+  setTimeout(() => {
+    import('@/core/versions/terminalVersionPin')
+      .then(({ checkTerminalVersionPin }) => checkTerminalVersionPin())
+      .catch((error) => console.warn('[TerminalPin] error', error))
+  }, VERSION_PIN_AFTER_MS)
+}
+registerServiceWorker()
+watchTabWake(() => {
+  console.info('[EdgeCompat] Tab woke up — refreshing critical state')
+  window.dispatchEvent(new Event('tillora:tabwake'))
+})
+
+function render(): void {
+  createRoot(document.getElementById('root')!, {
+    // Their boundary reports them as what they are; by way of the console they would arrive there first.
+    onCaughtError: (error, { componentStack }) => console.warn(error, componentStack),
+  }).render(<AppRoot />)
+}
+
+withTimeout(rehydrateFromShell(), REHYDRATE_LIMIT_MS, 'reading the shell')
+  .catch(() => {})
+  .then(render)

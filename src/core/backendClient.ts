@@ -7,7 +7,23 @@ export const BACKEND_URL: string = import.meta.env.VITE_BACKEND_URL || window.lo
 /** Public by design: it only tells the backend which application asks. */
 export const BACKEND_ANON_KEY: string = import.meta.env.VITE_BACKEND_ANON_KEY || 'tillora-local'
 
+/** Where the client keeps the session. It is the name that the client would choose by itself. */
+export const SESSION_KEY = `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth-token`
+
+/** Links in e-mails bring a session of their own. The client takes it out of the address as soon as it exists. */
+export const openedWithSession: boolean = /[?#&]access_token=/.test(window.location.href)
+
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */
 export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KEY, {
-  auth: { storage: window.localStorage, persistSession: true, autoRefreshToken: true },
+  auth: {
+    storage: window.localStorage,
+    storageKey: SESSION_KEY,
+    persistSession: true,
+    autoRefreshToken: true,
+  },
 })
+
+// The library would repeat a failed read for seven seconds before it says so, and a till without a line has to turn
+// to its own store at once. What is worth a second attempt gets it from the query cache.
+// biome-ignore lint/complexity/useLiteralKeys: the library offers this to no one but its own classes
+backendClient['rest'].retry = false

@@ -1,6 +1,8 @@
 import { notify } from '@/ui/toast'
+import { activateWaitingWorker } from '../serviceWorker/appCaches'
 import { currentRoute } from '../shell/currentRoute'
 import { isDesktop } from '../shell/platform'
+import { assetsNamedIn } from './assetNames'
 
 const FIRST_CHECK_MS = 5000
 const CHECK_EVERY_MS = 5 * 60_000
@@ -9,6 +11,9 @@ const IDLE_MS = 5 * 60_000
 
 /** Nothing is lost when one of these reloads. */
 const SAFE_ROUTES = ['/', '/auth', '/terminal-login', '/desktop-update', '/install']
+
+/** The build for which this tab was last reloaded. */
+const RELOADED_KEY = 'tillora.reloadedForBuild'
 
 const INPUT_EVENTS = ['mousemove', 'mousedown', 'keydown', 'touchstart', 'pointerdown', 'wheel']
 
@@ -41,15 +46,31 @@ function noteInput(): void {
 async function checkForNewVersion(): Promise<void> {
   const published = await publishedSignature()
   if (!published) return
-  baseline ??= published
+  baseline ??= signatureOfPage(published)
   if (published === baseline) return
   console.log('[VersionCheck] New version detected.')
   if (isDesktop() || isTill()) announceNewVersion(published)
   // The server has just answered, so the page will come back.
-  if (mayReload()) window.location.reload()
+  if (mayReload()) reloadFor(published)
 }
 
-/** The names of the built files carry their content, so a new build has other names. */
+/** A page that started without a network is the one kept on the device, and may be older than what is published. */
+function signatureOfPage(published: string): string {
+  const script = document.querySelector('script[type="module"][src*="/assets/"]')?.getAttribute('src') ?? ''
+  const own = assetSignature(script)
+  return published.includes(own) ? published : own
+}
+
+/** On a bad line the old page may come back. It then leaves people in peace until the check after the next. */
+function reloadFor(signature: string): void {
+  if (sessionStorage.getItem(RELOADED_KEY) === signature) {
+    sessionStorage.removeItem(RELOADED_KEY)
+    return
+  }
+  sessionStorage.setItem(RELOADED_KEY, signature)
+  window.location.reload()
+}
+
 async function publishedSignature(): Promise<string | null> {
   try {
     const response = await fetch(`${window.location.origin}/?_vc=${Date.now()}`, {
@@ -64,12 +85,14 @@ async function publishedSignature(): Promise<string | null> {
 }
 
 export function assetSignature(html: string): string {
-  return (html.match(/\/assets\/[^"'\s)]+/g) ?? []).sort().join('|')
+  return assetsNamedIn(html).sort().join('|')
 }
 
 function announceNewVersion(signature: string): void {
   if (signature === announced) return
   announced = signature
+  // Kept on the device by the time somebody taps "Update now", it opens on any line.
+  activateWaitingWorker().catch(() => {})
   window.dispatchEvent(new CustomEvent('tillora:new-js-version', { detail: { hash: signature } }))
   notify('Tillora update available', {
     id: 'new-version',

@@ -1,0 +1,3 @@
+declare const BUILD: string
+
+export const screen = `screen of the ${BUILD}`

@@ -1,0 +1,114 @@
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import { withTimeout } from '@/shared/withTimeout'
+import { mergeCachedUserRecord, readCachedUserRecord } from './usersCache'
+
+/** These may do everything in their own companies. */
+const ADMIN_ROLES = ['super_admin', 'global_admin', 'customer_admin']
+
+/** On a line that leads nowhere a request hangs for minutes, and a till can't wait that long to know its keys. */
+const ANSWER_LIMIT_MS = 6000
+
+export interface Scope {
+  customerId?: string | null
+  branchId?: string | null
+}
+
+export interface PermissionAnswer {
+  granted: Record<string, boolean>
+  /** False: the backend could not be asked, and this is what the device remembers. */
+  confirmed: boolean
+}
+
+export const isAdmin = (roles: readonly string[]): boolean => roles.some((role) => ADMIN_ROLES.includes(role))
+
+/** A grant without a company or a branch holds in all of them. */
+export function holdsAt(
+  grant: { customer_id: string | null; branch_id: string | null },
+  { customerId, branchId }: Scope,
+): boolean {
+  return (
+    (!customerId || !grant.customer_id || grant.customer_id === customerId) &&
+    (!branchId || !grant.branch_id || grant.branch_id === branchId)
+  )
+}
+
+/** Whether somebody holds one permission, by the backend's own rules. Never fails. */
+export function checkPermission(userId: string, key: string, scope: Scope): Promise<PermissionAnswer> {
+  return answerOrRemember(userId, [key], async () => {
+    const roles = await readRoles(userId)
+    if (isAdmin(roles)) {
+      remember(userId, scope, { roles, is_admin: true })
+      return () => true
+    }
+    const { data: granted, error } = await backendClient.rpc('has_permission', {
+      _user_id: userId,
+      _permission: key,
+      ...(scope.customerId && { _customer_id: scope.customerId }),
+      ...(scope.branchId && { _branch_id: scope.branchId }),
+    })
+    if (error) throw error
+    remember(userId, scope, { roles, permissions: granted ? [key] : [], is_admin: false })
+    return () => granted
+  })
+}
+
+/** Answers a whole list with two reads. Never fails. */
+export function checkPermissions(
+  userId: string,
+  keys: readonly string[],
+  scope: Scope,
+): Promise<PermissionAnswer> {
+  return answerOrRemember(userId, keys, async () => {
+    const roles = await readRoles(userId)
+    if (isAdmin(roles)) {
+      remember(userId, scope, { roles, is_admin: true })
+      return () => true
+    }
+    const grants = await readAllPages((from, to) =>
+      backendClient
+        .from('user_permissions')
+        .select('permission, customer_id, branch_id')
+        .eq('user_id', userId)
+        .order('id')
+        .range(from, to),
+    )
+    const permissions = grants.filter((grant) => holdsAt(grant, scope)).map(({ permission }) => permission)
+    remember(userId, scope, { roles, permissions, is_admin: false })
+    return (key) => permissions.includes(key)
+  })
+}
+
+async function answerOrRemember(
+  userId: string,
+  keys: readonly string[],
+  ask: () => Promise<(key: string) => boolean>,
+): Promise<PermissionAnswer> {
+  const answer = (isGranted: (key: string) => boolean, confirmed: boolean) => ({
+    granted: Object.fromEntries(keys.map((key) => [key, isGranted(key)])),
+    confirmed,
+  })
+  try {
+    return answer(await withTimeout(ask(), ANSWER_LIMIT_MS, 'asking for permissions'), true)
+  } catch {
+    const user = await readCachedUserRecord(userId)
+    return answer((key) => user !== null && (user.is_admin || user.permissions.includes(key)), false)
+  }
+}
+
+async function readRoles(userId: string): Promise<string[]> {
+  const { data, error } = await backendClient.from('user_roles').select('role').eq('user_id', userId)
+  if (error) throw error
+  // Everybody has a role. With a session that could not be renewed the client asks as a stranger, who sees nobody's.
+  if (data.length === 0) throw new Error('The backend does not know who is asking')
+  return data.map(({ role }) => role)
+}
+
+/** Beside the answer: a screen must not wait for the device's database. */
+function remember(
+  userId: string,
+  { customerId, branchId }: Scope,
+  patch: Parameters<typeof mergeCachedUserRecord>[3],
+): void {
+  void mergeCachedUserRecord(userId, customerId, branchId, patch)
+}

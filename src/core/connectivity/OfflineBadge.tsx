@@ -1,0 +1,56 @@
+import { WifiOff } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useLocation } from 'react-router'
+import { offlineStorage, STORES } from '../offline/offlineStorage'
+import { isCustomerPage } from './offlinePages'
+import { useOnline } from './useOnline'
+
+const COUNT_EVERY_MS = 15_000
+
+export function OfflineBadge() {
+  const online = useOnline()
+  const { pathname } = useLocation()
+  return online || isCustomerPage(pathname) ? null : <OfflinePill />
+}
+
+function OfflinePill() {
+  const queued = useQueuedCount()
+  return (
+    <div
+      role="status"
+      aria-label="Offline mode"
+      title={`Offline — sales saved locally${queued > 0 ? ` · ${queued} queued` : ''}`}
+      className="pointer-events-none fixed right-3 bottom-3 z-40 flex animate-blink items-center gap-1.5 rounded-full bg-destructive px-2.5 py-1 font-bold text-destructive-foreground text-xs uppercase tracking-wide shadow-popup"
+    >
+      <WifiOff aria-hidden className="size-3.5" />
+      Offline
+      {queued > 0 && (
+        <span className="-mr-1 min-w-5 rounded-full bg-card px-1.5 text-center text-destructive tabular-nums">
+          {queued}
+        </span>
+      )}
+    </div>
+  )
+}
+
+function useQueuedCount(): number {
+  const [queued, setQueued] = useState(0)
+  useEffect(() => {
+    let mounted = true
+    const count = async () => {
+      try {
+        const items = await offlineStorage.getAll(STORES.PENDING_SALES)
+        if (mounted) setQueued(items.length)
+      } catch {
+        // The last count is nearer to the truth than none.
+      }
+    }
+    void count()
+    const timer = setInterval(count, COUNT_EVERY_MS)
+    return () => {
+      mounted = false
+      clearInterval(timer)
+    }
+  }, [])
+  return queued
+}

@@ -1,0 +1,13 @@
+/** The beginnings of the routes whose pages work without a connection. */
+const OFFLINE_CAPABLE_PATHS = ['/pos', '/kitchen', '/terminal-login', '/customer-display', '/kiosk']
+
+/** Customers look at these: news about the connection is not for them. */
+const CUSTOMER_PATHS = ['/customer-display', '/kiosk']
+
+const beginsWithOneOf = (route: string, paths: string[]) => paths.some((path) => route.startsWith(path))
+
+export function needsConnection(route: string): boolean {
+  return route !== '/' && !beginsWithOneOf(route, OFFLINE_CAPABLE_PATHS)
+}
+
+export const isCustomerPage = (route: string): boolean => beginsWithOneOf(route, CUSTOMER_PATHS)

@@ -1,0 +1,136 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useAuth } from '../session/AuthProvider'
+import {
+  assignedScope,
+  findDemoBranch,
+  hasDemoBranch,
+  isPlatformOperator,
+  type PortalScope,
+  scopeAfterDemo,
+  storeDemoMode,
+  storedDemoMode,
+  storedScope,
+  storeScope,
+} from './portalScope'
+
+export interface PortalContextValue {
+  context: PortalScope
+  setContext: (scope: PortalScope) => void
+  /** False until it is known, and for everybody but the platform's operators. */
+  isGlobalAdmin: boolean
+  isDemoMode: boolean
+  setIsDemoMode: (on: boolean) => Promise<void>
+  hasDemoBranches: boolean
+  refreshDemoStatus: () => Promise<void>
+}
+
+const PortalContext = createContext<PortalContextValue | null>(null)
+
+export function usePortalContext(): PortalContextValue {
+  const value = useContext(PortalContext)
+  if (!value) throw new Error('usePortalContext must be used within a PortalProvider')
+  return value
+}
+
+export function PortalProvider({ children }: { children: ReactNode }) {
+  const [context, setScope] = useState(storedScope)
+  const setContext = useCallback((scope: PortalScope) => {
+    storeScope(scope)
+    setScope(scope)
+  }, [])
+  const isGlobalAdmin = useAssignedScope(setContext)
+  const demo = useDemoMode(context, setContext)
+
+  const value = useMemo(
+    () => ({ context, setContext, isGlobalAdmin, ...demo }),
+    [context, setContext, isGlobalAdmin, demo],
+  )
+  return <PortalContext value={value}>{children}</PortalContext>
+}
+
+/** Operators keep the scope they chose last; everybody else starts where they work. */
+function useAssignedScope(setContext: (scope: PortalScope) => void): boolean {
+  const userId = useAuth().user?.id
+  const [operatorId, setOperatorId] = useState<string>()
+
+  useEffect(() => {
+    if (!userId) return
+    let current = true
+    const choose = async () => {
+      if (await isPlatformOperator(userId)) {
+        if (current) setOperatorId(userId)
+        return
+      }
+      const scope = await assignedScope(userId)
+      if (current && scope) setContext(scope)
+    }
+    choose().catch((error) => console.warn('[Portal] The scope stays as it was:', error))
+    return () => {
+      current = false
+    }
+  }, [userId, setContext])
+
+  return userId !== undefined && operatorId === userId
+}
+
+function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => void) {
+  const { customerId, customerName } = context
+  const [isDemoMode, setDemoMode] = useState(storedDemoMode)
+  const [hasDemoBranches, setHasDemoBranches] = useState(false)
+  const scopeBefore = useRef<PortalScope | null>(null)
+
+  const switchDemoMode = useCallback((on: boolean) => {
+    storeDemoMode(on)
+    setDemoMode(on)
+  }, [])
+
+  const refreshDemoStatus = useCallback(async () => {
+    try {
+      const found = customerId !== undefined && (await hasDemoBranch(customerId))
+      setHasDemoBranches(found)
+      if (!found && storedDemoMode()) switchDemoMode(false)
+    } catch (error) {
+      console.warn('[Portal] Demo branches could not be read:', error)
+    }
+  }, [customerId, switchDemoMode])
+
+  useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
+
+  const setIsDemoMode = useCallback(
+    async (on: boolean) => {
+      if (on === isDemoMode) return
+      switchDemoMode(on)
+      if (!on) {
+        setContext(scopeAfterDemo(context, scopeBefore.current))
+        scopeBefore.current = null
+      } else if (customerId) {
+        scopeBefore.current = context
+        const branch = await findDemoBranch(customerId)
+        if (branch) {
+          setContext({
+            type: 'branch',
+            customerId,
+            customerName,
+            branchId: branch.id,
+            branchName: branch.name,
+          })
+        }
+      }
+    },
+    [context, customerId, customerName, isDemoMode, setContext, switchDemoMode],
+  )
+
+  return useMemo(
+    () => ({ isDemoMode, setIsDemoMode, hasDemoBranches, refreshDemoStatus }),
+    [isDemoMode, setIsDemoMode, hasDemoBranches, refreshDemoStatus],
+  )
+}

@@ -1,0 +1,53 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { usePortalContext } from './PortalProvider'
+import {
+  applyTenantTheme,
+  clearTenantTheme,
+  onTenantThemeChange,
+  readTenantTheme,
+  type TenantTheme,
+} from './tenantTheme'
+
+interface TenantThemeValue {
+  theme: TenantTheme | null
+  isCustomThemed: boolean
+}
+
+const TenantThemeContext = createContext<TenantThemeValue>({ theme: null, isCustomThemed: false })
+
+export const useTenantTheme = (): TenantThemeValue => useContext(TenantThemeContext)
+
+/** Paints the application in the colours of the company in scope, and follows their changes. */
+export function TenantThemeProvider({ children }: { children: ReactNode }) {
+  const tenantId = usePortalContext().context.customerId
+  const [theme, setTheme] = useState<TenantTheme | null>(null)
+
+  useEffect(() => {
+    if (!tenantId) return
+    let active = true
+    let latest = 0
+    const load = async () => {
+      const turn = ++latest
+      try {
+        const found = await readTenantTheme(tenantId)
+        if (!active || turn !== latest) return
+        if (found) applyTenantTheme(found)
+        else clearTenantTheme()
+        setTheme(found)
+      } catch (error) {
+        console.warn('[TenantTheme] The colours stay as they are:', error)
+      }
+    }
+    void load()
+    const stop = onTenantThemeChange(tenantId, load)
+    return () => {
+      active = false
+      stop()
+      clearTenantTheme()
+      setTheme(null)
+    }
+  }, [tenantId])
+
+  const value = useMemo(() => ({ theme, isCustomThemed: theme !== null }), [theme])
+  return <TenantThemeContext value={value}>{children}</TenantThemeContext>
+}

@@ -1,0 +1,120 @@
+import { act, render, screen } from '@testing-library/react'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { type PortalContextValue, PortalProvider, usePortalContext } from './PortalProvider'
+import { applyTenantTheme, clearTenantTheme, type TenantTheme } from './tenantTheme'
+
+type Row = Record<string, unknown>
+const backend = vi.hoisted(() => ({
+  tables: {} as Record<string, Row[]>,
+  user: null as { id: string } | null,
+}))
+
+vi.mock('../session/AuthProvider', () => ({ useAuth: () => ({ user: backend.user }) }))
+vi.mock('../backendClient', () => {
+  function query(rows: Row[]) {
+    return {
+      select: () => query(rows),
+      eq: (column: string, value: unknown) => query(rows.filter((row) => row[column] === value)),
+      limit: (count: number) => query(rows.slice(0, count)),
+      maybeSingle: async () => ({ data: rows[0] ?? null, error: null }),
+      // biome-ignore lint/suspicious/noThenProperty: the client's queries are awaited themselves
+      then: (done: (reply: unknown) => void) => done({ data: rows, error: null }),
+    }
+  }
+  return { backendClient: { from: (table: string) => query(backend.tables[table] ?? []) } }
+})
+
+let portal: PortalContextValue
+function Scope() {
+  portal = usePortalContext()
+  return <output>{portal.context.branchName ?? portal.context.customerName ?? portal.context.type}</output>
+}
+
+async function open(stored?: unknown) {
+  if (stored) localStorage.setItem('portal_context', JSON.stringify(stored))
+  render(
+    <PortalProvider>
+      <Scope />
+    </PortalProvider>,
+  )
+  await act(async () => {})
+}
+
+const COMPANY = { type: 'customer', customerId: 'c1', customerName: 'Karoo Grill' } as const
+const HARBOUR = { ...COMPANY, type: 'branch', branchId: 'b1', branchName: 'Harbour' } as const
+
+beforeEach(() => {
+  localStorage.clear()
+  backend.user = { id: 'u1' }
+  backend.tables = {
+    user_roles: [{ user_id: 'u1', role: 'branch_manager' }],
+    user_assignments: [
+      { user_id: 'u1', customer_id: 'c1', branch_id: null },
+      { user_id: 'u1', customer_id: 'c1', branch_id: 'b1' },
+    ],
+    customers: [{ id: 'c1', name: 'Karoo Grill' }],
+    branches: [
+      { id: 'b1', name: 'Harbour', customer_id: 'c1', customers: null, is_demo: false },
+      { id: 'b9', name: 'Training', customer_id: 'c1', is_demo: true, is_active: true },
+    ],
+  }
+})
+
+describe('where a user works', () => {
+  it('is their first branch, whatever was left in the browser', async () => {
+    await open({ type: 'customer', customerId: 'other', customerName: 'Somebody else' })
+    expect(portal.context).toEqual({ ...HARBOUR, customerName: 'My Organisation' })
+    expect(portal.isGlobalAdmin).toBe(false)
+    expect(JSON.parse(localStorage.getItem('portal_context')!)).toEqual(portal.context)
+  })
+
+  it('is their company without a branch, and what they chose last for an operator', async () => {
+    backend.tables.user_assignments!.pop()
+    await open()
+    expect(portal.context).toEqual(COMPANY)
+    backend.tables.user_roles = [{ user_id: 'u1', role: 'super_admin' }]
+    await open({ type: 'customer', customerId: 'other' })
+    expect(portal).toMatchObject({ context: { customerId: 'other' }, isGlobalAdmin: true })
+  })
+
+  it('is the whole platform when the note of it is damaged', async () => {
+    backend.user = null
+    localStorage.setItem('portal_context', '{"type":')
+    await open()
+    expect(screen.getByRole('status')).toHaveTextContent('global')
+    expect(portal.isGlobalAdmin).toBe(false)
+  })
+})
+
+describe('demo mode', () => {
+  it.each([
+    ['branch', HARBOUR],
+    ['company', COMPANY],
+  ])('leads back to the %s that it was entered from', async (_, scope) => {
+    backend.tables.user_roles = [{ user_id: 'u1', role: 'super_admin' }]
+    await open(scope)
+    await act(() => portal.setIsDemoMode(true))
+    expect(portal).toMatchObject({ isDemoMode: true, context: { branchName: 'Training' } })
+    await act(() => portal.setIsDemoMode(false))
+    expect(portal.context).toEqual(scope)
+  })
+
+  it('ends in a company that has no branch for it', async () => {
+    localStorage.setItem('portal_demo_mode', 'true')
+    backend.tables.branches!.pop()
+    await open(HARBOUR)
+    expect(portal.isDemoMode).toBe(false)
+    expect(localStorage.getItem('portal_demo_mode')).toBe('false')
+  })
+})
+
+it('paints what the company has set, and leaves the rest to the style sheet', () => {
+  const { style, classList } = document.documentElement
+  applyTenantTheme({ primary_hsl: '25 95% 53%', background_hsl: '222 47% 7%' } as TenantTheme)
+  expect(style.getPropertyValue('--ring')).toBe('25 95% 53%')
+  expect(style.getPropertyValue('--card')).toBe('')
+  expect(classList).toContain('dark')
+  clearTenantTheme()
+  expect(style).toHaveLength(0)
+  expect(classList).not.toContain('dark')
+})

@@ -1,0 +1,117 @@
+import { backendClient } from '../backendClient'
+
+/** Where the signed-in user works: the whole platform, one company, one of its branches or one franchisee. */
+export interface PortalScope {
+  type: 'global' | 'customer' | 'branch' | 'franchisee'
+  customerId?: string
+  customerName?: string
+  branchId?: string
+  branchName?: string
+  franchiseeId?: string
+  franchiseeName?: string
+}
+
+const SCOPE_KEY = 'portal_context'
+const DEMO_KEY = 'portal_demo_mode'
+const ASSIGNMENTS_READ = 20
+const OPERATOR_ROLES = ['global_admin', 'super_admin']
+
+export function storedScope(): PortalScope {
+  try {
+    const scope = JSON.parse(localStorage.getItem(SCOPE_KEY) ?? 'null')
+    return typeof scope?.type === 'string' ? scope : { type: 'global' }
+  } catch {
+    return { type: 'global' }
+  }
+}
+
+export const storedDemoMode = (): boolean => localStorage.getItem(DEMO_KEY) === 'true'
+
+export const storeScope = (scope: PortalScope): void => store(SCOPE_KEY, JSON.stringify(scope))
+export const storeDemoMode = (on: boolean): void => store(DEMO_KEY, String(on))
+
+function store(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value)
+  } catch {
+    // On a full device the scope holds until the page is closed.
+  }
+}
+
+export async function isPlatformOperator(userId: string): Promise<boolean> {
+  const { data, error } = await backendClient.from('user_roles').select('role').eq('user_id', userId)
+  if (error) throw error
+  return data.some(({ role }) => OPERATOR_ROLES.includes(role))
+}
+
+/** The scope that follows from where somebody works: their first branch, or else their company. */
+export async function assignedScope(userId: string): Promise<PortalScope | null> {
+  const { data: assignments, error } = await backendClient
+    .from('user_assignments')
+    .select('customer_id, branch_id')
+    .eq('user_id', userId)
+    .limit(ASSIGNMENTS_READ)
+  if (error) throw error
+  const branchId = assignments.find((assignment) => assignment.branch_id)?.branch_id
+  const scope = branchId ? await branchScope(branchId) : null
+  return scope ?? customerScope(assignments.find((assignment) => assignment.customer_id)?.customer_id)
+}
+
+async function branchScope(branchId: string): Promise<PortalScope | null> {
+  const { data: branch, error } = await backendClient
+    .from('branches')
+    .select('id, name, customer_id, customers(name)')
+    .eq('id', branchId)
+    .maybeSingle()
+  if (error) throw error
+  if (!branch?.customer_id) return null
+  return {
+    type: 'branch',
+    customerId: branch.customer_id,
+    customerName: branch.customers?.name || 'My Organisation',
+    branchId: branch.id,
+    branchName: branch.name,
+  }
+}
+
+async function customerScope(customerId: string | undefined): Promise<PortalScope | null> {
+  if (!customerId) return null
+  const { data: customer, error } = await backendClient
+    .from('customers')
+    .select('id, name')
+    .eq('id', customerId)
+    .maybeSingle()
+  if (error) throw error
+  return customer && { type: 'customer', customerId: customer.id, customerName: customer.name }
+}
+
+export async function findDemoBranch(customerId: string): Promise<{ id: string; name: string } | null> {
+  const { data, error } = await backendClient
+    .from('branches')
+    .select('id, name')
+    .eq('customer_id', customerId)
+    .eq('is_demo', true)
+    .eq('is_active', true)
+    .limit(1)
+  if (error) throw error
+  return data[0] ?? null
+}
+
+export async function hasDemoBranch(customerId: string): Promise<boolean> {
+  const { data, error } = await backendClient
+    .from('branches')
+    .select('id')
+    .eq('customer_id', customerId)
+    .eq('is_demo', true)
+    .limit(1)
+  if (error) throw error
+  return data.length > 0
+}
+
+/** Where leaving demo mode leads, from a scope that was remembered when it began. */
+export function scopeAfterDemo(current: PortalScope, before: PortalScope | null): PortalScope {
+  // After a reload nothing is remembered, and an operator may have moved on to another company meanwhile.
+  const { customerId, customerName } = current
+  if (before?.branchId && before.type !== 'customer' && before.customerId === customerId) return before
+  return customerId ? { type: 'customer', customerId, customerName } : current
+}

@@ -1,0 +1,59 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { BrowserRouter, HashRouter, useLocation } from 'react-router'
+import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
+import { TooltipProvider } from '@/ui/Tooltip'
+import { OfflineBadge } from '../connectivity/OfflineBadge'
+import { OfflineRouteGuard } from '../connectivity/OfflineRouteGuard'
+import { CookieConsentBanner } from '../consent/CookieConsentBanner'
+import { ErrorBoundary } from '../errors/ErrorBoundary'
+import { EdgeCompatBanner } from '../performance/EdgeCompatBanner'
+import { LegacyBrowserBanner } from '../performance/LegacyBrowserBanner'
+import { PortalProvider } from '../portal/PortalProvider'
+import { TenantThemeProvider } from '../portal/TenantThemeProvider'
+import { AuthProvider } from '../session/AuthProvider'
+import { isShellRuntime } from '../shell/platform'
+import { AppRoutes } from './AppRoutes'
+import { queryClient } from './queryClient'
+
+const AppRouter = isShellRuntime ? HashRouter : BrowserRouter
+
+export function AppRoot() {
+  return (
+    <QueryClientProvider client={queryClient}>
+      <TooltipProvider>
+        <ToastArea />
+        <NotifierArea />
+        {/* With transitions the old page would stay, deaf, until the next one has arrived. */}
+        <AppRouter useTransitions={false}>
+          {!isShellRuntime && (
+            <>
+              <EdgeCompatBanner />
+              <LegacyBrowserBanner />
+            </>
+          )}
+          <ErrorBoundary>
+            <AuthProvider>
+              <PortalProvider>
+                <TenantThemeProvider>
+                  <PageBoundary>
+                    <OfflineBadge />
+                    <OfflineRouteGuard>
+                      <AppRoutes />
+                    </OfflineRouteGuard>
+                    {!isShellRuntime && <CookieConsentBanner />}
+                  </PageBoundary>
+                </TenantThemeProvider>
+              </PortalProvider>
+            </AuthProvider>
+          </ErrorBoundary>
+        </AppRouter>
+      </TooltipProvider>
+    </QueryClientProvider>
+  )
+}
+
+/** A page that crashed is left by going to another one. */
+function PageBoundary({ children }: { children: ReactNode }) {
+  return <ErrorBoundary resetKey={useLocation()}>{children}</ErrorBoundary>
+}

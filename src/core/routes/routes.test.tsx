@@ -1,0 +1,50 @@
+import { render, screen } from '@testing-library/react'
+import { createMemoryRouter, RouterProvider } from 'react-router'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppRoutes } from './AppRoutes'
+
+const runtime = vi.hoisted(() => ({ inShell: false }))
+vi.mock('../shell/platform', () => ({
+  isDesktop: () => runtime.inShell,
+  get isShellRuntime() {
+    return runtime.inShell
+  },
+}))
+vi.mock('../session/AuthProvider', () => ({ useAuth: () => ({ user: null, loading: false }) }))
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => void vi.restoreAllMocks())
+
+it.each([
+  ['a browser', '/', '/auth'],
+  ['a browser', '/dashboard?tab=sales', '/auth'],
+  ['a browser', '/nowhere', '/nowhere'],
+  ['a browser', '/C:/Tillora/index.html', '/terminal-login'],
+  ['a shell', '/', '/terminal-login'],
+  ['a shell', '/dashboard', '/terminal-login'],
+  ['a shell', '/onboarding', '/terminal-login'],
+  ['a shell', '/download/foo', '/download/foo'],
+  ['a shell', '/nowhere', '/terminal-login'],
+])(
+  'in %s, %s leads to %s, without a way back to a page that only leads on',
+  async (where, path, expected) => {
+    runtime.inShell = where === 'a shell'
+    const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {
+      initialEntries: ['/install', path],
+    })
+    render(<RouterProvider router={router} />)
+    await vi.waitFor(() => expect(router.state.location.pathname).toBe(expected))
+    await router.navigate(-1)
+    expect(router.state.location.pathname).toBe('/install')
+  },
+)
+
+it('reads what to download from the address, and tells an unknown file from an unknown page', async () => {
+  runtime.inShell = false
+  const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {
+    initialEntries: ['/download/foo'],
+  })
+  render(<RouterProvider router={router} />)
+  // The page comes on demand, and a busy machine takes its time.
+  expect(await screen.findByText(/Unknown download: "foo"/, {}, { timeout: 4000 })).toBeVisible()
+})

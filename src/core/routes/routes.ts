@@ -1,0 +1,35 @@
+import type { ComponentType } from 'react'
+
+export interface AppRoute {
+  path: string
+  /** Loads the module whose default export is the page. A route without one isn't built yet. */
+  load?: () => Promise<{ default: ComponentType }>
+  /** Where the address leads instead of a page of its own. */
+  redirectTo?: string
+  /** Terminals have no use for it: there it leads to their sign-in. */
+  webOnly?: true
+  /** Only for who is signed in, with the texted code where they use one. */
+  secondFactor?: true
+}
+
+export const TERMINAL_SIGN_IN = '/terminal-login'
+
+/** Every address of the application. The most specific path wins, wherever it stands. */
+export const ROUTES: AppRoute[] = [
+  { path: '/', redirectTo: '/auth', webOnly: true },
+  { path: '/enterprise', webOnly: true },
+  { path: '/signup-welcome', webOnly: true },
+  { path: '/onboarding', webOnly: true },
+  { path: '/dashboard', load: () => import('../pages/DashboardPage'), webOnly: true, secondFactor: true },
+  { path: '/balance-audit', webOnly: true, secondFactor: true },
+  { path: '/admin/sale-integrity', webOnly: true, secondFactor: true },
+  { path: '/employee-portal', webOnly: true },
+  { path: '/online-orders', webOnly: true, secondFactor: true },
+  { path: '/install', load: () => import('../pages/InstallPage') },
+  { path: '/download', load: () => import('../pages/DownloadPage') },
+  { path: '/download/:which', load: () => import('../pages/DownloadPage') },
+]
+
+/** Links to pages appear together with the pages. */
+export const hasPage = (path: string): boolean =>
+  ROUTES.some((route) => route.path === path && (route.load ?? route.redirectTo) !== undefined)

@@ -1,0 +1,47 @@
+import { withTimeout } from '@/shared/withTimeout'
+import { backendClient, openedWithSession, SESSION_KEY } from '../backendClient'
+
+/** Lives as long as the browser tab: without it, a session in the page's storage is left over from a closed browser. */
+const ACTIVE_FLAG = 'browser_session_active'
+
+/** Held by every page with a signed-in user, so that a second tab isn't taken for a browser that starts anew. */
+const SIGNED_IN_LOCK = 'tillora.signedIn'
+
+const SIGN_OUT_LIMIT_MS = 5000
+
+let releaseLock: (() => void) | undefined
+
+export function markSessionActive(): void {
+  sessionStorage.setItem(ACTIVE_FLAG, 'true')
+  if (releaseLock || !navigator.locks) return
+  const held = new Promise<void>((resolve) => {
+    releaseLock = resolve
+  })
+  void navigator.locks.request(SIGNED_IN_LOCK, { mode: 'shared' }, () => held)
+}
+
+export function unmarkSession(): void {
+  sessionStorage.removeItem(ACTIVE_FLAG)
+  releaseLock?.()
+  releaseLock = undefined
+}
+
+export async function isLeftOverSession(): Promise<boolean> {
+  if (!localStorage.getItem(SESSION_KEY)) return false
+  if (sessionStorage.getItem(ACTIVE_FLAG) || openedWithSession) return false
+  const locks = await navigator.locks?.query()
+  return !locks?.held?.some(({ name }) => name === SIGNED_IN_LOCK)
+}
+
+/** Ends the session on this device only: the same person's phone and tills stay signed in. */
+export async function endSession(): Promise<void> {
+  try {
+    const signOut = backendClient.auth.signOut({ scope: 'local' })
+    const { error } = await withTimeout(signOut, SIGN_OUT_LIMIT_MS, 'signing out')
+    if (error) throw error
+  } catch (error) {
+    // The client keeps a session that the server wasn't told about, and the next person here would be in it.
+    localStorage.removeItem(SESSION_KEY)
+    throw error
+  }
+}

@@ -1,0 +1,186 @@
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { AuthProvider, useAuth } from './AuthProvider'
+
+type Listener = (event: AuthChangeEvent, session: Session | null) => void
+type Reply = { data: { role: string } | null; status: number }
+
+const backend = vi.hoisted(() => ({
+  openedWithSession: false,
+  stored: null as { user: { id: string } } | null,
+  notify: (() => {}) as Listener,
+  role: (async () => ({ data: null, status: 200 })) as (userId: string) => Promise<Reply>,
+  signOut: async (): Promise<{ error: Error | null }> => ({ error: null }),
+}))
+
+vi.mock('../backendClient', () => ({
+  SESSION_KEY: 'session',
+  get openedWithSession() {
+    return backend.openedWithSession
+  },
+  backendClient: {
+    auth: {
+      onAuthStateChange: (listener: Listener) => {
+        backend.notify = listener
+        // The real client tells of a stored session before it answers the question for it.
+        Promise.resolve().then(() => listener('INITIAL_SESSION', backend.stored as Session | null))
+        return { data: { subscription: { unsubscribe: () => {} } } }
+      },
+      getSession: async () => ({ data: { session: backend.stored }, error: null }),
+      signOut: () => backend.signOut(),
+    },
+    functions: { invoke: async () => ({}) },
+    from: (table: string) => {
+      if (table !== 'user_roles') return { update: () => ({ eq: () => ({ eq: async () => ({}) }) }) }
+      const of = (_column: string, id: string) => ({ maybeSingle: () => backend.role(id) })
+      return { select: () => ({ eq: of }) }
+    },
+  },
+}))
+
+const sessionOf = (id: string) => ({ user: { id, updated_at: '1' }, access_token: id }) as unknown as Session
+
+function WhoIsThere() {
+  const { user, userRole, loading, signOut } = useAuth()
+  const { pathname } = useLocation()
+  return (
+    <button type="button" onClick={signOut}>
+      {loading ? 'loading' : `${user?.id ?? 'nobody'} ${userRole ?? 'no role'} on ${pathname}`}
+    </button>
+  )
+}
+
+function open(path = '/dashboard') {
+  return render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter initialEntries={[path]}>
+        <AuthProvider>
+          <WhoIsThere />
+        </AuthProvider>
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+}
+
+const store = (session: Session) => {
+  backend.stored = session
+  localStorage.setItem('session', JSON.stringify(session))
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+  Object.assign(backend, {
+    openedWithSession: false,
+    stored: null,
+    role: async () => ({ data: { role: 'branch_manager' }, status: 200 }),
+    signOut: async () => ({ error: null }),
+  })
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+describe('a session that was kept', () => {
+  const otherTab = { held: [{ name: 'tillora.signedIn' }] }
+  it.each<[string, { flag?: boolean; locks?: object; link?: boolean }, string]>([
+    ['belongs to this tab', { flag: true }, 'lerato branch_manager on /dashboard'],
+    ['is shared with a tab that is still open', { locks: otherTab }, 'lerato branch_manager on /dashboard'],
+    ['came with a link from an e-mail', { link: true }, 'lerato branch_manager on /dashboard'],
+    ['is left over from a closed browser', {}, 'nobody no role on /dashboard'],
+  ])('that %s', async (_, { flag, locks, link }, expected) => {
+    store(sessionOf('lerato'))
+    if (flag) sessionStorage.setItem('browser_session_active', 'true')
+    backend.openedWithSession = link ?? false
+    vi.stubGlobal('navigator', {
+      userAgent: 'Chrome',
+      onLine: true,
+      locks: { query: async () => locks ?? { held: [] }, request: async () => {} },
+    })
+    open()
+    expect(await screen.findByText(expected)).toBeVisible()
+  })
+})
+
+it('keeps a known role without a connection, never lends it to the next user, and reads theirs later', async () => {
+  open()
+  await screen.findByText(/nobody/)
+  act(() => backend.notify('SIGNED_IN', sessionOf('lerato')))
+  await screen.findByText(/^lerato branch_manager/)
+
+  backend.role = async () => ({ data: null, status: 0 })
+  act(() => backend.notify('TOKEN_REFRESHED', sessionOf('lerato')))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(screen.getByRole('button')).toHaveTextContent('lerato branch_manager')
+
+  act(() => backend.notify('SIGNED_IN', sessionOf('sipho')))
+  expect(screen.getByRole('button')).toHaveTextContent('loading')
+  await screen.findByText(/^sipho no role/)
+
+  backend.role = async () => ({ data: { role: 'waiter' }, status: 200 })
+  act(() => void window.dispatchEvent(new Event('tillora:connectivity-ok')))
+  await screen.findByText(/^sipho waiter/)
+})
+
+it('signs out for good when the server cannot be told', async () => {
+  store(sessionOf('lerato'))
+  sessionStorage.setItem('browser_session_active', 'true')
+  backend.signOut = async () => ({ error: new Error('Failed to fetch') })
+  open()
+  fireEvent.click(await screen.findByText(/^lerato/))
+  await screen.findByText('nobody no role on /')
+  expect(localStorage.getItem('session')).toBeNull()
+})
+
+describe('a user who has left', () => {
+  const MINUTE = 60_000
+  async function signedInAt(path: string) {
+    vi.useFakeTimers({ shouldAdvanceTime: true })
+    open(path)
+    await screen.findByText(/nobody/)
+    act(() => backend.notify('SIGNED_IN', sessionOf('lerato')))
+    await screen.findByText(/^lerato/)
+  }
+  const pass = (minutes: number) => act(() => vi.advanceTimersByTimeAsync(minutes * MINUTE))
+  const isSignedIn = () => screen.getByRole('button').textContent!.startsWith('lerato')
+
+  it.each([
+    ['/dashboard', false, 30],
+    ['/pos', false, 120],
+    ['/pos', true, null],
+  ])('on %s (trusted terminal: %s) is signed out after %s minutes', async (path, trusted, limit) => {
+    if (trusted) localStorage.setItem('terminal_device_trust', '{"v":2,"deviceId":"d1"}')
+    await signedInAt(path)
+    await pass((limit ?? 600) - 0.1)
+    expect(isSignedIn()).toBe(true)
+    await pass(0.2)
+    await waitFor(() => expect(isSignedIn()).toBe(limit === null))
+  })
+
+  it('is not one who works in another tab, or moves the mouse now and then', async () => {
+    await signedInAt('/dashboard')
+    await pass(20)
+    fireEvent.mouseMove(window)
+    await pass(20)
+    localStorage.setItem('tillora.lastActivityAt', String(Date.now()))
+    await pass(20)
+    expect(isSignedIn()).toBe(true)
+    await pass(11)
+    await waitFor(() => expect(isSignedIn()).toBe(false))
+  })
+
+  it('is signed out by the first touch after a night in which the computer slept', async () => {
+    await signedInAt('/dashboard')
+    vi.setSystemTime(Date.now() + 600 * MINUTE)
+    fireEvent.mouseMove(window)
+    await waitFor(() => expect(isSignedIn()).toBe(false))
+  })
+})

@@ -3,7 +3,7 @@ import type { Insert, TableName } from '@/core/writes'
 import { openOrderCompletion, SALE_COMPLETION } from '@/pos/sale/saleRows'
 import type { QueuedSale } from './queueRecords'
 import { findStoredSale, isStoredWhole, missingRows } from './storedSale'
-import { dataOf, isDuplicateSyncError, requestLimit, UnsendableError } from './uploadErrors'
+import { dataOf, isDuplicateSyncError, once, UnsendableError } from './uploadErrors'
 
 /*
  * The road of a terminal on which somebody with the rights to sell is signed in to the back office: table by table.
@@ -21,13 +21,14 @@ export async function writeSaleDirectly(record: QueuedSale): Promise<string> {
   await writeRows(missingRows(saleId, record, stored))
   await settleGoods(saleId, record)
   await awardQueuedSaleLoyalty(saleId, record)
-  const reply = await backendClient
-    .from('sales')
-    .update({ ...SALE_COMPLETION, ...syncedNow() })
-    .eq('id', saleId)
-    // It may have been completed by the attempt before, and voided by a manager since.
-    .eq('order_status', 'pending')
-    .abortSignal(requestLimit())
+  const reply = await once(
+    backendClient
+      .from('sales')
+      .update({ ...SALE_COMPLETION, ...syncedNow() })
+      .eq('id', saleId)
+      // It may have been completed by the attempt before, and voided by a manager since.
+      .eq('order_status', 'pending'),
+  )
   dataOf(reply)
   return saleId
 }
@@ -40,12 +41,7 @@ export async function insertOfflineSaleHeader(record: QueuedSale): Promise<strin
     console.warn('Offline sale renumbering failed, keeping timestamp order number:', error)
     return record.sale
   })
-  const reply = await backendClient
-    .from('sales')
-    .insert(header)
-    .select('id')
-    .abortSignal(requestLimit())
-    .maybeSingle()
+  const reply = await once(backendClient.from('sales').insert(header).select('id')).maybeSingle()
   if (reply.error && isDuplicateSyncError(reply.error)) {
     // An earlier request, given up on as lost, has landed since the sale was looked up.
     const landed = await findStoredSale(record.client_sale_id)
@@ -59,12 +55,7 @@ export async function insertOfflineSaleHeader(record: QueuedSale): Promise<strin
 /** Two tills without a line give the same numbers, so the backend's replaces the till's, which is on the receipt. */
 async function renumbered(sale: QueuedSale['sale']): Promise<QueuedSale['sale']> {
   const branch = dataOf(
-    await backendClient
-      .from('branches')
-      .select('code')
-      .eq('id', sale.branch_id)
-      .abortSignal(requestLimit())
-      .maybeSingle(),
+    await once(backendClient.from('branches').select('code').eq('id', sale.branch_id)).maybeSingle(),
   )
   if (!branch?.code) return sale
   const number = await nextOrderNumber(branch.code, sale)
@@ -80,12 +71,15 @@ async function renumbered(sale: QueuedSale['sale']): Promise<QueuedSale['sale']>
 async function nextOrderNumber(code: string, sale: QueuedSale['sale']): Promise<string | null> {
   if (!sale.is_historical_capture || !sale.effective_trading_date) {
     const reply = backendClient.rpc('generate_order_number', { branch_code: code })
-    return dataOf(await reply.abortSignal(requestLimit()))
+    return dataOf(await once(reply))
   }
   const number = dataOf(
-    await backendClient
-      .rpc('generate_order_number_for_date', { branch_code: code, ymd: sale.effective_trading_date })
-      .abortSignal(requestLimit()),
+    await once(
+      backendClient.rpc('generate_order_number_for_date', {
+        branch_code: code,
+        ymd: sale.effective_trading_date,
+      }),
+    ),
   )
   return !number || number.startsWith('HSD-') ? number : `HSD-${number}`
 }
@@ -103,11 +97,12 @@ async function writeRows({ sale_items, sale_modifiers, ...others }: ReturnType<t
 async function insertRows(tables: Rows): Promise<void> {
   for (const [table, rows] of Object.entries(tables)) {
     if (rows.length === 0) continue
-    const reply = await backendClient
-      .from(table as 'sale_items')
-      // A request that timed out may still land in between.
-      .upsert(rows as Insert<'sale_items'>[], { onConflict: 'id', ignoreDuplicates: true })
-      .abortSignal(requestLimit())
+    const reply = await once(
+      backendClient
+        .from(table as 'sale_items')
+        // A request that timed out may still land in between.
+        .upsert(rows as Insert<'sale_items'>[], { onConflict: 'id', ignoreDuplicates: true }),
+    )
     dataOf(reply)
   }
 }
@@ -121,26 +116,28 @@ async function inOneGo(requests: Promise<unknown>[]): Promise<void> {
 /** Serialised units leave with the sale, and a quote that was sold must not be sold again. */
 async function settleGoods(saleId: string, { sale, stock_unit_ids, quote_ids }: QueuedSale): Promise<void> {
   if (stock_unit_ids.length > 0) {
-    const reply = await backendClient
-      .from('stock_units')
-      .update({
-        status: 'sold',
-        sold_at: sale.created_at ?? new Date().toISOString(),
-        client_id: sale.patron_id ?? null,
-        sale_id: saleId,
-      })
-      .in('id', stock_unit_ids)
-      .neq('status', 'sold')
-      .abortSignal(requestLimit())
+    const reply = await once(
+      backendClient
+        .from('stock_units')
+        .update({
+          status: 'sold',
+          sold_at: sale.created_at ?? new Date().toISOString(),
+          client_id: sale.patron_id ?? null,
+          sale_id: saleId,
+        })
+        .in('id', stock_unit_ids)
+        .neq('status', 'sold'),
+    )
     dataOf(reply)
   }
   if (quote_ids.length > 0) {
-    const reply = await backendClient
-      .from('quotes')
-      .update({ status: 'converted', converted_sale_id: saleId })
-      .in('id', quote_ids)
-      .is('converted_sale_id', null)
-      .abortSignal(requestLimit())
+    const reply = await once(
+      backendClient
+        .from('quotes')
+        .update({ status: 'converted', converted_sale_id: saleId })
+        .in('id', quote_ids)
+        .is('converted_sale_id', null),
+    )
     dataOf(reply)
   }
 }
@@ -152,26 +149,21 @@ export async function awardQueuedSaleLoyalty(
 ): Promise<void> {
   const points = Number(loyalty?.points_to_award)
   if (!loyalty?.patron_id || !Number.isFinite(points) || points <= 0) return
-  const reply = await backendClient
-    .rpc('add_loyalty_points', {
+  const reply = await once(
+    backendClient.rpc('add_loyalty_points', {
       p_patron_id: loyalty.patron_id,
       p_points: points,
       p_transaction_type: 'earn',
       p_description: loyalty.description || `Offline sale ${sale.order_number ?? ''}`.trim(),
       p_sale_id: saleId,
       p_created_by: sale.user_id ?? undefined,
-    })
-    .abortSignal(requestLimit())
+    }),
+  )
   dataOf(reply)
 }
 
 async function findOrder(id: string) {
-  const reply = await backendClient
-    .from('sales')
-    .select('payment_status')
-    .eq('id', id)
-    .abortSignal(requestLimit())
-    .maybeSingle()
+  const reply = await once(backendClient.from('sales').select('payment_status').eq('id', id)).maybeSingle()
   return dataOf(reply)
 }
 
@@ -188,23 +180,24 @@ const SETTLED_ELSEWHERE = 'This order was paid or voided elsewhere — check whi
 async function completeOpenOrder(orderId: string, record: QueuedSale): Promise<string> {
   await writeRows(missingRows(orderId, record, null))
   const paidLines = record.sale_items.map(({ id }) => id)
-  const replaced = await backendClient
-    .from('sale_items')
-    .delete()
-    .eq('sale_id', orderId)
-    .not('id', 'in', `(${paidLines.join(',')})`)
-    .abortSignal(requestLimit())
+  const replaced = await once(
+    backendClient
+      .from('sale_items')
+      .delete()
+      .eq('sale_id', orderId)
+      .not('id', 'in', `(${paidLines.join(',')})`),
+  )
   dataOf(replaced)
   await settleGoods(orderId, record)
   await awardQueuedSaleLoyalty(orderId, record)
-  const completed = await backendClient
-    .from('sales')
-    .update({ ...openOrderCompletion(record.sale), ...syncedNow() })
-    .eq('id', orderId)
-    .eq('payment_status', 'pending')
-    .select('id')
-    .abortSignal(requestLimit())
-    .maybeSingle()
+  const completed = await once(
+    backendClient
+      .from('sales')
+      .update({ ...openOrderCompletion(record.sale), ...syncedNow() })
+      .eq('id', orderId)
+      .eq('payment_status', 'pending')
+      .select('id'),
+  ).maybeSingle()
   if (!dataOf(completed)) throw new UnsendableError(SETTLED_ELSEWHERE)
   return orderId
 }

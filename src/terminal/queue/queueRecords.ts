@@ -99,29 +99,39 @@ export function isWaiting(record: PendingQueueItem): boolean {
 }
 
 /**
- * Notes how an attempt went. `record` is the sale as it stood before the attempt, which is counted once, when it
- * begins or when it has failed. Meanwhile the till may have printed the receipt, or somebody may have discarded the
- * sale: neither is undone here.
+ * Notes how an attempt goes. Only a refusal counts as one: five power cuts or five evenings without a line are no
+ * reason to put a sale aside. Meanwhile the till may have printed a receipt, or somebody may have discarded a sale,
+ * and neither is undone here.
  */
+export async function noteSales(
+  records: readonly QueuedSale[],
+  status: QueueStatus,
+  error?: string,
+): Promise<QueuedSale[]> {
+  const noted = records.map((record): QueuedSale => {
+    const attempts = record.attempts + (status === 'failed' ? 1 : 0)
+    return {
+      ...record,
+      attempts,
+      status: attempts >= MAX_SYNC_ATTEMPTS && status !== 'synced' ? 'needs_review' : status,
+      last_error: error ?? null,
+      updated_at: new Date().toISOString(),
+    }
+  })
+  const byId = new Map(noted.map((record) => [record.id as IDBValidKey, record]))
+  await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [...byId.keys()], (current, id) => {
+    const record = byId.get(id)!
+    return current && { ...record, receipt: current.receipt ?? record.receipt }
+  })
+  return noted
+}
+
 export async function updateQueueRecordStatus(
   record: QueuedSale,
   status: QueueStatus,
   error?: string,
 ): Promise<QueuedSale> {
-  const attempts = record.attempts + (status === 'retrying' || status === 'failed' ? 1 : 0)
-  const changed: QueuedSale = {
-    ...record,
-    attempts,
-    status: attempts >= MAX_SYNC_ATTEMPTS && status !== 'synced' ? 'needs_review' : status,
-    last_error: error ?? null,
-    updated_at: new Date().toISOString(),
-  }
-  const stored = await offlineStorage.update<QueuedSale>(
-    STORES.PENDING_SALES,
-    record.id,
-    (current) => current && { ...changed, receipt: current.receipt ?? changed.receipt },
-  )
-  return stored ?? changed
+  return (await noteSales([record], status, error))[0]!
 }
 
 /** Ids of a capture session that the device made up are no ids to the backend. */

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { type SaleSyncPayload, tableRows } from '@/pos/sale/saleRows'
-import { dataOf, requestLimit } from './uploadErrors'
+import { dataOf, once } from './uploadErrors'
 
 type Ids = { id: string }[]
 
@@ -16,15 +16,15 @@ export interface StoredSale {
 }
 
 export async function findStoredSale(clientSaleId: string): Promise<StoredSale | null> {
-  const reply = await backendClient
-    .from('sales')
-    .select(
-      `id, order_status, sale_items (id, sale_modifiers (id)), order_items (id), order_discounts (id),
+  const reply = await once(
+    backendClient
+      .from('sales')
+      .select(
+        `id, order_status, sale_items (id, sale_modifiers (id)), order_items (id), order_discounts (id),
        pos_payments (id), waiter_tips (id)`,
-    )
-    .eq('client_sale_id', clientSaleId)
-    .abortSignal(requestLimit())
-    .maybeSingle()
+      )
+      .eq('client_sale_id', clientSaleId),
+  ).maybeSingle()
   return dataOf(reply)
 }
 

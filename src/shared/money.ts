@@ -7,6 +7,16 @@ export function roundCents(amount: number): number {
   return amount < 0 && rounded !== 0 ? -rounded : rounded
 }
 
+/**
+ * What a quantity costs, in cents. 350 g at R12.90 a kilogram are R4.515, which a computer keeps as a little
+ * less and would round down. Cents times grams lie on the half or at least 0.00001 beside it, so a push much
+ * smaller than that only ever mends what the computer lost.
+ */
+export function multiplyMoney(price: number, factor: number): number {
+  const product = price * factor
+  return roundCents(product + Math.sign(product) * 1e-7)
+}
+
 export interface MoneyFormat {
   /** What stands in front: "R" unless another is named. */
   prefix?: string

@@ -41,6 +41,8 @@ alter table patron_account_transactions
   add foreign key (account_id) references patron_accounts,
   add foreign key (created_by) references profiles on delete set null;
 create index on patron_account_transactions (account_id, created_at);
+-- A till charges under the id of its sale, so that a repeated charge is refused. Payments carry typed texts.
+create unique index on patron_account_transactions (reference) where transaction_type = 'charge';
 create index on patron_account_transactions (created_by);
 
 alter table customer_app_settings add foreign key (customer_id) references customers on delete cascade;

@@ -109,13 +109,13 @@ create table patron_account_transactions (
   transaction_type text not null,
   amount numeric(12, 2) not null,
   balance_after numeric(12, 2),
-  -- A till charges under the id of its sale, so that a repeated charge is refused.
-  reference text unique,
+  reference text,
   description text,
   created_by uuid,
   created_at timestamptz not null default now()
 );
 comment on column patron_account_transactions.amount is 'Charges are positive, payments negative.';
+comment on column patron_account_transactions.balance_after is 'Worked out when the movement is written; writers leave it out.';
 
 create table customer_app_settings (
   id uuid primary key default gen_random_uuid(),

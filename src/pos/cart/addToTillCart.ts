@@ -1,0 +1,60 @@
+import { roundCents } from '@/shared/money'
+import type { CartLine, NewCartLine } from './cartLine'
+import { enforceStock, type StockEnforcementMode } from './stockEnforcement'
+import { lineAmount } from './totals'
+import type { Cart } from './useCart'
+
+/** What the customer sees on his own screen while the cashier rings up. */
+export interface CartSnapshotMessage {
+  type: 'snapshot'
+  terminalId: string
+  businessName: string
+  logoUrl: string | null
+  cart: Pick<CartLine, 'name' | 'quantity' | 'price' | 'variantName'>[]
+  subtotal: number
+  taxAmount: number
+  discountAmount: number
+  total: number
+}
+
+export interface TillCart {
+  cart: Pick<Cart, 'addToCart' | 'readCart' | 'setCart'>
+  terminalId: string | null
+  branchId: string | null
+  businessName: string
+  logoUrl: string | null
+  stockEnforcement: StockEnforcementMode | undefined
+  customerDisplay: {
+    isPresent: (terminalId: string) => boolean
+    send: (message: CartSnapshotMessage) => void
+  }
+}
+
+/** Every way of adding to the till's cart: tiles, scans, returns, loaded quotes. */
+export function addToTillCart(till: TillCart, line: NewCartLine): void {
+  const { cart, terminalId, branchId, customerDisplay } = till
+  cart.addToCart(line)
+  if (terminalId && customerDisplay.isPresent(terminalId)) {
+    // The customer's eyes are on his screen when the scanner beeps: it doesn't wait for the till to draw itself.
+    queueMicrotask(() => customerDisplay.send(snapshotMessage(till, terminalId)))
+  }
+  if (navigator.onLine && till.stockEnforcement === 'block' && branchId && line.productId) {
+    enforceStock(cart, branchId, line).catch(() => {})
+  }
+}
+
+function snapshotMessage({ cart, businessName, logoUrl }: TillCart, terminalId: string): CartSnapshotMessage {
+  const { lines, discountAmount } = cart.readCart()
+  const subtotal = roundCents(lines.reduce((sum, line) => sum + lineAmount(line), 0))
+  return {
+    type: 'snapshot',
+    terminalId,
+    businessName,
+    logoUrl,
+    cart: lines.map(({ name, quantity, price, variantName }) => ({ name, quantity, price, variantName })),
+    subtotal,
+    taxAmount: 0,
+    discountAmount,
+    total: roundCents(subtotal - discountAmount),
+  }
+}

@@ -1,0 +1,126 @@
+import { randomText } from '@/shared/ids'
+import { type CartLine, isRefundLine, type NewCartLine, packSize } from './cartLine'
+import { type ActivePriceLevel, priceUnder } from './priceLevel'
+import type { SaleAdjustments } from './totals'
+
+/** The sale being built, until it is paid, held or cleared. */
+export interface CartState extends SaleAdjustments {
+  lines: CartLine[]
+  /** Why the cashier gave the discount. */
+  discountReason: string | null
+  /**
+   * The id under which this very cart was last brought to payment. It stays until the cart changes: paid again
+   * after a failure, a charge and a sale that did arrive are recognised by it.
+   */
+  clientSaleId: string | null
+  /**
+   * An account or wallet was charged for this cart, or the charge has not answered. What was charged is then all
+   * that can be sold under it.
+   */
+  isCharged: boolean
+}
+
+export const EMPTY_CART: CartState = {
+  lines: [],
+  tipAmount: 0,
+  loyaltyDiscount: 0,
+  discountAmount: 0,
+  discountReason: null,
+  clientSaleId: null,
+  isCharged: false,
+}
+
+export const newClientSaleId = () => `pos_${Date.now()}_${randomText(8)}`
+
+type SaleContents = Pick<CartState, 'lines' | 'discountReason' | keyof SaleAdjustments>
+
+/** The cart with other contents, which makes it another sale; itself when it is charged or nothing changes. */
+export function changeCart(state: CartState, changes: Partial<SaleContents>): CartState {
+  const isSame = Object.entries(changes).every(([field, value]) => state[field as keyof CartState] === value)
+  return isSame || state.isCharged ? state : { ...state, ...changes, clientSaleId: null }
+}
+
+/** What the kitchen and the customer tell apart; two lines that differ in it are two dishes. */
+function sameDish(one: Omit<CartLine, 'key' | 'basePrice'>, other: Omit<CartLine, 'key' | 'basePrice'>) {
+  const texts = (list?: string[]) => JSON.stringify([...(list ?? [])].sort())
+  const picks = (line: typeof one) =>
+    texts(line.comboSelections?.map(({ groupName, productId }) => `${groupName ?? ''}\n${productId}`))
+  return (
+    !one.modifiers?.length &&
+    !other.modifiers?.length &&
+    (one.specialNote ?? '') === (other.specialNote ?? '') &&
+    texts(one.removedIngredients) === texts(other.removedIngredients) &&
+    picks(one) === picks(other)
+  )
+}
+
+function merges(present: CartLine, added: CartLine): boolean {
+  return (
+    present.productId === added.productId &&
+    (present.variantId ?? '') === (added.variantId ?? '') &&
+    (present.unitId ?? '') === (added.unitId ?? '') &&
+    (present.barcode ?? '') === (added.barcode ?? '') &&
+    packSize(present) === packSize(added) &&
+    !isRefundLine(present) &&
+    !isRefundLine(added) &&
+    Boolean(present.fixedPrice) === Boolean(added.fixedPrice) &&
+    (!added.fixedPrice || present.price === added.price) &&
+    sameDish(present, added)
+  )
+}
+
+/** The key is made by the caller, so that the same addition always gives the same cart. */
+export function addLine(
+  lines: CartLine[],
+  line: NewCartLine & { key: string },
+  level: ActivePriceLevel | null = null,
+): CartLine[] {
+  const added: CartLine = {
+    ...line,
+    quantity: line.quantity || 1,
+    basePrice: line.basePrice ?? line.price,
+  }
+  const at = lines.findIndex((present) => merges(present, added))
+  if (at < 0) return [...lines, { ...added, price: priceUnder(level, added) }]
+  const present = lines[at]!
+  return lines.with(at, { ...present, quantity: addQuantities(present.quantity, added.quantity) })
+}
+
+/** Weighed goods come in grams; sums of binary fractions would show 0.30000000000000004 kg. */
+const addQuantities = (...quantities: number[]) =>
+  Number(quantities.reduce((sum, quantity) => sum + quantity, 0).toFixed(6))
+
+/** 0 takes the line out. Of returned goods no more come back than were bought. */
+export function setQuantity(lines: CartLine[], index: number, quantity: number): CartLine[] {
+  const line = lines[index]
+  if (!line) return lines
+  if (quantity <= 0) return lines.toSpliced(index, 1)
+  const capped = Math.min(quantity, line.maxQuantity || quantity)
+  return capped === line.quantity ? lines : lines.with(index, { ...line, quantity: capped })
+}
+
+export function repriceLines(lines: CartLine[], level: ActivePriceLevel | null): CartLine[] {
+  const repriced = lines.map((line) => {
+    const price = priceUnder(level, line)
+    return price === line.price ? line : { ...line, price }
+  })
+  return repriced.some((line, at) => line !== lines[at]) ? repriced : lines
+}
+
+/**
+ * What the kitchen has not been told of yet, each line with only the quantity that is new. Goods that come back
+ * are nothing to cook.
+ */
+export function unsentLines(lines: readonly CartLine[]): CartLine[] {
+  return lines.flatMap((line) => {
+    const quantity = addQuantities(line.quantity, -(line.sentQuantity ?? 0))
+    return quantity > 0 && !isRefundLine(line) ? [{ ...line, quantity }] : []
+  })
+}
+
+export function markSent(lines: CartLine[]): CartLine[] {
+  return lines.map((line) => ({
+    ...line,
+    sentQuantity: Math.max(line.quantity, line.sentQuantity ?? 0),
+  }))
+}

@@ -1,0 +1,151 @@
+import { newId } from '@/shared/ids'
+
+export interface CartLineModifier {
+  modifierItemId?: string | null
+  name: string
+  /** Both hold the modifier's price adjustment; older records have one of them. */
+  price?: number
+  priceAdjustment?: number
+  groupName?: string
+  /** 1 when absent. */
+  quantity?: number
+}
+
+/** A product that was chosen for one group of a combo. */
+export interface ComboSelection {
+  groupName?: string
+  productId: string
+  productName?: string
+  priceAdjustment?: number
+}
+
+/**
+ * One line of the sale being built; all prices with VAT. Carts are stored (autosaved, held, in open orders) and
+ * read again by later versions, so fields are only ever added, and a stored line passes `normaliseCartLine`.
+ */
+export interface CartLine {
+  /** The line's own name on this screen, whatever its place in the cart. */
+  key: string
+  /** Of a combo the combo's id; of a quoted line without a product "quote-" and the id of the quote's line. */
+  productId: string
+  variantId?: string
+  variantName?: string
+  /** What one item of the variant costs more than the product. */
+  variantAdjustment?: number
+  unitId?: string
+  unitName?: string
+  name: string
+  /** What one unit of the line costs, with its modifiers and combo choices; negative where goods come back. */
+  price: number
+  /** The price before a price level. */
+  basePrice: number
+  /** A quoted price: no price level changes it. */
+  fixedPrice?: boolean
+  /** As the product has it. Without one the line counts as standard-rated. */
+  vatType?: string | null
+  quantity: number
+  /** How many of a returned line were bought. */
+  maxQuantity?: number
+  barcode?: string
+  category?: string
+  imageUrl?: string
+  kitchenStationId?: string | null
+  /** As much of the quantity as the kitchen has been told of. */
+  sentQuantity?: number
+  /** What the modifier dialog offers, kept so that it opens without looking it up. */
+  modifierGroups?: unknown[]
+  removableIngredients?: string[]
+  modifiers?: CartLineModifier[]
+  removedIngredients?: string[]
+  specialNote?: string
+  comboId?: string
+  comboSelections?: ComboSelection[]
+  /** Single items in one unit of the line, when it is a pack. */
+  stockMultiplier?: number
+  trackingMode?: string | null
+  /** The serialised units that leave the shop with this line, and what the receipt calls them. */
+  selectedUnitIds?: string[]
+  selectedUnitLabels?: string[]
+  /** "woocommerce" keeps a line as the online shop sent it until someone unlocks it. */
+  sourceLock?: string
+  wooOrderId?: string
+  quoteId?: string
+  /** "<original order number> → <refund number>" on goods that come back. */
+  refundRef?: string
+  refundReason?: string
+}
+
+/** A line as the product grid, a scan, a dialog or a loaded document hands it to the cart. */
+export type NewCartLine = Omit<CartLine, 'key' | 'basePrice' | 'quantity'> &
+  Partial<Pick<CartLine, 'basePrice' | 'quantity'>>
+
+export const isRefundLine = (line: Pick<CartLine, 'refundRef'>) => Boolean(line.refundRef)
+
+export const packSize = (line: Pick<CartLine, 'stockMultiplier'>) =>
+  line.stockMultiplier && line.stockMultiplier > 1 ? line.stockMultiplier : 1
+
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+
+/** A quoted text has an id of its own making, which the backend's tables refuse. */
+export const productIdOf = (id: string | null | undefined) => (id && UUID.test(id) ? id : null)
+
+/** A combo is no product either. */
+export const productOf = (line: Pick<CartLine, 'productId' | 'comboId'>) =>
+  line.comboId ? null : productIdOf(line.productId)
+
+type StoredRecord = Record<string, unknown>
+
+const asRecord = (value: unknown): StoredRecord =>
+  value && typeof value === 'object' ? (value as StoredRecord) : {}
+
+/** The first that is there; an empty text counts as nothing. */
+function firstText(...values: unknown[]): string | undefined {
+  for (const value of values) {
+    if ((typeof value === 'string' || typeof value === 'number') && value !== '') return String(value)
+  }
+  return undefined
+}
+
+function firstNumber(...values: unknown[]): number | undefined {
+  for (const value of values) {
+    if (value === null || value === undefined || value === '') continue
+    const number = Number(value)
+    if (Number.isFinite(number)) return number
+  }
+  return undefined
+}
+
+/** Reads a line back from wherever it was stored, also under the names that the backend's tables use. */
+export function normaliseCartLine(stored: unknown): CartLine {
+  const raw = asRecord(stored)
+  const product = asRecord(raw.products)
+  const price = firstNumber(raw.price, raw.unit_price) ?? 0
+  const selections = raw.comboSelections
+  return {
+    ...raw,
+    key: firstText(raw.key) ?? newId(),
+    productId: firstText(raw.productId, raw.product_id, raw.id) ?? '',
+    variantId: firstText(raw.variantId, raw.variant_id),
+    name: firstText(raw.name, raw.product_name, product.name) ?? 'Item',
+    price,
+    basePrice: firstNumber(raw.basePrice) ?? price,
+    quantity: firstNumber(raw.quantity) ?? 1,
+    barcode: firstText(raw.barcode, product.barcode),
+    category: firstText(raw.category, product.category),
+    imageUrl: firstText(raw.imageUrl, raw.image_url, product.image_url),
+    kitchenStationId:
+      firstText(raw.kitchenStationId, raw.kitchen_station_id, product.kitchen_station_id) ?? null,
+    vatType: firstText(raw.vatType, product.vat_type),
+    ...(Array.isArray(selections) && {
+      comboSelections: selections.map((selection) => ({
+        ...asRecord(selection),
+        productId: firstText(asRecord(selection).productId, asRecord(selection).product_id) ?? '',
+      })),
+    }),
+  }
+}
+
+/** A line without a product can't be sold, so it is dropped. */
+export function normaliseCartLines(stored: unknown): CartLine[] {
+  return Array.isArray(stored) ? stored.map(normaliseCartLine).filter((line) => line.productId) : []
+}

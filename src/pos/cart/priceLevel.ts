@@ -1,0 +1,42 @@
+import { multiplyMoney, roundCents } from '@/shared/money'
+import { type CartLine, isRefundLine, packSize } from './cartLine'
+
+/** The price list in force for the sale, such as staff or wholesale. */
+export interface ActivePriceLevel {
+  id: string
+  name: string
+  /** In per cent, for products without a price of their own in the level; 0 for none. */
+  default_discount_percent: number
+  /** The level's price of one item, with VAT, by product id. 0 is a price. */
+  prices: Record<string, number>
+}
+
+type PricedLine = Pick<
+  CartLine,
+  'productId' | 'basePrice' | 'stockMultiplier' | 'variantAdjustment' | 'modifiers'
+>
+
+/**
+ * The level knows one price a product: that of a single item, as it comes. A pack costs as many of them, and
+ * what a variant and the modifiers add is added to it as to the ordinary price.
+ */
+function levelPrice(level: ActivePriceLevel | null, line: PricedLine): number {
+  if (!level || !line.productId) return line.basePrice
+  const itemPrice = Object.hasOwn(level.prices, line.productId) ? level.prices[line.productId] : undefined
+  if (itemPrice !== undefined) {
+    const extras = (line.modifiers ?? []).reduce(
+      (sum, modifier) => sum + Number(modifier.priceAdjustment ?? modifier.price ?? 0),
+      0,
+    )
+    return roundCents((itemPrice + (line.variantAdjustment ?? 0)) * packSize(line) + extras)
+  }
+  if (level.default_discount_percent > 0) {
+    return multiplyMoney(line.basePrice, 1 - level.default_discount_percent / 100)
+  }
+  return line.basePrice
+}
+
+/** What was paid before, or promised in a quote, stays as it is. */
+export function priceUnder(level: ActivePriceLevel | null, line: CartLine): number {
+  return isRefundLine(line) || line.fixedPrice ? line.price : levelPrice(level, line)
+}

@@ -1,0 +1,161 @@
+import { notify } from '@/ui/toast'
+import type { Cart } from '../cart/useCart'
+import {
+  type AccountCharge,
+  type ChargeAccountViaProxy,
+  ChargeError,
+  checkCreditLimit,
+  insertAccountCharge,
+  type ProxyAnswer,
+  sendAccountCharge,
+} from './accountCharge'
+import { isDebtor, type SaleSnapshot, type TillAppWallet } from './saleSnapshot'
+import { amountDue } from './tender'
+
+export interface WalletCharge {
+  branchId: string
+  patronId: string
+  amount: number
+  /** "wal_" and the client sale id. */
+  clientChargeId: string
+  saleClientId: string
+  terminalId: string | null
+}
+
+interface WalletReply {
+  authorizationId: string
+  transactionId: string | null
+  amount?: number
+  newBalance: number
+  authorizedAt: string
+}
+
+/** Kept until the two approval slips are printed. */
+export interface WalletApproval {
+  authorizationId: string
+  transactionId: string | null
+  amount: number
+  balanceAfter: number
+  memberName: string | null
+  memberPhone: string | null
+  authorizedAt: string
+}
+
+export interface ChargeRoads {
+  /** Who is signed in to the back office, if anybody. */
+  signedInUserId: string | null
+  chargePatronAccountViaProxy: ChargeAccountViaProxy
+  chargePatronWalletViaProxy: (charge: WalletCharge) => Promise<ProxyAnswer<WalletReply>>
+}
+
+const isOnline = () => navigator.onLine !== false
+
+/**
+ * Moves the money of a sale on account or by app wallet, before the sale is written. When it fails the cashier has
+ * been told and the sale must stop. The cart is held as it is from the moment the charge leaves until it is refused:
+ * a charge that may have been made belongs to these goods and to this sale id.
+ */
+export async function chargeSale(
+  method: string,
+  snapshot: SaleSnapshot,
+  wallet: TillAppWallet | null,
+  cart: Pick<Cart, 'setCharged'>,
+  roads: ChargeRoads,
+): Promise<WalletApproval | null> {
+  if (method !== 'account' && method !== 'wallet') return null
+  cart.setCharged(true)
+  try {
+    if (method === 'wallet') return await chargeWallet(snapshot, wallet, roads)
+    await chargeAccount(snapshot, roads)
+    return null
+  } catch (error) {
+    if (error instanceof ChargeError && !error.isOpen) cart.setCharged(false)
+    throw error
+  }
+}
+
+async function chargeAccount(snapshot: SaleSnapshot, roads: ChargeRoads): Promise<void> {
+  const { patronAccount: account, selectedPatron: patron, session, clientSaleId } = snapshot
+  if (!account || !patron) return
+  const charge: AccountCharge = {
+    clientChargeId: `chg_${clientSaleId}`,
+    saleClientId: clientSaleId,
+    accountId: account.id,
+    branchId: session.branch_id,
+    amount: amountDue(snapshot.totals),
+    description: 'POS Sale — charged to account',
+    createdBy: roads.signedInUserId,
+  }
+  try {
+    const queue = await import('./offlineAccountCharges')
+    const waiting = queue.queuedFor(account.id, charge.clientChargeId)
+    checkCreditLimit({ ...account, balance: account.balance + waiting }, charge.amount)
+    // The sale itself, on account and in his name, is what a debtor owes.
+    if (account.kind === 'debtor' || isDebtor(patron)) return
+    if (isOnline() && (await isAnswered(chargeOnline(charge, roads)))) return
+    // A charge that got no answer may stand already. Sent again under its id it still counts once.
+    queue.queueAccountCharge(charge, { patronId: patron.id, customerId: session.customer_id })
+    notify.warning('Account charge queued — will finalise when this terminal reconnects.')
+  } catch (error) {
+    notify.error(`Failed to charge account: ${(error as Error).message}`)
+    throw error
+  }
+}
+
+const chargeOnline = (charge: AccountCharge, roads: ChargeRoads) =>
+  roads.signedInUserId
+    ? insertAccountCharge(charge)
+    : sendAccountCharge(charge, roads.chargePatronAccountViaProxy)
+
+async function isAnswered(charging: Promise<void>): Promise<boolean> {
+  try {
+    await charging
+    return true
+  } catch (error) {
+    if (error instanceof ChargeError && error.isOpen) return false
+    throw error
+  }
+}
+
+async function chargeWallet(
+  { selectedPatron: patron, session, clientSaleId, totals }: SaleSnapshot,
+  wallet: TillAppWallet | null,
+  roads: ChargeRoads,
+): Promise<WalletApproval> {
+  if (!isOnline()) {
+    notify.error('App wallet needs a connection', {
+      description: 'The wallet balance must be verified online before it can be tendered.',
+    })
+    throw new ChargeError('Wallet payment requires connectivity', false)
+  }
+  if (!wallet || !patron) {
+    notify.error('No app wallet attached to this sale')
+    throw new ChargeError('No wallet', false)
+  }
+  const amount = amountDue(totals)
+  try {
+    const answer = await roads.chargePatronWalletViaProxy({
+      branchId: session.branch_id,
+      patronId: patron.id,
+      amount,
+      clientChargeId: `wal_${clientSaleId}`,
+      saleClientId: clientSaleId,
+      terminalId: session.terminal_id,
+    })
+    if (!answer.ok) {
+      throw new ChargeError(answer.error || 'Wallet payment declined', answer.unanswered === true)
+    }
+    return {
+      authorizationId: answer.authorizationId,
+      transactionId: answer.transactionId,
+      amount: answer.amount || amount,
+      balanceAfter: answer.newBalance,
+      memberName: wallet.memberName ?? patron.name,
+      memberPhone: wallet.memberPhone ?? patron.phone_number ?? null,
+      authorizedAt: answer.authorizedAt,
+    }
+  } catch (error) {
+    notify.error(`App wallet payment declined: ${(error as Error).message}`)
+    throw error
+  }
+}

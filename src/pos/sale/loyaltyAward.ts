@@ -1,0 +1,42 @@
+import { multiplyMoney } from '@/shared/money'
+import { type CartLine, isRefundLine } from '../cart/cartLine'
+import { isDebtor, type LoyaltySettings, type SaleSnapshot } from './saleSnapshot'
+import { amountDue } from './tender'
+
+/** The points that a queued sale earns, worked out by the settings of the day on which it was made. */
+export interface LoyaltyAward {
+  patron_id: string
+  settings: LoyaltySettings | null
+  program_type: string
+  points_to_award: number
+  description: string
+}
+
+/** Stamp cards and spend tiers earn no points; they are kept when the sale reaches the backend directly. */
+export function pointsEarned(due: number, lines: readonly CartLine[], settings: LoyaltySettings): number {
+  if (settings.program_type === 'item_points') {
+    const items = lines.reduce((sum, line) => sum + (isRefundLine(line) ? 0 : line.quantity), 0)
+    return Number((items * (settings.item_points_earn || 1)).toFixed(6))
+  }
+  if ((settings.program_type || 'points_per_rand') !== 'points_per_rand') return 0
+  // Goods that come back for more than is bought take no points from anybody.
+  return Math.max(0, Math.floor(multiplyMoney(due, settings.points_per_dollar || 1)))
+}
+
+/** Debtors are no members: points can't be given to them. */
+export function loyaltyAward(snapshot: SaleSnapshot, orderNumber: string): LoyaltyAward | null {
+  const { selectedPatron, loyaltySettings, cart, totals } = snapshot
+  if (!selectedPatron || isDebtor(selectedPatron)) return null
+  const program = loyaltySettings?.program_type || 'points_per_rand'
+  const points = loyaltySettings ? pointsEarned(amountDue(totals), cart, loyaltySettings) : 0
+  return {
+    patron_id: selectedPatron.id,
+    settings: loyaltySettings,
+    program_type: program,
+    points_to_award: points,
+    description:
+      program === 'item_points'
+        ? `${points} item points — Offline sale ${orderNumber}`
+        : `Offline sale ${orderNumber}`,
+  }
+}

@@ -1,0 +1,130 @@
+import { backendClient } from '@/core/backendClient'
+import { roundCents } from '@/shared/money'
+import {
+  type AccountCharge,
+  type ChargeAccountViaProxy,
+  insertAccountCharge,
+  sendAccountCharge,
+} from './accountCharge'
+
+const STORAGE_KEY = 'pending_account_charges_v1'
+
+/** A charge that has been sent is kept this long, so that the sync centre can show what became of it. */
+const SENT_KEPT_MS = 7 * 86_400_000
+
+/** The goods are gone: the charge is tried until the account takes it. */
+export interface AccountChargeQueueEntry {
+  client_charge_id: string
+  account_id: string
+  patron_id: string
+  branch_id: string
+  customer_id: string | null
+  amount: number
+  sale_client_id: string
+  description: string
+  created_by: string | null
+  created_at: string
+  status: 'pending' | 'sent'
+  attempts: number
+  last_error?: string
+}
+
+function readEntries(): AccountChargeQueueEntry[] {
+  try {
+    const entries = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
+    return Array.isArray(entries) ? entries : []
+  } catch {
+    return []
+  }
+}
+
+const writeEntries = (entries: AccountChargeQueueEntry[]) =>
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(entries))
+
+/** Throws when the device can't keep the charge: the sale must not go ahead as if it had been charged. */
+export function queueAccountCharge(
+  charge: AccountCharge,
+  patron: { patronId: string; customerId: string | null },
+): void {
+  const entries = readEntries()
+  if (entries.some((known) => known.client_charge_id === charge.clientChargeId)) return
+  const entry: AccountChargeQueueEntry = {
+    client_charge_id: charge.clientChargeId,
+    account_id: charge.accountId,
+    patron_id: patron.patronId,
+    branch_id: charge.branchId,
+    customer_id: patron.customerId,
+    amount: charge.amount,
+    sale_client_id: charge.saleClientId,
+    description: charge.description,
+    created_by: charge.createdBy,
+    created_at: new Date().toISOString(),
+    status: 'pending',
+    attempts: 0,
+  }
+  writeEntries([...entries, entry])
+}
+
+/** What still has to be charged, with the last error of each, for the till's summary and the sync centre. */
+export const pendingAccountCharges = () => readEntries().filter((entry) => entry.status === 'pending')
+
+/** What the account owes beyond the balance that the backend last told, without the charge that is being made. */
+export const queuedFor = (accountId: string, exceptChargeId: string) =>
+  roundCents(
+    pendingAccountCharges()
+      .filter((entry) => entry.account_id === accountId && entry.client_charge_id !== exceptChargeId)
+      .reduce((sum, entry) => sum + entry.amount, 0),
+  )
+
+/** Reads the list anew: while a charge was on its way, the till may have queued another. */
+function updateEntry(id: string, changes: Partial<AccountChargeQueueEntry>): void {
+  writeEntries(
+    readEntries().map((entry) => (entry.client_charge_id === id ? { ...entry, ...changes } : entry)),
+  )
+}
+
+const LIMIT_REACHED = /over credit limit/i
+
+async function send(charge: AccountCharge, isSignedIn: boolean, viaProxy: ChargeAccountViaProxy) {
+  if (isSignedIn) {
+    try {
+      return await insertAccountCharge(charge)
+    } catch (error) {
+      // Whoever is signed in may have no rights in this branch, but the terminal has. A limit holds for both.
+      if (LIMIT_REACHED.test((error as Error).message)) throw error
+    }
+  }
+  await sendAccountCharge(charge, viaProxy)
+}
+
+export async function syncPendingAccountCharges(
+  viaProxy: ChargeAccountViaProxy,
+): Promise<{ sent: number; failed: number }> {
+  const counts = { sent: 0, failed: 0 }
+  for (const entry of pendingAccountCharges()) {
+    const id = entry.client_charge_id
+    try {
+      const { data } = await backendClient.auth.getSession()
+      const charge = {
+        clientChargeId: id,
+        saleClientId: entry.sale_client_id,
+        accountId: entry.account_id,
+        branchId: entry.branch_id,
+        amount: entry.amount,
+        description: entry.description,
+        createdBy: entry.created_by,
+      }
+      await send(charge, Boolean(data.session?.access_token), viaProxy)
+      updateEntry(id, { status: 'sent', last_error: undefined })
+      counts.sent++
+    } catch (error) {
+      updateEntry(id, { attempts: entry.attempts + 1, last_error: (error as Error).message })
+      counts.failed++
+    }
+  }
+  const oldest = Date.now() - SENT_KEPT_MS
+  writeEntries(
+    readEntries().filter((entry) => entry.status === 'pending' || Date.parse(entry.created_at) >= oldest),
+  )
+  return counts
+}

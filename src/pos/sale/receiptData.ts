@@ -1,0 +1,75 @@
+import type { CartLine } from '../cart/cartLine'
+import { lineAmount } from '../cart/totals'
+
+export interface ReceiptItem {
+  name: string
+  quantity: number
+  unitPrice: number
+  subtotal: number
+  barcode?: string
+  variant?: string
+  /** Of the serialised units sold. */
+  serials?: string[]
+}
+
+export interface ReceiptLoyaltyMember {
+  name: string | null
+  phone?: string | null
+  tier?: string | null
+  programType?: string | null
+  pointsEarned?: number
+  pointsRedeemed?: number
+  pointsBalance?: number
+}
+
+/** Everything that a receipt, a credit note or a proforma bill prints; amounts with VAT. */
+export interface ReceiptData {
+  businessName: string
+  businessAddress?: string
+  businessPhone?: string
+  businessEmail?: string
+  taxNumber?: string
+  registrationNumber?: string
+  headerText?: string
+  footerText?: string
+  logoUrl?: string
+  receiptNumber: string
+  orderNumber?: string
+  tableNumber?: string
+  date: Date
+  items: ReceiptItem[]
+  /** Without VAT, after the discount. */
+  subtotal: number
+  /** In per cent, of standard-rated goods. */
+  vatRate: number
+  vatAmount: number
+  discountAmount?: number
+  /** Not in the total. */
+  tipAmount?: number
+  total: number
+  paymentMethod?: string
+  cashTendered?: number
+  changeGiven?: number
+  isProforma?: boolean
+  isRefund?: boolean
+  originalOrderNumber?: string
+  refundReason?: string
+  loyaltyMember?: ReceiptLoyaltyMember
+  loyaltyJoinUrl?: string
+  showBarcode?: boolean
+  showQRCode?: boolean
+  /** Set by the printer when it prints more than one. */
+  copyLabel?: string
+}
+
+export function receiptItems(lines: readonly CartLine[]): ReceiptItem[] {
+  return lines.map((line) => ({
+    name: line.name,
+    quantity: line.quantity,
+    unitPrice: line.price,
+    subtotal: lineAmount(line),
+    barcode: line.barcode,
+    variant: line.variantName,
+    serials: line.selectedUnitLabels?.length ? line.selectedUnitLabels : undefined,
+  }))
+}

@@ -119,6 +119,13 @@ export interface SalesHistory {
   cursorISO: string | null
 }
 
+export interface SessionClosing {
+  closed_at: string
+  closing_balance?: number | null
+  expected_balance?: number | null
+  variance?: number | null
+}
+
 export interface CashUpItem {
   client_recon_id: string
   user_id: string | null
@@ -267,6 +274,7 @@ export interface TerminalActions {
     }
   }
   lookup_patrons: { fields: { phone: string }; reply: { patrons: Row<'patrons'>[] } }
+  /** A refusal with the code "23505" also has the `patron` who holds the number. */
   register_patron: {
     fields: { name: string; phone: string; email?: string | null }
     reply: { patron: Row<'patrons'> }
@@ -306,6 +314,10 @@ export interface TerminalActions {
       tradingDate: string
       clientSessionId?: string | null
       notes?: string | null
+      /** When it was opened, for one that waited on the device. */
+      openedAt?: string | null
+      /** For one that was closed before it could be sent. Without it, all that follow would join it. */
+      closing?: SessionClosing | null
     }
     reply: { sessionId: string; openedAt: string; openingBalance: number; existing: boolean }
   }

@@ -1,6 +1,9 @@
 import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
+import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
 import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
+import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
+import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { chargePatronAccountViaProxy } from '../proxy/charges'
 import { readWholeQueue } from './emergencySales'
@@ -20,6 +23,9 @@ const NOTHING: SyncCounts = { synced: 0, failed: 0 }
  */
 const STAGES = {
   sales: uploadQueuedSales,
+  cashUps: syncQueuedReconciliations,
+  payouts: syncQueuedDrawerPayouts,
+  shiftClosures: syncQueuedShiftClosures,
   closures: syncQueuedClosures,
   accountCharges: async () => {
     const { sent, failed } = await syncPendingAccountCharges(chargePatronAccountViaProxy)
@@ -55,6 +61,9 @@ async function drain(): Promise<DrainReport> {
   const report: DrainReport = {
     online: await probeConnectivity(PROBE),
     sales: { ...NOTHING, needsReview: 0 },
+    cashUps: NOTHING,
+    payouts: NOTHING,
+    shiftClosures: NOTHING,
     closures: NOTHING,
     accountCharges: NOTHING,
     heldOrders: NOTHING,

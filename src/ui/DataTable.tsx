@@ -45,7 +45,6 @@ type DataTableProps<Row> = {
   empty?: ComponentProps<typeof EmptyState>
   /** Filters and buttons beside the search field. */
   toolbar?: ReactNode
-  rowHeight?: number
   /** Takes the height of its parent; otherwise the table grows with its rows up to most of the screen. */
   fill?: boolean
   className?: string
@@ -68,9 +67,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   // A screen sets its density once it is mounted, after the first drawing of what it holds.
   const [till, setTill] = useState(false)
   useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
-  const rowHeight =
-    props.rowHeight ??
-    (details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT)
+  const rowHeight = details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
 
   const sortColumn = columns.find((column) => column.key === sort?.key)
   const sorted = useMemo(
@@ -160,7 +157,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
           aria-rowcount={found.length + 1}
           aria-busy={!rows}
           className="block"
-          style={columnGrid(shown, Boolean(selected))}
+          style={columnGrid(shown, Boolean(selected), till)}
         >
           <DataTableHeader
             columns={shown}

@@ -33,8 +33,8 @@ export function trendToneClass(value: number): string {
 function TrendLine({ trend }: { trend: Trend }) {
   return (
     <p className={cn('truncate text-xs tabular-nums', trendToneClass(trend.value))}>
-      {trend.value >= 0 ? '↑' : '↓'} {Math.abs(trend.value).toFixed(1)}%
-      {trend.label && <span className="ml-1.5 text-muted-foreground">{trend.label}</span>}
+      {trend.value >= 0 ? '↑' : '↓'} {Math.abs(trend.value).toFixed(1)}%{' '}
+      {trend.label && <span className="ml-0.5 text-muted-foreground">{trend.label}</span>}
     </p>
   )
 }

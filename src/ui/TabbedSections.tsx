@@ -25,7 +25,8 @@ export function TabbedSections({ tabs, defaultValue, ...props }: TabbedSectionsP
         {tabs.map(({ value, label, icon, badge }) => (
           <TabsTrigger key={value} value={value}>
             {icon}
-            {label}
+            {/* The blank keeps label and badge apart when they are read out. */}
+            {`${label} `}
             {badge !== undefined && (
               <span className="min-w-5 rounded-full bg-primary/10 px-1.5 py-0.5 text-center font-bold text-primary text-xs leading-4 tabular-nums">
                 {badge}

@@ -9,6 +9,8 @@ const LOOK: ToasterProps = {
   duration: TOAST_DURATION,
   offset: 16,
   mobileOffset: 12,
+  // Side by side, or a confirmation would hide the failure before it.
+  expand: true,
   icons: {
     success: <CircleCheck className="size-4.5 text-success" />,
     error: <CircleAlert className="size-4.5 text-destructive" />,
@@ -23,11 +25,8 @@ const LOOK: ToasterProps = {
     unstyled: true,
     closeButtonAriaLabel: 'Close this message',
     classNames: {
-      toast: cn(
+      toast:
         'grid w-(--width) grid-cols-[auto_1fr_auto] rounded-md border bg-popover p-3 text-popover-foreground text-sm shadow-popup max-sm:w-full',
-        // Of a message behind another only the edge shows.
-        '[&[data-front=false][data-expanded=false]>*]:opacity-0',
-      ),
       icon: 'relative mt-px mr-2.5 size-4.5 empty:hidden',
       content: 'col-start-2 min-w-0',
       title: 'font-medium leading-5',
@@ -41,7 +40,7 @@ const LOOK: ToasterProps = {
         'col-start-2 mt-1 justify-self-start',
       ),
       closeButton:
-        'focus-ring col-start-3 row-start-1 ml-2 flex size-6 items-center justify-center rounded-sm text-muted-foreground hover:bg-muted hover:text-foreground',
+        'touch-area focus-ring col-start-3 row-start-1 ml-2 flex size-6 items-center justify-center rounded-sm text-muted-foreground hover:bg-muted hover:text-foreground',
     },
   },
 }

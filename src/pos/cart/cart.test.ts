@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { addLine, changeCart, EMPTY_CART, markSent, repriceLines, setQuantity, unsentLines } from './cart'
 import { type CartLine, type NewCartLine, normaliseCartLines } from './cartLine'
 import type { ActivePriceLevel } from './priceLevel'
+import { withinStock } from './stockEnforcement'
 import { saleTotals, spreadDiscount } from './totals'
 import { applyPicks, unpickedLines } from './trackedLines'
 
@@ -151,6 +152,13 @@ it('reads stored lines under the names of tables, and drops what has no product'
     { productId: 'bun', name: 'Bun', vatType: 'zero', specialNote: 'Warm', quantity: 1 },
   ])
   expect(normaliseCartLines(undefined)).toEqual([])
+})
+
+it('sells no more than the branch has, packs counted by what is in them', () => {
+  const cart = cartOf([{ quantity: 2 }, { stockMultiplier: 6, quantity: 1 }])
+  expect(withinStock(cart, 'bun', 8)).toBe(cart)
+  expect(quantities(withinStock(cart, 'bun', 7))).toEqual([2])
+  expect(quantities(withinStock(cartOf([{ quantity: 3 }]), 'bun', 2))).toEqual([2])
 })
 
 it('gives each serial unit to one line only', () => {

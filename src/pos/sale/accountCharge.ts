@@ -35,6 +35,8 @@ export class ChargeError extends Error {
     message: string,
     /** Whether the money may have moved. The sale must then keep its id, or the patron pays twice. */
     readonly isOpen: boolean,
+    /** Of a refusal by the database. */
+    readonly code = '',
   ) {
     super(message)
   }
@@ -44,7 +46,7 @@ const CHARGE_LIMIT_MS = 3500
 const DUPLICATE = '23505'
 
 /** The backend checks the limit and moves the balance in the same step, so no other till comes between. */
-export async function insertAccountCharge(charge: AccountCharge): Promise<void> {
+async function insertCharge(charge: AccountCharge): Promise<void> {
   const writing = backendClient.from('patron_account_transactions').insert({
     account_id: charge.accountId,
     transaction_type: 'charge',
@@ -57,11 +59,27 @@ export async function insertAccountCharge(charge: AccountCharge): Promise<void> 
     throw new ChargeError((error as Error).message, true)
   })
   // A reply of the database has a code; without one the request was lost, on the way there or back.
-  if (error && error.code !== DUPLICATE) throw new ChargeError(error.message, !error.code)
+  if (error && error.code !== DUPLICATE) throw new ChargeError(error.message, !error.code, error.code)
 }
 
-export async function sendAccountCharge(charge: AccountCharge, send: ChargeAccountViaProxy): Promise<void> {
-  const answer = await send(charge)
+/** No rights in this branch, or a session that has run out. */
+const isIdentityRefused = (error: unknown) =>
+  error instanceof ChargeError && /^(42501|PGRST30\d)$/.test(error.code)
+
+/** Charges as the person who is signed in to the back office; where he can't or there is nobody, as the terminal. */
+export async function chargeAccountOnline(
+  charge: AccountCharge,
+  isSignedIn: boolean,
+  viaProxy: ChargeAccountViaProxy,
+): Promise<void> {
+  if (isSignedIn) {
+    try {
+      return await insertCharge(charge)
+    } catch (error) {
+      if (!isIdentityRefused(error)) throw error
+    }
+  }
+  const answer = await viaProxy(charge)
   if (!answer.ok)
     throw new ChargeError(answer.error || 'Failed to charge account', answer.unanswered === true)
 }

@@ -4,11 +4,11 @@ import {
   type AccountCharge,
   type ChargeAccountViaProxy,
   ChargeError,
+  chargeAccountOnline,
   checkCreditLimit,
-  insertAccountCharge,
   type ProxyAnswer,
-  sendAccountCharge,
 } from './accountCharge'
+import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
 import { isDebtor, type SaleSnapshot, type TillAppWallet } from './saleSnapshot'
 import { amountDue } from './tender'
 
@@ -87,14 +87,13 @@ async function chargeAccount(snapshot: SaleSnapshot, roads: ChargeRoads): Promis
     createdBy: roads.signedInUserId,
   }
   try {
-    const queue = await import('./offlineAccountCharges')
-    const waiting = queue.queuedFor(account.id, charge.clientChargeId)
+    const waiting = queuedFor(account.id, charge.clientChargeId)
     checkCreditLimit({ ...account, balance: account.balance + waiting }, charge.amount)
     // The sale itself, on account and in his name, is what a debtor owes.
     if (account.kind === 'debtor' || isDebtor(patron)) return
-    if (isOnline() && (await isAnswered(chargeOnline(charge, roads)))) return
+    if (isOnline() && (await isAnswered(charge, roads))) return
     // A charge that got no answer may stand already. Sent again under its id it still counts once.
-    queue.queueAccountCharge(charge, { patronId: patron.id, customerId: session.customer_id })
+    queueAccountCharge(charge, { patronId: patron.id, customerId: session.customer_id })
     notify.warning('Account charge queued — will finalise when this terminal reconnects.')
   } catch (error) {
     notify.error(`Failed to charge account: ${(error as Error).message}`)
@@ -102,14 +101,9 @@ async function chargeAccount(snapshot: SaleSnapshot, roads: ChargeRoads): Promis
   }
 }
 
-const chargeOnline = (charge: AccountCharge, roads: ChargeRoads) =>
-  roads.signedInUserId
-    ? insertAccountCharge(charge)
-    : sendAccountCharge(charge, roads.chargePatronAccountViaProxy)
-
-async function isAnswered(charging: Promise<void>): Promise<boolean> {
+async function isAnswered(charge: AccountCharge, roads: ChargeRoads): Promise<boolean> {
   try {
-    await charging
+    await chargeAccountOnline(charge, roads.signedInUserId !== null, roads.chargePatronAccountViaProxy)
     return true
   } catch (error) {
     if (error instanceof ChargeError && error.isOpen) return false

@@ -1,11 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { roundCents } from '@/shared/money'
-import {
-  type AccountCharge,
-  type ChargeAccountViaProxy,
-  insertAccountCharge,
-  sendAccountCharge,
-} from './accountCharge'
+import { type AccountCharge, type ChargeAccountViaProxy, chargeAccountOnline } from './accountCharge'
 
 const STORAGE_KEY = 'pending_account_charges_v1'
 
@@ -83,20 +78,6 @@ function updateEntry(id: string, changes: Partial<AccountChargeQueueEntry>): voi
   )
 }
 
-const LIMIT_REACHED = /over credit limit/i
-
-async function send(charge: AccountCharge, isSignedIn: boolean, viaProxy: ChargeAccountViaProxy) {
-  if (isSignedIn) {
-    try {
-      return await insertAccountCharge(charge)
-    } catch (error) {
-      // Whoever is signed in may have no rights in this branch, but the terminal has. A limit holds for both.
-      if (LIMIT_REACHED.test((error as Error).message)) throw error
-    }
-  }
-  await sendAccountCharge(charge, viaProxy)
-}
-
 export async function syncPendingAccountCharges(
   viaProxy: ChargeAccountViaProxy,
 ): Promise<{ sent: number; failed: number }> {
@@ -114,7 +95,7 @@ export async function syncPendingAccountCharges(
         description: entry.description,
         createdBy: entry.created_by,
       }
-      await send(charge, Boolean(data.session?.access_token), viaProxy)
+      await chargeAccountOnline(charge, Boolean(data.session?.access_token), viaProxy)
       updateEntry(id, { status: 'sent', last_error: undefined })
       counts.sent++
     } catch (error) {

@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
@@ -7,7 +7,7 @@ import { DataTableRow } from '@/ui/dataTable/DataTableRow'
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200
 // Rows drawn above and below the view. A turn of the wheel moves some three rows a frame.
-const OVERSCAN = 10
+const OVERSCAN = 6
 
 const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
 
@@ -27,9 +27,15 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null)
   // The row that Tab reaches, by its id, so that it is the same one after a reload.
   const [activeId, setActiveId] = useState<string>()
-  const active = Math.max(
-    0,
-    rows.findIndex((row) => rowId(row) === activeId),
+  const active = useMemo(
+    () =>
+      activeId === undefined
+        ? 0
+        : Math.max(
+            0,
+            rows.findIndex((row) => rowId(row) === activeId),
+          ),
+    [rows, rowId, activeId],
   )
 
   // Found from inside: React hands out the outer element's ref only after this component has mounted.

@@ -22,7 +22,8 @@ function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn
       {details.map((column, index) => (
         <span key={column.key}>
           {index > 0 && ' · '}
-          <span className="sr-only">{column.header}: </span>
+          {/* A word explains itself, a figure doesn't. */}
+          <span className={column.numeric ? '' : 'sr-only'}>{column.header} </span>
           {cellContent(column, row)}
         </span>
       ))}
@@ -71,7 +72,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
         index > 0 && '*:border-t',
         clickable && 'cursor-pointer hover:bg-muted',
-        selected && 'bg-accent hover:bg-accent',
+        selected && 'bg-accent text-accent-foreground hover:bg-accent',
       )}
     >
       {selected !== undefined && (

@@ -44,18 +44,15 @@ const MIN_WIDTH = 150
 const SELECT_WIDTH = 40
 
 /** The grid that header, rows and footer share. A first column takes what is left where no other does. */
-export function columnGrid<Row>(columns: readonly DataColumn<Row>[], selectable: boolean) {
+export function columnGrid<Row>(columns: readonly DataColumn<Row>[], selectable: boolean, till: boolean) {
+  // Widths are given for the back office's text of 14 px; tills write 16 px.
+  const sized = ({ width = MIN_WIDTH }) => Math.round(till ? (width * 16) / 14 : width)
   const rigid = columns.every((column) => column.width)
   const tracks = columns.map((column, place) =>
-    column.width && !(rigid && place === 0)
-      ? `${column.width}px`
-      : `minmax(${column.width ?? MIN_WIDTH}px, 1fr)`,
+    column.width && !(rigid && place === 0) ? `${sized(column)}px` : `minmax(${sized(column)}px, 1fr)`,
   )
   return {
     '--columns': [selectable ? `${SELECT_WIDTH}px` : '', ...tracks].join(' '),
-    minWidth: columns.reduce(
-      (sum, column) => sum + (column.width ?? MIN_WIDTH),
-      selectable ? SELECT_WIDTH : 0,
-    ),
+    minWidth: columns.reduce((sum, column) => sum + sized(column), selectable ? SELECT_WIDTH : 0),
   } as CSSProperties
 }

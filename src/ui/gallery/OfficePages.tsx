@@ -183,6 +183,9 @@ function States() {
         />
       </Card>
       <ProductTable products={[]} />
+      <div className="h-80">
+        <ProductTable products={PRODUCTS} fill />
+      </div>
     </>
   )
 }

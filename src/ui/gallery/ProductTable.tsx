@@ -51,6 +51,7 @@ type ProductTableProps = {
   onOpen?: (product: Product) => void
   error?: unknown
   onRetry?: () => unknown
+  fill?: boolean
 }
 
 export function ProductTable({ products, onOpen, ...props }: ProductTableProps) {

@@ -7,7 +7,9 @@ import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
 import { TooltipProvider } from '@/ui/Tooltip'
 
 installFastTapLock()
-document.documentElement.classList.toggle('dark', window.location.search.includes('dark'))
+const asked = new URLSearchParams(window.location.search)
+document.documentElement.classList.toggle('dark', asked.has('dark'))
+if (asked.has('till')) document.documentElement.dataset.density = 'till'
 
 createRoot(document.getElementById('root')!).render(
   <TooltipProvider>

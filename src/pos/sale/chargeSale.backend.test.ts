@@ -1,0 +1,210 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+} from '../../../backend/testing'
+import { type ChargeRoads, chargeSale } from './chargeSale'
+import { pendingAccountCharges, syncPendingAccountCharges } from './offlineAccountCharges'
+import type { SaleSnapshot } from './saleSnapshot'
+import { writeSaleItems } from './writeSale'
+
+let backend: Backend
+let tenant: Tenant
+let till: Client
+let isOnline = true
+const toasts: string[] = []
+
+vi.mock('@/core/backendClient', () => ({
+  get backendClient() {
+    return till
+  },
+}))
+vi.mock('@/ui/toast', () => {
+  const say = (text: string) => toasts.push(text)
+  return { notify: { error: say, warning: say } }
+})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  tenant = await newTenant(backend)
+  vi.stubGlobal('navigator', {
+    get onLine() {
+      return isOnline
+    },
+  })
+})
+afterAll(() => backend.close())
+
+const cart = {
+  isCharged: false,
+  setCharged(isCharged: boolean) {
+    cart.isCharged = isCharged
+  },
+}
+
+beforeEach(async () => {
+  till = await clientFor(backend, tenant.people.cashier)
+  isOnline = true
+  toasts.length = 0
+  cart.isCharged = false
+  const stored = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, text: string) => void stored.set(key, text),
+  })
+})
+
+const one = async (text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Record<string, unknown>>(text, params)).rows[0]!
+
+async function openAccount(balance: number, credit_limit: number) {
+  const patron = await one(
+    `insert into patrons (customer_id, name, phone_number) values ($1, 'Lerato Mokoena', gen_random_uuid())
+     returning id, name`,
+    tenant.id,
+  )
+  const account = await one(
+    `insert into patron_accounts (customer_id, patron_id, balance, credit_limit) values ($1, $2, $3, $4)
+     returning id, balance, credit_limit, status`,
+    tenant.id,
+    patron.id,
+    balance,
+    credit_limit,
+  )
+  return {
+    selectedPatron: patron,
+    patronAccount: account,
+    balance: async () => (await one('select balance from patron_accounts where id = $1', account.id)).balance,
+  }
+}
+
+let sales = 0
+const saleOf = (total: number, to: object, clientSaleId = `pos_1_charge${++sales}`) =>
+  ({
+    clientSaleId,
+    totals: { total, tipAmount: 0 },
+    session: { branch_id: tenant.branchId, terminal_id: tenant.terminalId, customer_id: tenant.id },
+    ...to,
+  }) as unknown as SaleSnapshot
+
+const noReply = async () => ({ ok: false as const, error: 'No reply', unanswered: true })
+const charge = (sale: SaleSnapshot, roads: Partial<ChargeRoads> = {}, method = 'account') =>
+  chargeSale(method, sale, null, cart, {
+    signedInUserId: tenant.people.cashier.id,
+    chargePatronAccountViaProxy: noReply,
+    chargePatronWalletViaProxy: noReply,
+    ...roads,
+  })
+
+it('charges an account once for a sale that is paid twice, and up to its limit', async () => {
+  const account = await openAccount(900, 1000)
+  const sale = saleOf(100, account)
+  await charge(sale)
+  await charge(sale)
+  expect(await account.balance()).toBe(1000)
+
+  // The till still believes in 900: the backend knows better.
+  await expect(charge(saleOf(0.01, account))).rejects.toThrow('Over credit limit (R1000.00)')
+  expect(toasts).toEqual(['Failed to charge account: Over credit limit (R1000.00)'])
+  expect(cart.isCharged).toBe(false)
+  expect(await account.balance()).toBe(1000)
+})
+
+it('holds a debtor to his limit and writes nothing', async () => {
+  const debtor = {
+    selectedPatron: { id: 'debtor', source: 'fin_customer' },
+    patronAccount: { id: 'fc:debtor', kind: 'debtor', balance: 200, credit_limit: 1200 },
+  }
+  await charge(saleOf(1000, debtor))
+  await expect(charge(saleOf(1000.01, debtor))).rejects.toThrow('Charge exceeds credit limit (R1200.00)')
+  expect(pendingAccountCharges()).toEqual([])
+})
+
+it('keeps charges made offline until they stand, each once', async () => {
+  const account = await openAccount(900, 1000)
+  isOnline = false
+  const first = saleOf(60, account)
+  await charge(first)
+  await charge(first)
+  // Each fits alone; together they don't.
+  await expect(charge(saleOf(60, account))).rejects.toThrow('Over credit limit')
+  await charge(saleOf(40, account))
+  expect(await account.balance()).toBe(900)
+
+  // The first one lands, its answer is lost, and the till queues another while the rest is sent.
+  isOnline = true
+  await one(
+    `insert into patron_account_transactions (account_id, transaction_type, amount, reference)
+     values ($1, 'charge', 60, $2) returning id`,
+    (account.patronAccount as { id: string }).id,
+    `chg_${first.clientSaleId}`,
+  )
+  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 2, failed: 0 })
+  expect(await account.balance()).toBe(1000)
+  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 0, failed: 0 })
+})
+
+it('queues a charge that got no answer, and lists why it can not be made', async () => {
+  const account = await openAccount(0, 50)
+  await charge(saleOf(40, account), { signedInUserId: null })
+  expect(toasts).toEqual(['Account charge queued — will finalise when this terminal reconnects.'])
+
+  await one(
+    'update patron_accounts set credit_limit = 30 where patron_id = $1 returning id',
+    account.selectedPatron.id,
+  )
+  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 0, failed: 1 })
+  expect(pendingAccountCharges()).toMatchObject([
+    { amount: 40, attempts: 1, last_error: 'Over credit limit (R30.00)' },
+  ])
+})
+
+it('holds the cart for a wallet charge that may have been made, and frees it after a refusal', async () => {
+  const wallet = { id: 'w', status: 'active', balance: 100, memberName: null, memberPhone: null }
+  const sale = saleOf(80, { selectedPatron: { id: 'patron', name: 'Lerato Mokoena' } })
+  const pay = (answer: ChargeRoads['chargePatronWalletViaProxy']) =>
+    chargeSale('wallet', sale, wallet, cart, {
+      signedInUserId: null,
+      chargePatronAccountViaProxy: noReply,
+      chargePatronWalletViaProxy: answer,
+    })
+  await expect(pay(noReply)).rejects.toThrow('No reply')
+  expect(cart.isCharged).toBe(true)
+  await expect(pay(async () => ({ ok: false, error: 'Balance too low' }))).rejects.toThrow('Balance too low')
+  expect(cart.isCharged).toBe(false)
+  const approval = { authorizationId: 'A1', transactionId: null, newBalance: 20, authorizedAt: 'now' }
+  expect(await pay(async () => ({ ok: true, ...approval }))).toMatchObject({
+    amount: 80,
+    balanceAfter: 20,
+    memberName: 'Lerato Mokoena',
+  })
+})
+
+it('writes the lines of a sale once, however often it is tried', async () => {
+  const { id } = await one(
+    `insert into sales (branch_id, order_status) values ($1, 'pending') returning id`,
+    tenant.branchId,
+  )
+  const line = {
+    id: crypto.randomUUID(),
+    product_name: 'Coffee',
+    quantity: 1,
+    unit_price: 42,
+    subtotal: 42,
+    modifiers: [{ id: crypto.randomUUID(), name: 'Extra shot', priceAdjustment: 7 }],
+  }
+  await writeSaleItems(id as string, [line])
+  await writeSaleItems(id as string, [line])
+  expect(
+    await one(
+      `select count(*)::int as lines, (select count(*)::int from sale_modifiers where sale_item_id = $2) as modifiers
+       from sale_items where sale_id = $1`,
+      id,
+      line.id,
+    ),
+  ).toEqual({ lines: 1, modifiers: 1 })
+})

@@ -1,7 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { Insert } from '@/core/writes'
 import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
+import type { CashUpItem, DrawerPayout } from '../proxy/actions'
 
 /** How often the backend may refuse an operation before a person has to look at it. */
 export const MAX_SYNC_ATTEMPTS = 5
@@ -49,7 +49,7 @@ export interface QueuedPayout extends QueueFields {
   kind: 'drawer_payout'
   client_payout_id: string
   status: QueueStatus
-  payload: Record<string, unknown>
+  payload: DrawerPayout
 }
 
 export interface QueuedReconciliation extends QueueFields {
@@ -59,8 +59,8 @@ export interface QueuedReconciliation extends QueueFields {
   branch_id: string
   terminal_id: string | null
   user_id: string | null
-  reconciliation: Partial<Insert<'cash_reconciliations'>>
-  counts: object[]
+  reconciliation: CashUpItem['reconciliation']
+  counts: CashUpItem['counts']
 }
 
 export interface LocalHeldOrder extends QueueFields {

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Insert, TableName } from '@/core/writes'
 import { openOrderCompletion, SALE_COMPLETION } from '@/pos/sale/saleRows'
-import type { QueuedSale } from './queueRecords'
+import { type QueuedSale, UUID_PATTERN } from './queueRecords'
 import { findStoredSale, isStoredWhole, missingRows } from './storedSale'
 import { dataOf, isDuplicateSyncError, once, UnsendableError } from './uploadErrors'
 
@@ -41,7 +41,10 @@ export async function insertOfflineSaleHeader(record: QueuedSale): Promise<strin
     console.warn('Offline sale renumbering failed, keeping timestamp order number:', error)
     return record.sale
   })
-  const reply = await once(backendClient.from('sales').insert(header).select('id')).maybeSingle()
+  // Only the terminal's own function knows a session by the id that a device gave it.
+  const cash_session_id = UUID_PATTERN.test(header.cash_session_id ?? '') ? header.cash_session_id : null
+  const row = { ...header, cash_session_id }
+  const reply = await once(backendClient.from('sales').insert(row).select('id')).maybeSingle()
   if (reply.error && isDuplicateSyncError(reply.error)) {
     // An earlier request, given up on as lost, has landed since the sale was looked up.
     const landed = await findStoredSale(record.client_sale_id)

@@ -1,12 +1,11 @@
 import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { AuthFrame } from '@/auth/AuthFrame'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { isDesktop } from '@/core/shell/platform'
 import { withTimeout } from '@/shared/withTimeout'
 import { useTillDensity } from '@/ui/density'
-import { Skeleton } from '@/ui/Skeleton'
 import { notify } from '@/ui/toast'
 import {
   clearLockedCredentials,
@@ -86,15 +85,7 @@ export function TerminalLogin() {
     return <RegisteredDevice credentials={locked} busy={busy} onSignIn={signIn} onForget={forget} />
   }
   const mayTry = tried || isDesktop() || Boolean(user) || Boolean(getDeviceTrust()?.terminalId)
-  if (locked === undefined || (!mayTry && loading)) return <Waiting />
+  if (locked === undefined || (!mayTry && loading)) return <PageSkeleton />
   if (!mayTry) return <ActivationNeeded reason={shutOut} />
   return <TerminalSignInForm busy={busy} onSignIn={signIn} reason={shutOut} />
-}
-
-function Waiting() {
-  return (
-    <AuthFrame title="POS Terminal" text="One moment…">
-      <Skeleton className="h-32" />
-    </AuthFrame>
-  )
 }

@@ -33,6 +33,54 @@ export function padReceiptPair(left: string, right: string, width = getReceiptWi
   return left + ' '.repeat(Math.max(1, width - left.length - right.length)) + right
 }
 
+/** Columns of a receipt that prints as a page. */
+export const RECEIPT_COLUMNS = 32
+
+export const collapseWhitespace = (value: unknown): string =>
+  String(value ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+export const truncateReceiptText = (text: unknown, width = RECEIPT_COLUMNS): string =>
+  collapseWhitespace(text).slice(0, width)
+
+/** Breaks between words, and inside a word only when a line can't hold it. */
+export function wrapReceiptText(text: unknown, width = RECEIPT_COLUMNS): string[] {
+  const lines: string[] = []
+  let line = ''
+  for (const word of collapseWhitespace(text).split(' ')) {
+    const longer = line ? `${line} ${word}` : word
+    if (longer.length <= width) {
+      line = longer
+      continue
+    }
+    if (line) lines.push(line)
+    line = word
+    if (word.length > width) {
+      for (let at = 0; at < word.length; at += width) lines.push(word.slice(at, at + width))
+      line = ''
+    }
+  }
+  return line ? [...lines, line] : lines
+}
+
+export function centreReceiptText(text: unknown, width = RECEIPT_COLUMNS): string {
+  const line = truncateReceiptText(text, width)
+  return ' '.repeat(Math.floor((width - line.length) / 2)) + line
+}
+
+/** Always one line: what is on the right is worth more than what is on the left. */
+export function twoColumnReceiptLine(left: unknown, right: unknown, width = RECEIPT_COLUMNS): string {
+  const end = collapseWhitespace(right)
+  const start = collapseWhitespace(left)
+  if (!end) return start.slice(0, width)
+  if (!start) return end.slice(0, width).padStart(width)
+  const gap = width - start.length - end.length
+  if (gap >= 1) return start + ' '.repeat(gap) + end
+  const shortened = start.slice(0, Math.max(1, width - end.length - 1))
+  return `${shortened} ${end.slice(0, width - shortened.length - 1)}`
+}
+
 export const formatReceiptMoney = (amount: number): string => formatMoney(amount, { prefix: 'R ' })
 
 /** "2" or "1.5": sums of weights would show what a computer loses on the way. */
@@ -51,6 +99,14 @@ export function formatReceiptDate(date: Date): string {
 
 /** "ORD-240501-0042" is called out as "0042". */
 export const lastNumberSegment = (number: string): string => number.split('-').at(-1)!
+
+/** What stands large on a page: "A-12345" becomes "2345". */
+export function shortOrderNumber(number: string): string {
+  const parts = number.split('-')
+  const last = parts.at(-1)!
+  if (parts.length >= 3) return last
+  return last.length > 4 ? last.slice(-4) : number
+}
 
 /** Lets a member recognise the name, and nobody else read it: "M*m*e* *a*e". */
 export const maskAlternateCharacters = (text: string): string =>

@@ -64,6 +64,10 @@ export function wrapReceiptText(text: unknown, width = RECEIPT_COLUMNS): string[
   return line ? [...lines, line] : lines
 }
 
+/** Keeps the lines of a text, and breaks those between words that a printer would break anywhere. */
+export const breakLines = (text: string, width = getReceiptWidth()): string =>
+  text.replace(/[^\n]+/g, (line) => (line.length > width ? wrapReceiptText(line, width).join('\n') : line))
+
 export function centreReceiptText(text: unknown, width = RECEIPT_COLUMNS): string {
   const line = truncateReceiptText(text, width)
   return ' '.repeat(Math.floor((width - line.length) / 2)) + line

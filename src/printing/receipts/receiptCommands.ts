@@ -1,6 +1,7 @@
 import type { ReceiptData, ReceiptItem, ReceiptLoyaltyMember } from '@/pos/sale/receiptData'
 import { ESC_POS } from '../escpos/commands'
 import {
+  breakLines,
   formatQuantity,
   formatReceiptDate,
   getReceiptWidth,
@@ -10,7 +11,6 @@ import {
   padReceiptPair,
   receiptRule,
   slipStart,
-  wrapReceiptText,
 } from '../escpos/lines'
 import { foldToPrintableAscii as folded, printerText } from '../escpos/text'
 import { VENDOR } from '../vendor'
@@ -25,6 +25,7 @@ const line = (text: string | null | undefined, before = '') => (text ? `${before
 function pen(width: number) {
   return {
     width,
+    text: (text: string) => breakLines(text, width),
     rule: (character = '-') => `${receiptRule(character, width)}\n`,
     pair: (left: string, right: unknown) =>
       `${padReceiptPair(left, printerText(right).replace(/\n/g, ' '), width)}\n`,
@@ -38,11 +39,11 @@ export function generateReceiptCommands(data: ReceiptData): string {
   return [
     slipStart(draw.width),
     data.isProforma ? proformaHead(data) : '',
-    business(data),
-    '\n',
+    business(data, draw),
+    `\n${ALIGN_LEFT}`,
     draw.rule('='),
     orderHead(data, draw),
-    line(folded(data.headerText), `\n${ALIGN_CENTER}`),
+    line(draw.text(folded(data.headerText)), `\n${ALIGN_CENTER}`),
     items(data, draw),
     totals(data, draw),
     data.paymentMethod ? payment(data, draw) : '',
@@ -51,10 +52,10 @@ export function generateReceiptCommands(data: ReceiptData): string {
     data.loyaltyMember ? loyalty(data.loyaltyMember, draw) : '',
     data.loyaltyJoinUrl ? loyaltyInvitation(data.loyaltyJoinUrl, draw) : '',
     data.paymentMethod?.toLowerCase() === 'account' ? accountSignature(data, draw) : '',
-    line(printerText(data.footerText), `\n${ALIGN_CENTER}`),
+    line(draw.text(printerText(data.footerText)), `\n${ALIGN_CENTER}`),
     `\n${ALIGN_CENTER}Thank you for your business!\n`,
     data.copyLabel ? `\n${ALIGN_CENTER}${bold(`*** ${printerText(data.copyLabel)} ***\n`)}` : '',
-    `\n${draw.rule()}`,
+    `\n${ALIGN_LEFT}${draw.rule()}${ALIGN_CENTER}`,
     line(printerText(VENDOR.name), 'Software driven by: '),
     line(printerText(VENDOR.website)),
     /cash|split/i.test(data.paymentMethod ?? '')
@@ -70,11 +71,11 @@ function proformaHead({ tableNumber }: ReceiptData): string {
   return `${ALIGN_CENTER}${bold('*** PROFORMA ***\nNOT A TAX INVOICE\n')}\n${table}`
 }
 
-function business(data: ReceiptData): string {
+function business(data: ReceiptData, { text }: Pen): string {
   return [
     ALIGN_CENTER,
-    bold(line(folded(data.businessName).toUpperCase())),
-    line(folded(data.businessAddress)),
+    bold(line(text(folded(data.businessName).toUpperCase()))),
+    line(text(folded(data.businessAddress))),
     line(folded(data.businessPhone), 'Tel: '),
     line(folded(data.businessEmail)),
     line(folded(data.taxNumber), 'VAT No: '),
@@ -122,7 +123,7 @@ function itemLines(
 ): string {
   const title = folded(variant ? `${name} (${variant})` : name)
   return [
-    `${title}\n`,
+    `${draw.text(title)}\n`,
     draw.pair(`  ${formatQuantity(quantity)} x ${money(unitPrice)}`, money(subtotal)),
     ...(serials ?? []).map((serial) => `    SN: ${folded(serial)}\n`),
   ].join('')
@@ -192,14 +193,11 @@ function loyaltyInvitation(url: string, { rule }: Pen): string {
   return `\n${rule()}${ALIGN_CENTER}${title}Scan to register or check points\n\n${qrCode(url, 8)}`
 }
 
-const ACKNOWLEDGEMENT = [
-  'I acknowledge receipt of the goods listed',
-  'above and agree to settle this account',
-  'per the agreed terms.',
-]
+const ACKNOWLEDGEMENT =
+  'I acknowledge receipt of the goods listed\nabove and agree to settle this account\nper the agreed terms.'
 const SIGNATURE_LINE = 41
 
-function accountSignature({ loyaltyMember }: ReceiptData, { width, pair, rule }: Pen): string {
+function accountSignature({ loyaltyMember }: ReceiptData, { width, text, pair, rule }: Pen): string {
   const toFillIn = (label: string) => `${label.padEnd(Math.min(SIGNATURE_LINE, width), '_')}\n`
   const client = folded(loyaltyMember?.name).toUpperCase()
   return [
@@ -207,8 +205,6 @@ function accountSignature({ loyaltyMember }: ReceiptData, { width, pair, rule }:
     client ? pair('CLIENT:', client) : '',
     `\n${toFillIn('Signature: ')}\n${toFillIn('Print name: ')}\n${toFillIn('Date: ')}`,
     rule(),
-    ALIGN_CENTER,
-    ...ACKNOWLEDGEMENT.flatMap((text) => wrapReceiptText(text, width)).map((text) => `${text}\n`),
-    ALIGN_LEFT,
+    `${ALIGN_CENTER}${text(ACKNOWLEDGEMENT)}\n${ALIGN_LEFT}`,
   ].join('')
 }

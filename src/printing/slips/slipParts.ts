@@ -1,7 +1,7 @@
 import { format } from 'date-fns'
 import { escapeHtml } from '@/shared/html'
 import { ESC_POS } from '../escpos/commands'
-import { formatReceiptMoney, padReceiptPair, receiptRule, slipStart } from '../escpos/lines'
+import { breakLines, formatReceiptMoney, padReceiptPair, receiptRule, slipStart } from '../escpos/lines'
 import { printerText } from '../escpos/text'
 
 /*
@@ -18,7 +18,8 @@ const AMOUNT_COLUMNS = 21
 
 export const rule = (character = '-') => `${receiptRule(character)}\n`
 
-export const slipLine = (text: string | null | undefined) => (text ? `${printerText(text)}\n` : '')
+export const slipLine = (text: string | null | undefined) =>
+  text ? `${breakLines(printerText(text))}\n` : ''
 
 export const slipPair = (left: string, right: string, width?: number) =>
   `${padReceiptPair(left, printerText(right), width)}\n`

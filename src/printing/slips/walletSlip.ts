@@ -69,8 +69,8 @@ export function buildWalletSlipCommands(data: WalletApprovalSlipData): string {
     slipLine(data.businessName.toUpperCase()),
     slipLine(data.branchName),
     slipLine(data.copy),
-    rule('='),
     ESC_POS.ALIGN_LEFT,
+    rule('='),
     slipRows(saleOf(data)),
     rule(),
     slipRows(memberOf(data, nameOf(data).slice(0, MEMBER_COLUMNS))),
@@ -83,7 +83,7 @@ export function buildWalletSlipCommands(data: WalletApprovalSlipData): string {
     rule('='),
     ESC_POS.ALIGN_CENTER,
     'NO SIGNATURE REQUIRED\nFunds deducted from the customer\napp wallet balance.\n',
-    data.copy === 'MERCHANT COPY' ? `\n${FOR_MERCHANT}\n` : '',
+    data.copy === 'MERCHANT COPY' ? `\n${slipLine(FOR_MERCHANT)}` : '',
     SLIP_END,
   ].join('')
 }

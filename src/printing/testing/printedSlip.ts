@@ -180,7 +180,7 @@ export function slipText(commands: string, columns = 42): string {
         return place(`[image ${piece.bytesPerRow * 8} x ${piece.rows}]`, 'center', columns)
       if (piece.kind === 'drawer') return `[drawer, pin ${piece.pin}]`
       if (piece.kind === 'cut') return '[cut]'
-      const text = piece.characters.map(({ text, wide }) => text.padEnd(wide)).join('')
+      const text = piece.characters.map((character) => character.text).join('')
       return place(text, piece.align, columns)
     })
     .join('\n')
@@ -189,5 +189,5 @@ export function slipText(commands: string, columns = 42): string {
 function place(text: string, align: Align, columns: number): string {
   const room = Math.max(0, columns - text.length)
   const before = align === 'left' ? 0 : align === 'right' ? room : Math.floor(room / 2)
-  return ' '.repeat(before) + text.trimEnd()
+  return (' '.repeat(before) + text).trimEnd()
 }

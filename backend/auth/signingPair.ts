@@ -69,5 +69,7 @@ function nameField(field: number, value: string): Uint8Array {
 /** Certificates write the years up to 2049 with two digits. */
 function time(date: Date): Uint8Array {
   const digits = `${date.toISOString().replace(/\D/g, '').slice(0, 14)}Z`
-  return date.getUTCFullYear() < 2050 ? der(0x17, Buffer.from(digits.slice(2))) : der(0x18, Buffer.from(digits))
+  return date.getUTCFullYear() < 2050
+    ? der(0x17, Buffer.from(digits.slice(2)))
+    : der(0x18, Buffer.from(digits))
 }

@@ -21,8 +21,8 @@ export interface LoopbackPrinter {
   /** Why it refused a request. */
   complaints: string[]
   state: 'ready' | 'out of paper' | 'silent' | 'hangs up'
-  /** When the last byte of the last print had arrived, on the clock of `performance.now()`. */
-  printedAt: number
+  /** When the last byte of each print had arrived. */
+  arrivals: number[]
   close(): Promise<void>
 }
 
@@ -36,7 +36,7 @@ export async function startLoopbackPrinter(port = 0): Promise<LoopbackPrinter> {
     prints: [],
     complaints: [],
     state: 'ready',
-    printedAt: 0,
+    arrivals: [],
     async close() {
       for (const socket of sockets.clients) socket.terminate()
       await new Promise((resolve) => server.close(resolve))
@@ -50,10 +50,10 @@ export async function startLoopbackPrinter(port = 0): Promise<LoopbackPrinter> {
       if (printer.state === 'hangs up') return socket.terminate()
       if (query.get('devid') !== 'local_printer') return socket.send(reply('DeviceNotFound'))
       if (printer.state === 'out of paper') return socket.send(reply('EPTR_REC_EMPTY', 524_288))
-      const arrivedAt = performance.now()
+      const arrivedAt = performance.timeOrigin + performance.now()
       try {
         printer.prints.push(bytesOf(data.toString()))
-        printer.printedAt = arrivedAt
+        printer.arrivals.push(arrivedAt)
         socket.send(reply(''))
       } catch (error) {
         printer.complaints.push((error as Error).message)

@@ -1,4 +1,7 @@
 import type { ReceiptData } from '@/pos/sale/receiptData'
+import logo from '@/site/images/tillora-logo.svg'
+import type { PayoutSlipData } from '../slips/payoutSlip'
+import type { WalletApprovalSlipData } from '../slips/walletSlip'
 
 /** A receipt that has everything a receipt can have, as people write it. */
 export const FULL_RECEIPT: ReceiptData = {
@@ -10,6 +13,7 @@ export const FULL_RECEIPT: ReceiptData = {
   registrationNumber: '2019/123456/07',
   headerText: 'Winter menu now on',
   footerText: 'Dankie – tot siens!\nWe’ll see you soon, à bientôt',
+  logoUrl: logo,
   receiptNumber: 'POS1-20270101-0042',
   orderNumber: 'ORD-270101-0042',
   date: new Date(2027, 0, 1, 13, 5),
@@ -50,4 +54,33 @@ export const FULL_RECEIPT: ReceiptData = {
   loyaltyJoinUrl: 'https://tillora.example/join/cafe-zoe',
   showBarcode: true,
   showQRCode: true,
+}
+
+export const PAYOUT: PayoutSlipData = {
+  businessName: 'Café Zoë',
+  branchName: 'Bree Street',
+  terminalName: 'POS1',
+  cashier: 'Élodie',
+  kind: 'banking',
+  amount: 1500,
+  reason: 'Friday’s banking – more than one drop could hold',
+  bankingDestination: 'Main account',
+  bagNumber: 'B-1042',
+  payoutId: 'a1b2c3d4-0000-4000-8000-000000000000',
+  date: new Date(2027, 0, 1, 14, 7),
+}
+
+export const WALLET_PAYMENT: WalletApprovalSlipData = {
+  businessName: 'Café Zoë',
+  terminalName: 'POS1',
+  cashier: 'Élodie',
+  memberName: 'Thandi Nkosi-van der Westhuizen',
+  memberPhone: '0821234567',
+  amount: 85,
+  balanceAfter: 215,
+  authorizationId: 'a1b2c3d4-0000-4000-8000-000000000000',
+  transactionId: 'b1b2c3d4-0000-4000-8000-000000000000',
+  orderNumber: 'ORD-270101-0042',
+  date: new Date(2027, 0, 1, 14, 7),
+  copy: 'MERCHANT COPY',
 }

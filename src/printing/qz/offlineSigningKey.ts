@@ -31,23 +31,23 @@ const open = () => openDB(DATABASE, 1, { upgrade: (db) => void db.createObjectSt
 
 let lookUp: Promise<SigningRecord | null> | null = null
 
-const getRecord = (): Promise<SigningRecord | null> => {
+const getOfflineSigningKey = (): Promise<SigningRecord | null> => {
   lookUp ??= inStore<SigningRecord | undefined>((db) => db.get(STORE, RECORD))
     .catch(() => undefined)
-    .then((record) => record ?? fetchRecord())
+    .then((record) => record ?? fetchOfflineSigningKey())
   return lookUp
 }
 
 /** Asks the server again after a look-up that found nothing, such as one before the terminal was registered. */
 export async function ensureOfflineSigningKey(): Promise<void> {
-  if (!(await getRecord())) lookUp = fetchRecord()
+  if (!(await getOfflineSigningKey())) lookUp = fetchOfflineSigningKey()
   await lookUp
 }
 
-export const getOfflineCertificate = async (): Promise<string> => (await getRecord())?.cert ?? ''
+export const getOfflineCertificate = async (): Promise<string> => (await getOfflineSigningKey())?.cert ?? ''
 
 /** Only a registered terminal gets the key, whoever is signed in on it. */
-async function fetchRecord(): Promise<SigningRecord | null> {
+async function fetchOfflineSigningKey(): Promise<SigningRecord | null> {
   const terminalAuth = getTerminalAuth()
   if (!terminalAuth) return null
   try {
@@ -73,7 +73,7 @@ async function fetchRecord(): Promise<SigningRecord | null> {
 /** Empty when this terminal can't sign: QZ Tray then asks the person who stands there. */
 export async function signLocally(text: string): Promise<string> {
   try {
-    const record = await getRecord()
+    const record = await getOfflineSigningKey()
     if (record) return await signText(record.key, text)
     printDebugLog.append(
       'qz.offlineSign.noKey',

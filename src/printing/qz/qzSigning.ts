@@ -23,20 +23,20 @@ async function twice<Result>(attempt: () => Promise<Result>): Promise<Result> {
  * a print: the answer is empty for that one request.
  */
 export class QzSigning {
-  private configured = false
+  private signaturesConfigured = false
   private cachedCert: string | null = null
   /** Whether the connection that is being made had to go without a certificate for want of a network. */
-  wentUnsigned = false
+  connectAttemptUsedUnsigned = false
 
-  configure(qz: QzConnector): void {
-    if (this.configured) return
+  configureSigning(qz: QzConnector): void {
+    if (this.signaturesConfigured) return
     try {
       qz.security.setCertificatePromise((resolve) => void this.fetchCertificate().then(resolve), {
         rejectOnFailure: false,
       })
       qz.security.setSignatureAlgorithm('SHA512')
       qz.security.setSignaturePromise((text) => (resolve) => void this.signRequest(text).then(resolve))
-      this.configured = true
+      this.signaturesConfigured = true
     } catch (error) {
       console.warn('QZ Tray: failed to configure signing mode', error)
     }
@@ -46,33 +46,40 @@ export class QzSigning {
     if (isOffline()) {
       this.cachedCert ||= await getOfflineCertificate()
       if (this.cachedCert) return this.cachedCert
-      this.wentUnsigned = true
-      return this.unsigned('browser is offline (no cached cert)')
+      this.connectAttemptUsedUnsigned = true
+      return this.temporaryUnsignedFallback('browser is offline (no cached cert)')
     }
     if (this.cachedCert) return this.cachedCert
     let certificate: string
     try {
       certificate = await twice(requestCertificate)
     } catch (error) {
-      return this.unsigned('certificate fetch failed after retry', error)
+      return this.temporaryUnsignedFallback('certificate fetch failed after retry', error)
     }
-    if (!certificate.includes('BEGIN CERTIFICATE')) return this.unsigned('invalid certificate returned')
+    if (!certificate.includes('BEGIN CERTIFICATE'))
+      return this.temporaryUnsignedFallback('invalid certificate returned')
     this.cachedCert = certificate
     return certificate
   }
 
   async signRequest(text: string): Promise<string> {
     if (isOffline()) {
-      return (await signLocally(text)) || this.unsigned('browser is offline (local signing unavailable)')
+      return (
+        (await signLocally(text)) ||
+        this.temporaryUnsignedFallback('browser is offline (local signing unavailable)')
+      )
     }
     try {
       return await twice(() => requestSignature(text))
     } catch (error) {
-      return (await signLocally(text)) || this.unsigned('request signing failed after retry', error)
+      return (
+        (await signLocally(text)) ||
+        this.temporaryUnsignedFallback('request signing failed after retry', error)
+      )
     }
   }
 
-  private unsigned(reason: string, error?: unknown): '' {
+  private temporaryUnsignedFallback(reason: string, error?: unknown): '' {
     const message = `QZ signing unavailable — unsigned local fallback: ${reason}`
     printDebugLog.append('qz.unsignedFallback', message, error, 'warn')
     return ''

@@ -106,14 +106,14 @@ export class QzTrayService {
   }
 
   private async open(timeoutMs: number): Promise<'connected' | 'not_installed'> {
-    this.signing.wentUnsigned = false
+    this.signing.connectAttemptUsedUnsigned = false
     try {
       const qz = await this.connector()
-      this.signing.configure(qz)
+      this.signing.configureSigning(qz)
       if (!qz.websocket.isActive()) {
         await withTimeout(qz.websocket.connect({ retries: 0, delay: 0 }), timeoutMs, 'qz websocket connect')
       }
-      const mode = this.signing.wentUnsigned ? 'unsigned/anonymous' : 'signed'
+      const mode = this.signing.connectAttemptUsedUnsigned ? 'unsigned/anonymous' : 'signed'
       return this.connected('qz.connected', `QZ connected in ${mode} mode`)
     } catch (error) {
       if (this.isActive()) {
@@ -129,7 +129,7 @@ export class QzTrayService {
   }
 
   private connected(stage: string, message: string, anonymous = false): 'connected' {
-    this.anonymousConnection = anonymous || this.signing.wentUnsigned
+    this.anonymousConnection = anonymous || this.signing.connectAttemptUsedUnsigned
     this.unavailableRetryAt = 0
     printDebugLog.append(stage, message, { online: isOnline() }, this.anonymousConnection ? 'warn' : 'info')
     const { websocket } = this.loaded!

@@ -1,6 +1,6 @@
 import { readTerminalSettings, saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { setActivePrinter } from '../activePrinter'
-import { buildEscposLogoRaster } from '../escpos/logoRaster'
+import { buildEscposLogoRaster } from '../escpos/escposRaster'
 import { printReceipt } from '../receipts/printReceipt'
 import { generateReceiptCommands } from '../receipts/receiptCommands'
 import { buildPayoutSlipCommands } from '../slips/payoutSlip'

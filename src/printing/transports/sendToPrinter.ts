@@ -89,7 +89,8 @@ async function throughAndroid(printer: PrinterRecord | null, job: PrintJob, kind
   try {
     const target = resolveAndroidPrinterTarget(printer)
     if (!target) throw new Error(kind.android.noPrinter)
-    await androidPrintRaw(target, await withLogo(job, 'android'), kind.android)
+    const commands = await withLogo(job, 'android', 'Android logo raster')
+    await androidPrintRaw(target, commands, kind.android)
     printDebugLog.append('android.ok', `${labelOf(job)} sent through Android native printer`, { target })
   } catch (error) {
     printDebugLog.append('android.fail', `Android ${kind.what} print failed`, error, 'error')
@@ -98,13 +99,12 @@ async function throughAndroid(printer: PrinterRecord | null, job: PrintJob, kind
 }
 
 /** The logo must never cost the print itself. */
-async function withLogo({ logoUrl, commands }: PrintJob, stage: string): Promise<string> {
+async function withLogo({ logoUrl, commands }: PrintJob, road: string, what: string): Promise<string> {
   if (!logoUrl) return commands
-  const { buildEscposLogoRaster } = await import('../escpos/logoRaster')
+  const { buildEscposLogoRaster } = await import('../escpos/escposRaster')
   const raster = await buildEscposLogoRaster(logoUrl, LOGO_WIDTH)
-  if (raster) printDebugLog.append(`${stage}.logoOk`, 'Logo raster prepended')
-  else
-    printDebugLog.append(`${stage}.logoFail`, 'Logo raster failed — printing without logo', undefined, 'warn')
+  if (raster) printDebugLog.append(`${road}.logoOk`, `${what} prepended to ${road} print`)
+  else printDebugLog.append(`${road}.logoFail`, `${what} failed — printing without logo`, undefined, 'warn')
   return raster + commands
 }
 
@@ -133,7 +133,7 @@ const throughWindows: TakeRoad = async (printer, job, { windows }) => {
   const bytes = job.commands.length
   printDebugLog.append('native.try', `Attempting native Windows raw print to ${systemName}`, { bytes })
   try {
-    await nativePrintRaw(systemName, await withLogo(job, 'native'), windows)
+    await nativePrintRaw(systemName, await withLogo(job, 'native', 'Logo raster'), windows)
   } catch (error) {
     printDebugLog.append('native.fail', 'Native raw print failed, falling back to QZ', error, 'warn')
     throw error
@@ -164,7 +164,10 @@ const throughQz: TakeRoad = async (printer, job, { qz, what }) => {
 type QzTray = typeof import('../qz/qzTrayService')['qzTrayService']
 
 async function qzPrinter(service: QzTray, printer: PrinterRecord | null, qz: QzRoad): Promise<string> {
-  if (!service.isConnected()) {
+  const isConnected = service.isConnected()
+  const found = isConnected ? 'QZ already connected' : 'QZ not yet connected — probing'
+  printDebugLog.append('qz.connectCheck', found)
+  if (!isConnected) {
     const status = await service.connect(qz.connectMs)
     const level = status === 'connected' ? 'info' : 'warn'
     printDebugLog.append('qz.connectResult', `connect() returned: ${status}`, undefined, level)

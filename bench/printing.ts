@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
 import { build, preview } from 'vite'
 import { startLoopbackPrinter } from '../src/printing/testing/loopbackPrinter'
+import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
 const PAGE = 'src/printing/testing/slips.html'
@@ -16,7 +17,7 @@ const RECEIPTS = 50
  * Prints receipts without a logo from a production build to a network printer on this machine: from the call to the
  * last byte at the printer.
  */
-export async function measurePrinting(): Promise<{ firstMs: number; medianMs: number; worstMs: number }> {
+export async function measurePrinting(): Promise<Figure[]> {
   const outDir = await mkdtemp(join(tmpdir(), 'printing-'))
   await build({
     root: ROOT,
@@ -49,7 +50,12 @@ export async function measurePrinting(): Promise<{ firstMs: number; medianMs: nu
     const times = printer.arrivals.map((arrival, at) => arrival - calls[at]!)
     const [firstMs, ...later] = times
     later.sort((one, other) => one - other)
-    return { firstMs: firstMs!, medianMs: later[Math.floor(later.length / 2)]!, worstMs: later.at(-1)! }
+    const unit = 'ms'
+    return [
+      { what: 'first receipt, to the last byte at the printer', value: firstMs!, unit },
+      { what: 'later receipts, median', value: later[Math.floor(later.length / 2)]!, unit, aim: 50 },
+      { what: 'later receipts, worst', value: later.at(-1)!, unit },
+    ]
   } finally {
     await browser.close()
     await server.close()

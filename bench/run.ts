@@ -16,6 +16,7 @@ interface Figure {
 const MEASURES: Record<string, () => Promise<Figure[]>> = {
   backend: async () => (await import('./backend')).measureBackend(),
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
+  printing: async () => (await import('./printing')).measurePrinting(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

@@ -1,5 +1,6 @@
 import { ESC_POS } from './commands'
 import { loadImage } from './loadImage'
+import { loadDownscaledLogo } from './scaledLogo'
 
 /** Print heads know only black and white; lighter than this stays paper. */
 const BLACK_BELOW = 160
@@ -16,7 +17,8 @@ export async function buildEscposLogoRaster(url: string | null | undefined, widt
   const known = rasters.get(key)
   if (known) return known
   try {
-    const image = await loadImage(url)
+    // The copy on the device is there without a network too.
+    const image = await loadImage(await loadDownscaledLogo(url, width))
     const size = rasterSize(image.naturalWidth, image.naturalHeight, width)
     const canvas = document.createElement('canvas')
     canvas.width = size.bytesPerRow * 8

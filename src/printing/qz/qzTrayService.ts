@@ -1,11 +1,11 @@
 import { escposToBase64 } from '@/core/shell/printBridge'
 import { withTimeout } from '@/shared/withTimeout'
+import { loadDownscaledLogo } from '../escpos/scaledLogo'
 import { printDebugLog } from '../printDebugLog'
 import { sanitizeSensitive } from './cardNumbers'
 import { loadQzConnector, type QzConnector, type QzPrintItem } from './connector'
 import { ensureOfflineSigningKey } from './offlineSigningKey'
 import { QzSigning } from './qzSigning'
-import { loadDownscaledLogo } from './scaledLogo'
 
 export type QzStatus = 'disconnected' | 'connected' | 'not_installed'
 

@@ -1,7 +1,7 @@
 import { withTimeout } from '@/shared/withTimeout'
 import { loadImage } from '../escpos/loadImage'
 
-/** Of each of the two ways; a customer waits for the receipt. */
+/** A customer waits for the receipt. */
 const LOGO_MS = 1500
 
 /** The logo as data URL, so that the page needs no network while its print dialog is open. */
@@ -13,7 +13,7 @@ export async function inlineReceiptLogo(url: string | null | undefined): Promise
     console.warn('[Print] CORS fetch failed, trying canvas approach', error)
   }
   try {
-    return await withTimeout(drawLogo(url), LOGO_MS, 'receipt logo image load')
+    return await drawLogo(url)
   } catch (error) {
     console.warn('[Print] All logo inlining methods failed — logo will be omitted', error)
   }

@@ -123,6 +123,7 @@ describe('a receipt', () => {
 })
 
 describe('printing', () => {
+  const RECEIPT = { ...FULL_RECEIPT, logoUrl: undefined }
   let network: LoopbackPrinter
   let qz: FakeQzTray
   beforeAll(async () => {
@@ -150,27 +151,27 @@ describe('printing', () => {
 
   it('makes as many copies as the printer is set to, five at most', async () => {
     setActivePrinter(networkPrinter({ receiptCopies: 7 }))
-    await printReceipt(FULL_RECEIPT)
+    await printReceipt(RECEIPT)
     expect(copyLabels(network.prints)).toEqual(['MERCHANT', ...Array(4).fill('CUSTOMER')])
     setActivePrinter(networkPrinter({ receiptCopies: 0 }))
-    await printReceipt(FULL_RECEIPT)
+    await printReceipt(RECEIPT)
     expect(copyLabels(network.prints.slice(5))).toEqual([undefined])
   })
 
   it('goes on with QZ Tray when the network printer refuses', async () => {
     network.state = 'out of paper'
     setActivePrinter(networkPrinter({ qzPrinterName: 'Till printer' }))
-    await printReceipt(FULL_RECEIPT)
+    await printReceipt(RECEIPT)
     expect(qz.jobs).toMatchObject([{ jobName: 'Tillora Receipt POS1-20270101-0042 (1/1)' }])
   })
 
   it('never sends a thermal printer’s receipt to the print dialog', async () => {
     network.state = 'out of paper'
     setActivePrinter(networkPrinter())
-    await expect(printReceipt(FULL_RECEIPT)).rejects.toThrow('No local printer available (offline)')
+    await expect(printReceipt(RECEIPT)).rejects.toThrow('No local printer available (offline)')
     qz.running = false
     setActivePrinter({ connectionType: 'qz' })
-    await expect(printReceipt(FULL_RECEIPT, { fastFail: true })).rejects.toThrow(
+    await expect(printReceipt(RECEIPT, { fastFail: true })).rejects.toThrow(
       'QZ Tray print failed: QZ Tray is not running on this terminal (status=not_installed)',
     )
     expect(pages.printed).toEqual([])
@@ -178,21 +179,21 @@ describe('printing', () => {
 
   it('opens the print dialog for a browser printer, and where there is no printer at all', async () => {
     qz.running = false
-    await printReceipt(FULL_RECEIPT)
-    await expect(printReceipt(FULL_RECEIPT, { skipBrowserFallback: true })).rejects.toThrow('QZ Tray')
+    await printReceipt(RECEIPT)
+    await expect(printReceipt(RECEIPT, { skipBrowserFallback: true })).rejects.toThrow('QZ Tray')
     setActivePrinter({ connectionType: 'browser' })
-    await printReceipt(FULL_RECEIPT, { skipBrowserFallback: true })
+    await printReceipt(RECEIPT, { skipBrowserFallback: true })
     expect(pages.printed).toHaveLength(2)
   })
 
   it('ends on an Android terminal with what its app says', async () => {
     const shell = insideShell('android')
-    await expect(printReceipt(FULL_RECEIPT)).rejects.toThrow('No Android receipt printer is assigned.')
+    await expect(printReceipt(RECEIPT)).rejects.toThrow('No Android receipt printer is assigned.')
     setActivePrinter({ connectionType: 'bluetooth', qzPrinterName: 'bt:PT-210', receiptCopies: 3 })
-    await printReceipt(FULL_RECEIPT)
+    await printReceipt(RECEIPT)
     expect(shell.calls).toHaveLength(3)
     shell.printError = 'Printer is off'
-    await expect(printReceipt(FULL_RECEIPT)).rejects.toThrow('Printer is off')
+    await expect(printReceipt(RECEIPT)).rejects.toThrow('Printer is off')
     // A web view has no print dialog: the slip would vanish, and count as printed.
     const payout = {
       businessName: 'Café',
@@ -203,6 +204,13 @@ describe('printing', () => {
     } as const
     await expect(printPayoutSlip(payout)).rejects.toThrow('Printer is off')
     expect([pages.printed, qz.connects]).toEqual([[], 0])
+  })
+
+  it('doesn’t wait for a logo that never comes', async () => {
+    const shell = insideShell('android')
+    setActivePrinter({ connectionType: 'usb', qzPrinterName: 'usb:1' })
+    await printReceipt({ ...RECEIPT, logoUrl: 'https://example.com/stalled.png' })
+    expect(shell.calls).toHaveLength(1)
   })
 
   it('opens the drawer with its pulses alone, on the default printer where none is chosen', async () => {

@@ -1,4 +1,4 @@
-import { loadImage } from '../escpos/loadImage'
+import { loadImage } from './loadImage'
 
 /*
  * Receipt logos in the size that a printer prints, kept on the device: they must be there without a network too.

@@ -316,7 +316,7 @@ export interface TerminalActions {
       tradingDate: string
       clientSessionId?: string | null
       notes?: string | null
-      /** When it was opened, for one that waited on the device. */
+      /** When it was opened, for one that waited on the device. It stands beside whatever was open before. */
       openedAt?: string | null
       /** For one that was closed before it could be sent. Without it, all that follow would join it. */
       closing?: SessionClosing | null
@@ -450,6 +450,9 @@ export interface OpenCashSessionRequest {
   userId: string
   openingBalance: number
   clientSessionId?: string | null
+  /** As for `open_terminal_float`. */
+  openedAt?: string | null
+  closing?: SessionClosing | null
 }
 
 export type OpenCashSessionReply = ActionReply<'open_terminal_float'>

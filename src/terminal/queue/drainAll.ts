@@ -6,6 +6,7 @@ import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { chargePatronAccountViaProxy } from '../proxy/charges'
+import { syncPendingSessions } from '../sessions/syncSessions'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
 import { notePending } from './pendingHint'
@@ -22,6 +23,7 @@ const NOTHING: SyncCounts = { synced: 0, failed: 0 }
  * were made in, and a day end closes over all of them. Whoever adds a kind of operation adds its uploader here.
  */
 const STAGES = {
+  sessions: syncPendingSessions,
   sales: uploadQueuedSales,
   cashUps: syncQueuedReconciliations,
   payouts: syncQueuedDrawerPayouts,
@@ -60,6 +62,7 @@ export function drainAll(): Promise<DrainReport> {
 async function drain(): Promise<DrainReport> {
   const report: DrainReport = {
     online: await probeConnectivity(PROBE),
+    sessions: NOTHING,
     sales: { ...NOTHING, needsReview: 0 },
     cashUps: NOTHING,
     payouts: NOTHING,

@@ -166,6 +166,16 @@ export async function newTenant(backend: Backend): Promise<Tenant> {
   return { id: place.tenantId, branchId: place.branchId, terminalId: place.terminalId, people }
 }
 
+/** Registers a device at the company's terminal, as the terminal's own sign-in does, and gives its identity. */
+export async function trustDevice(backend: Backend, { id, branchId, terminalId }: Tenant) {
+  const deviceId = `device-${randomUUID()}`
+  await backend.context.db.query(
+    'insert into terminal_trusted_devices (terminal_id, branch_id, device_id) values ($1, $2, $3)',
+    [terminalId, branchId, deviceId],
+  )
+  return { terminalId, branchId, customerId: id, deviceId }
+}
+
 async function idOf(sql: Sql, text: string, params: unknown[]): Promise<string> {
   return (await sql.query<{ id: string }>(text, params)).rows[0]!.id
 }

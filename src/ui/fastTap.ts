@@ -114,6 +114,8 @@ function onPointerDown(event: globalThis.PointerEvent): void {
   if (event.pointerType === 'mouse' || isTouchDisabledRoute()) return
   const element = interactiveAt(event)
   if (!element || element.matches(':disabled, [aria-disabled="true"]')) return
+  // Who types fast lands on the next key before the last one is let go.
+  if (element.closest('[data-rollover]')) return
   if (tryAcquire(event.pointerId)) {
     armed = element
   } else {

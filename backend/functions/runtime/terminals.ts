@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Sql } from '../../db/database'
-import { Refusal } from './define'
+import { type FunctionCall, Refusal } from './define'
 
 /** How a terminal says who it is, whoever is signed in on it. */
 export const terminalAuth = z.object({
@@ -38,4 +38,42 @@ export async function trustedTerminal(sql: Sql, auth: z.infer<typeof terminalAut
     throw new Refusal('This device is not trusted for the terminal.', {}, 403)
   }
   return terminal
+}
+
+/** The branch for which a request may act, and the terminal that sent it. */
+export interface Place {
+  branchId: string
+  customerId: string
+  /** Null for a person who asks from elsewhere, such as a manager's laptop. */
+  terminalId: string | null
+}
+
+interface PlaceRequest {
+  branchId?: string | null
+  terminalAuth?: z.infer<typeof terminalAuth> | null
+}
+
+/**
+ * Who names a terminal must be it, whoever is signed in: a device that was blocked stays out. Without one the
+ * rights of the person who is signed in decide.
+ */
+export async function placeOf(
+  { sql, caller }: Pick<FunctionCall<unknown>, 'sql' | 'caller'>,
+  { branchId, terminalAuth: auth }: PlaceRequest,
+): Promise<Place> {
+  if (auth) {
+    const terminal = await trustedTerminal(sql, auth)
+    if (branchId && branchId !== terminal.branchId) {
+      throw new Refusal('This terminal belongs to another branch.', { code: 'OTHER_BRANCH' }, 403)
+    }
+    return { branchId: terminal.branchId, customerId: terminal.customerId, terminalId: terminal.id }
+  }
+  const { rows } = await sql.query<Place>(
+    `select id as "branchId", customer_id as "customerId", null as "terminalId" from branches
+     where id = $1 and ($2 or id = any (access.branches()))`,
+    [branchId ?? null, caller.role === 'service_role'],
+  )
+  if (rows[0]) return rows[0]
+  if (caller.role === 'anon') throw new Refusal('Please sign in, or register this terminal.', {}, 401)
+  throw new Refusal('You have no rights at this branch.', { code: 'OTHER_BRANCH' }, 403)
 }

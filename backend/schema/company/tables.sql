@@ -236,6 +236,16 @@ create table internal.terminal_credentials (
   password_hash text not null
 );
 
+-- What tills get to check a code by while they are offline. Deriving takes long on purpose, so it is kept here
+-- until the person gets another code.
+create table internal.waiter_code_verifiers (
+  user_id uuid primary key references profiles on delete cascade,
+  waiter_code text not null,
+  salt text not null,
+  iterations integer not null,
+  verifier text not null
+);
+
 create table terminal_settings (
   id uuid primary key default gen_random_uuid(),
   terminal_id uuid not null unique,

@@ -52,3 +52,54 @@ begin
 end $$;
 create trigger admit_day_end_closure before insert on day_end_closures
   for each row execute function admit_day_end_closure();
+
+-- A till that was offline sends sales of a day that was counted without them. They are never merged into it
+-- silently: a manager decides. What was sold after the close belongs to the next day end anyway.
+create function report_late_sale() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into late_sales_reconciliation_queue (
+    branch_id, terminal_id, terminal_label, original_trading_date, sale_id, client_sale_id, amount,
+    payment_method, reason
+  )
+  select
+    new.branch_id, new.terminal_id, (select terminal_code from terminals where id = new.terminal_id),
+    new.trading_date, new.id, new.client_sale_id, new.total_amount, new.payment_method,
+    'Arrived after the day was closed'
+  from day_end_closures as closure
+  where closure.branch_id = new.branch_id
+    and closure.trading_date = new.trading_date
+    and closure.status <> 'reopened'
+    and (new.created_at <= closure.closed_at or new.is_historical_capture)
+    and not exists (select from late_sales_reconciliation_queue where sale_id = new.id);
+  return null;
+end $$;
+create trigger report_late_sale after update of order_status on sales
+  for each row
+  when (new.order_status = 'completed' and old.order_status <> 'completed' and not new.is_historical)
+  execute function report_late_sale();
+
+create function remember_cleared_shift() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into internal.cleared_shift_closures values (old.client_closure_id) on conflict do nothing;
+  return null;
+end $$;
+create trigger remember_cleared_shift after delete on terminal_shift_closures
+  for each row when (old.client_closure_id is not null) execute function remember_cleared_shift();
+
+-- As with day ends: the insert succeeds without a row, which tells the device to drop its copy.
+create function admit_shift_closure() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (
+    select from internal.cleared_shift_closures where client_closure_id = new.client_closure_id
+  ) then
+    return null;
+  end if;
+  if not exists (select from terminals where id = new.terminal_id) then new.terminal_id := null; end if;
+  if not exists (select from profiles where id = new.closed_by) then new.closed_by := null; end if;
+  return new;
+end $$;
+create trigger admit_shift_closure before insert on terminal_shift_closures
+  for each row execute function admit_shift_closure();

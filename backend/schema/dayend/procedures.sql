@@ -31,3 +31,77 @@ begin
   get diagnostics attributed = row_count;
   return next;
 end $$;
+
+-- Cash that leaves a drawer during the day, with what it pays for: a petty cash float, a supplier, or nothing when
+-- it only goes to the safe. Sent again it answers the first row.
+create function pos_register_drawer_payout(
+  p_terminal_id uuid,
+  p_branch_id uuid,
+  p_trading_date date,
+  p_kind text,
+  p_amount numeric,
+  p_reason text,
+  p_reference text default null,
+  p_supplier_id uuid default null,
+  p_petty_cash_account_id uuid default null,
+  p_expense_account_id uuid default null,
+  p_banking_destination text default null,
+  p_banking_bag_number text default null,
+  p_manager_approval_id uuid default null,
+  p_client_payout_id text default null
+) returns drawer_payouts
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _books uuid[];
+  _person uuid := (select id from profiles where id = auth.uid());
+  _payout drawer_payouts;
+begin
+  if auth.role() = 'anon' or auth.role() = 'authenticated' and not p_branch_id = any (access.branches()) then
+    raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
+  end if;
+  if p_amount is null or p_amount <= 0 then
+    raise exception 'The amount must be more than R0.00';
+  end if;
+
+  _books := array(
+    select book.id from accounting_books as book join branches using (customer_id) where branches.id = p_branch_id
+  );
+  insert into drawer_payouts (
+    client_payout_id, branch_id, terminal_id, trading_date, kind, amount, reason, reference, supplier_id,
+    petty_cash_account_id, expense_account_id, banking_destination, banking_bag_number, manager_approval_id
+  ) values (
+    p_client_payout_id, p_branch_id,
+    (select id from terminals where id = p_terminal_id and branch_id = p_branch_id),
+    p_trading_date, coalesce(p_kind, 'petty'), p_amount, p_reason, p_reference,
+    -- The cash is gone even when its account was deleted before the till came back online.
+    (select id from fin_suppliers where id = p_supplier_id and book_id = any (_books)),
+    (select id from petty_cash_accounts where id = p_petty_cash_account_id and book_id = any (_books)),
+    (select id from accounts where id = p_expense_account_id and book_id = any (_books)),
+    coalesce(p_banking_destination, 'safe'), p_banking_bag_number, p_manager_approval_id
+  )
+  on conflict (client_payout_id) do nothing
+  returning * into _payout;
+  if not found then
+    select * into _payout from drawer_payouts
+    where client_payout_id = p_client_payout_id and branch_id = p_branch_id;
+    if not found then
+      raise exception 'This pay-out belongs to another branch';
+    end if;
+    return _payout;
+  end if;
+
+  -- The bookings take the pay-out's own id: whoever voids it finds them.
+  if _payout.petty_cash_account_id is not null then
+    insert into petty_cash_transactions (
+      id, petty_cash_account_id, description, amount, transaction_type, expense_account_id, receipt_number, created_by
+    ) values (
+      _payout.id, _payout.petty_cash_account_id, p_reason, p_amount, 'expense', _payout.expense_account_id,
+      p_reference, _person
+    );
+  elsif _payout.supplier_id is not null then
+    insert into creditor_payments (id, book_id, supplier_id, amount, method, reference, payment_date, created_by)
+    select _payout.id, book_id, id, p_amount, 'Cash', p_reference, p_trading_date, _person
+    from fin_suppliers where id = _payout.supplier_id;
+  end if;
+  return _payout;
+end $$;

@@ -233,3 +233,8 @@ create table hdc_sessions (
   created_at timestamptz not null default now()
 );
 comment on table hdc_sessions is 'Times in which a till captured the sales of a past day (historical day capture).';
+
+-- Z-reads that a manager has cleared. The terminal that made one still holds its copy and would send it again.
+create table internal.cleared_shift_closures (
+  client_closure_id text primary key
+);

@@ -51,3 +51,304 @@ begin
   return p_prefix || '-' || internal.padded(
     internal.next_number('document ' || p_tenant_id || ' ' || p_doc_type || ' ' || p_prefix), 6);
 end $$;
+
+-- These run for every sale of a queue, and plpgsql keeps their plans where sql would plan them anew each time.
+
+-- A person whom a till names. Someone of another company, or who was deleted since, is nobody here: the sale he
+-- is named on must still arrive.
+create function internal.known_person(_user_id uuid, _tenant_id uuid) returns uuid
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from profiles
+    where id = _user_id and (
+      customer_id = _tenant_id
+      or exists (select from user_assignments where user_id = _user_id and customer_id = _tenant_id)
+      or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
+    )
+  );
+end $$;
+
+-- A session opened offline is known by the id that its device gave it, until the device has learnt the real one.
+create function internal.known_session(_given text, _branch_id uuid) returns uuid
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from cash_register_sessions
+    where branch_id = _branch_id
+      and (client_session_id = _given
+        or id = case when _given ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then _given::uuid end)
+    limit 1
+  );
+end $$;
+
+-- What doesn't agree in the sale, as text; null when all is well. The goods and the money have changed hands, so
+-- the sale is kept as the till made it, and says so.
+create function internal.sale_differences(_item jsonb, _total numeric, _reductions numeric) returns text
+language plpgsql immutable as $$
+declare
+  _goods constant numeric := (
+    select coalesce(sum((line ->> 'subtotal')::numeric), 0) - _reductions
+    from jsonb_array_elements(_item -> 'sale_items') as line);
+  _paid constant numeric := (
+    select coalesce(sum((part ->> 'amount')::numeric), 0)
+    from jsonb_array_elements(_item -> 'pos_payments') as part);
+begin
+  -- Older tills rounded each line for itself.
+  if abs(_goods - _total) > 0.01 or abs(_paid - _total) > 0.01 then
+    return format('Amounts differ: total R%s, goods R%s, paid R%s', _total, round(_goods, 2), round(_paid, 2));
+  end if;
+  return null;
+end $$;
+
+-- Writes a sale that a terminal sends, with all of its rows. Every row brings its id, so what an earlier attempt
+-- has written, on whichever road, stays as it is and the rest is added. The header is completed last: stock, late
+-- sales and ledger follow that and must find the rows. A completed sale is whole and is never touched again; a
+-- line that was taken off since would else come back.
+create function internal.record_sale(_branch_id uuid, _terminal_id uuid, _item jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  _defaults constant jsonb := '{
+    "guest_count": 1, "subtotal": 0, "tax_amount": 0, "discount_amount": 0, "tip_amount": 0, "total_amount": 0,
+    "loyalty_points_redeemed": 0, "loyalty_discount_amount": 0, "payment_status": "completed",
+    "is_historical_capture": false, "is_sandbox": false}';
+  _header constant jsonb := jsonb_strip_nulls(_item -> 'sale');
+  _waited constant boolean := _header ? 'offline_sync_status';
+  _tenant_id uuid;
+  _branch_code text;
+  _given sales;
+  _sale sales;
+  _number text;
+  _line_count integer := jsonb_array_length(_item -> 'sale_items');
+  _written integer;
+  _units integer;
+  _warning text;
+begin
+  select customer_id, code into _tenant_id, _branch_code from branches where id = _branch_id;
+  _given := jsonb_populate_record(null::sales, _defaults || (_header - 'cash_session_id'));
+  if _given.branch_id is distinct from _branch_id then
+    raise exception 'This sale belongs to another branch' using errcode = 'TL001';
+  end if;
+  if _line_count = 0 then
+    raise exception 'Refused to sync sale with zero line items — item payload missing (needs review).';
+  end if;
+
+  select * into _sale from sales where client_sale_id = _given.client_sale_id for no key update;
+  if not found and (_item ->> 'open_sale_id') is not null then
+    select * into _sale from sales
+    where id = (_item ->> 'open_sale_id')::uuid and branch_id = _branch_id
+    for no key update;
+    if _sale.payment_status <> 'pending' then
+      raise exception 'This order was settled on another till: order % is %',
+        _sale.order_number, _sale.payment_status using errcode = 'TL002';
+    end if;
+    -- The cart holds what was on the order, so its lines take the place of the stored ones.
+    delete from sale_items where sale_id = _sale.id and id not in (
+      select (line ->> 'id')::uuid from jsonb_array_elements(_item -> 'sale_items') as line
+    );
+  end if;
+  if _sale.id is not null then
+    if _sale.branch_id is distinct from _branch_id then
+      raise exception 'This sale belongs to another branch' using errcode = 'TL001';
+    end if;
+    if _sale.order_status = 'completed' then
+      return jsonb_build_object(
+        'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
+        'duplicate', true, 'warning', null);
+    end if;
+  end if;
+
+  _warning := internal.sale_differences(
+    _item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount);
+  _given.user_id := internal.known_person(_given.user_id, _tenant_id);
+  _given.waiter_id := internal.known_person(_given.waiter_id, _tenant_id);
+  _given.hdc_activated_by := internal.known_person(_given.hdc_activated_by, _tenant_id);
+  _given.cash_session_id := internal.known_session(_header ->> 'cash_session_id', _branch_id);
+
+  if _sale.id is null then
+    -- Offline a till counts for itself. The number on the slip stays readable in the notes.
+    _number := _given.order_number;
+    if _waited or _number is null then
+      _number := coalesce(
+        case
+          when _given.is_historical_capture and _given.effective_trading_date is not null
+          then generate_order_number_for_date(_branch_code, _given.effective_trading_date)
+          else generate_order_number(_branch_code)
+        end,
+        _number);
+    end if;
+    insert into sales (
+      client_sale_id, branch_id, terminal_id, user_id, waiter_id, cash_session_id, order_number, invoice_number,
+      order_type, table_id, table_number, guest_count, patron_id, customer_name, notes, subtotal, tax_amount,
+      discount_amount, discount_reason, tip_amount, total_amount, loyalty_points_redeemed,
+      loyalty_discount_amount, payment_method, payment_status, order_status, effective_trading_date,
+      is_historical_capture, hdc_session_id, hdc_activated_by, hdc_reason, offline_sync_status, is_sandbox,
+      created_at
+    ) values (
+      _given.client_sale_id, _branch_id, coalesce(_terminal_id, _given.terminal_id), _given.user_id,
+      _given.waiter_id, _given.cash_session_id, _number, _given.invoice_number, _given.order_type,
+      _given.table_id, _given.table_number, _given.guest_count, _given.patron_id, _given.customer_name,
+      nullif(concat_ws(' | ', _given.notes, 'Offline ref: ' || nullif(_given.order_number, _number), _warning), ''),
+      _given.subtotal, _given.tax_amount, _given.discount_amount, _given.discount_reason, _given.tip_amount,
+      _given.total_amount, _given.loyalty_points_redeemed, _given.loyalty_discount_amount,
+      _given.payment_method, _given.payment_status, 'pending', _given.effective_trading_date,
+      _given.is_historical_capture, _given.hdc_session_id, _given.hdc_activated_by, _given.hdc_reason,
+      _given.offline_sync_status, _given.is_sandbox,
+      -- A device whose clock is fast must not sell in the future: no cash-up would find it.
+      least(coalesce(_given.created_at, now()), now())
+    )
+    on conflict (client_sale_id) do nothing
+    returning * into _sale;
+    if not found then
+      -- The same sale arrived on another connection and has been committed meanwhile.
+      return internal.record_sale(_branch_id, _terminal_id, _item);
+    end if;
+  end if;
+
+  insert into sale_items (
+    id, sale_id, product_id, combo_id, product_name, quantity, unit_price, discount_amount, subtotal
+  )
+  select
+    line.id, _sale.id, line.product_id, line.combo_id, line.product_name, line.quantity, line.unit_price,
+    line.discount_amount, line.subtotal
+  from jsonb_populate_recordset(null::sale_items, _item -> 'sale_items') as line
+  on conflict (id) do nothing;
+  get diagnostics _written = row_count;
+  if _written < _line_count and _line_count > (
+    select count(*) from sale_items where sale_id = _sale.id and id in (
+      select (line ->> 'id')::uuid from jsonb_array_elements(_item -> 'sale_items') as line
+    )
+  ) then
+    raise exception 'Lines of this sale belong to another one';
+  end if;
+
+  insert into sale_modifiers (id, sale_item_id, modifier_item_id, name, price_adjustment, quantity)
+  select
+    choice.id, (line ->> 'id')::uuid, choice."modifierItemId", choice.name,
+    coalesce(choice."priceAdjustment", choice.price, 0), coalesce(choice.quantity, 1)
+  from jsonb_array_elements(_item -> 'sale_items') as line
+  cross join jsonb_to_recordset(nullif(line -> 'modifiers', 'null')) as choice(
+    id uuid, "modifierItemId" uuid, name text, "priceAdjustment" numeric, price numeric, quantity numeric)
+  on conflict (id) do nothing;
+
+  insert into order_items (
+    id, sale_id, product_id, kitchen_station_id, quantity, unit_price, subtotal, notes, status
+  )
+  select
+    line.id, _sale.id, line.product_id, line.kitchen_station_id, line.quantity, line.unit_price, line.subtotal,
+    line.notes, coalesce(line.status, 'pending')
+  from jsonb_populate_recordset(null::order_items, _item -> 'order_items') as line
+  on conflict (id) do nothing;
+
+  insert into order_discounts (id, sale_id, discount_type, discount_value, reason, applied_by)
+  select
+    id, _sale.id, discount_type, discount_value, reason, internal.known_person(applied_by, _tenant_id)
+  from jsonb_populate_record(null::order_discounts, nullif(_item -> 'discount', 'null'))
+  where id is not null
+  on conflict (id) do nothing;
+
+  insert into waiter_tips (id, sale_id, branch_id, waiter_id, tip_amount, tip_type, is_pooled)
+  select
+    id, _sale.id, _branch_id, internal.known_person(waiter_id, _tenant_id), tip_amount, tip_type,
+    coalesce(is_pooled, false)
+  from jsonb_populate_record(null::waiter_tips, nullif(_item -> 'tip', 'null'))
+  where id is not null
+  on conflict do nothing;
+
+  insert into pos_payments (id, sale_id, client_leg_id, payment_method, amount, tendered, tip_amount)
+  select id, _sale.id, client_leg_id, payment_method, amount, tendered, tip_amount
+  from jsonb_populate_recordset(null::pos_payments, _item -> 'pos_payments')
+  on conflict do nothing;
+
+  if jsonb_array_length(coalesce(_item -> 'stock_unit_ids', '[]')) > 0 then
+    update stock_units
+    set status = 'sold', sold_at = _sale.created_at, sale_id = _sale.id, client_id = _given.patron_id
+    where tenant_id = _tenant_id and (status <> 'sold' or sale_id = _sale.id)
+      and id in (select unit::uuid from jsonb_array_elements_text(_item -> 'stock_unit_ids') as unit);
+    get diagnostics _units = row_count;
+    if _units < jsonb_array_length(_item -> 'stock_unit_ids') then
+      _warning := concat_ws(' | ', _warning, 'A serial unit of this sale was sold before');
+    end if;
+  end if;
+  if jsonb_array_length(coalesce(_item -> 'quote_ids', '[]')) > 0 then
+    update quotes set status = 'converted', converted_sale_id = _sale.id
+    where tenant_id = _tenant_id and converted_sale_id is null
+      and id in (select quote::uuid from jsonb_array_elements_text(_item -> 'quote_ids') as quote);
+  end if;
+
+  if _sale.payment_status = 'pending' then
+    update sales set
+      client_sale_id = _given.client_sale_id,
+      terminal_id = coalesce(_terminal_id, _given.terminal_id),
+      user_id = _given.user_id,
+      waiter_id = _given.waiter_id,
+      cash_session_id = _given.cash_session_id,
+      shift_id = null,
+      order_type = _given.order_type,
+      table_id = _given.table_id,
+      table_number = _given.table_number,
+      patron_id = _given.patron_id,
+      customer_name = _given.customer_name,
+      notes = nullif(concat_ws(' | ', notes, _warning), ''),
+      subtotal = _given.subtotal,
+      tax_amount = _given.tax_amount,
+      discount_amount = _given.discount_amount,
+      discount_reason = _given.discount_reason,
+      tip_amount = _given.tip_amount,
+      total_amount = _given.total_amount,
+      loyalty_points_redeemed = _given.loyalty_points_redeemed,
+      loyalty_discount_amount = _given.loyalty_discount_amount,
+      payment_method = _given.payment_method,
+      payment_status = _given.payment_status,
+      order_status = 'completed',
+      offline_sync_status = case when _waited then 'synced' end,
+      offline_synced_at = case when _waited then now() end
+    where id = _sale.id;
+  else
+    update sales set
+      order_status = 'completed',
+      offline_sync_status = case when _waited then 'synced' else offline_sync_status end,
+      offline_synced_at = case when _waited then now() else offline_synced_at end
+    where id = _sale.id;
+  end if;
+
+  if (_item #>> '{loyalty,points_to_award}')::numeric > 0 then
+    perform internal.award_points(
+      (select id from patrons where id = (_item #>> '{loyalty,patron_id}')::uuid and customer_id = _tenant_id),
+      (_item #>> '{loyalty,points_to_award}')::numeric, 'earn', _item #>> '{loyalty,description}', _sale.id);
+  end if;
+
+  return jsonb_build_object(
+    'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
+    'duplicate', false, 'warning', _warning);
+end $$;
+
+-- Each sale by itself: one that can't be written doesn't hold back the others of its batch, and its code tells the
+-- till whether to send it again. Errors of the server's own go on to the caller and undo everything.
+create function internal.record_sales(_branch_id uuid, _terminal_id uuid, _items jsonb) returns setof jsonb
+language plpgsql set search_path = public as $$
+declare
+  _item jsonb;
+begin
+  for _item in select value from jsonb_array_elements(_items) loop
+    begin
+      return next internal.record_sale(_branch_id, _terminal_id, _item)
+        || jsonb_build_object('ok', true, 'client_sale_id', _item -> 'client_sale_id');
+    exception
+      -- A batch holds the goods of all its sales at once, so it may lock itself out with another till.
+      when deadlock_detected or lock_not_available or serialization_failure
+        or sqlstate 'TL001' or sqlstate 'TL002'
+        or data_exception or integrity_constraint_violation or raise_exception then
+        return next jsonb_build_object(
+          'ok', false, 'client_sale_id', _item -> 'client_sale_id', 'error', sqlerrm,
+          'code', case sqlstate
+            when 'TL001' then 'OTHER_BRANCH'
+            when 'TL002' then 'ORDER_SETTLED'
+            when '40P01' then 'BUSY'
+            when '55P03' then 'BUSY'
+            when '40001' then 'BUSY'
+            else 'INVALID'
+          end);
+    end;
+  end loop;
+end $$;

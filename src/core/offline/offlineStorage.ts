@@ -245,6 +245,25 @@ export class OfflineStorage {
     await this.withRetry((db) => write(db, store, (target) => target.put(record)))
   }
 
+  /**
+   * Changes a record as it stands at that moment, whatever other windows have made of it since it was read. A
+   * change that gives nothing leaves it alone. Returns the record as it stands afterwards.
+   */
+  async update<T extends OfflineRecord>(
+    store: StoreName,
+    key: IDBValidKey,
+    change: (current: T | undefined) => T | undefined,
+  ): Promise<T | undefined> {
+    return this.withRetry((db) =>
+      write(db, store, async (target) => {
+        const current = await target.get(key)
+        const changed = change(current)
+        if (changed) await target.put(changed)
+        return changed ?? current
+      }),
+    )
+  }
+
   delete(store: StoreName, key: IDBValidKey): Promise<void> {
     return this.withRetry((db) => write(db, store, (target) => target.delete(key)))
   }

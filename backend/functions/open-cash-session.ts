@@ -1,0 +1,23 @@
+import { z } from 'zod'
+import type { OpenCashSessionReply } from '../../src/terminal/proxy/actions'
+import { serverFunction } from './runtime/define'
+import { placeOf } from './runtime/terminals'
+import { openCashSession, pastSession } from './sync-terminal-data/cashSession'
+
+/** Opens a drawer's session for a person who is signed in; terminals without one open theirs in their own name. */
+export default serverFunction({
+  access: 'signed-in',
+  input: z.object({
+    branchId: z.uuid(),
+    terminalId: z.uuid().nullish(),
+    userId: z.uuid(),
+    openingBalance: z.number().nonnegative().default(0),
+    clientSessionId: z.string().nullish(),
+    ...pastSession,
+  }),
+  async run({ input, ...call }): Promise<OpenCashSessionReply> {
+    const { branchId, terminalId = null, ...session } = input
+    const place = await placeOf(call, { branchId })
+    return { ok: true, ...(await openCashSession(call.sql, place, { ...session, terminalId })) }
+  },
+})

@@ -1,0 +1,113 @@
+import { z } from 'zod'
+import type { SessionClosing } from '../../../src/terminal/proxy/actions'
+import type { Sql } from '../../db/database'
+import type { Place } from '../runtime/terminals'
+
+const time = z.iso.datetime({ offset: true })
+
+/** What a session that waited on its device brings beside the usual. */
+export const pastSession = {
+  openedAt: time.nullish(),
+  closing: z
+    .object({
+      closed_at: time,
+      closing_balance: z.number().nullish(),
+      expected_balance: z.number().nullish(),
+      variance: z.number().nullish(),
+    })
+    .nullish(),
+}
+
+export interface SessionToOpen {
+  terminalId: string | null
+  userId: string | null
+  openingBalance: number
+  clientSessionId?: string | null
+  openedAt?: string | null
+  closing?: SessionClosing | null
+}
+
+export interface OpenedSession {
+  sessionId: string
+  openedAt: string
+  openingBalance: number
+  existing: boolean
+}
+
+/**
+ * A drawer has one open session. Who opens it again, or sends the same opening twice, gets the one that stands. One
+ * that was opened without a network is written as it was, beside whatever is open: the shift before it may have been
+ * closed on the device, and its day end follows only after the sales.
+ */
+export async function openCashSession(
+  sql: Sql,
+  place: Place,
+  session: SessionToOpen,
+): Promise<OpenedSession> {
+  const { clientSessionId = null, closing } = session
+  // Two tabs of a till may open at once.
+  await sql.query('select from branches where id = $1 for no key update', [place.branchId])
+  const { rows: terminals } = await sql.query<{ id: string }>(
+    'select id from terminals where id = $1 and branch_id = $2',
+    [session.terminalId, place.branchId],
+  )
+  const terminalId = terminals[0]?.id ?? null
+  const mayJoin = !session.openedAt && !closing
+  const existing = await findSession(sql, place.branchId, terminalId, clientSessionId, mayJoin)
+  if (existing) {
+    if (closing) await closeSession(sql, existing.sessionId, closing)
+    return { ...existing, existing: true }
+  }
+  const { rows } = await sql.query<OpenedSession>(
+    `insert into cash_register_sessions
+       (branch_id, terminal_id, user_id, opening_balance, client_session_id, opened_at)
+     values ($1, $2, internal.known_person($3, $4), $5, $6, least(coalesce($7, now()), now()))
+     returning ${REPLY}, false as existing`,
+    [
+      place.branchId,
+      terminalId,
+      session.userId,
+      place.customerId,
+      session.openingBalance,
+      clientSessionId,
+      session.openedAt ?? null,
+    ],
+  )
+  if (closing) await closeSession(sql, rows[0]!.sessionId, closing)
+  return rows[0]!
+}
+
+const REPLY = `id as "sessionId", to_jsonb(opened_at) #>> '{}' as "openedAt", opening_balance as "openingBalance"`
+
+async function findSession(
+  sql: Sql,
+  branchId: string,
+  terminalId: string | null,
+  clientSessionId: string | null,
+  mayJoin: boolean,
+) {
+  const { rows } = await sql.query<Omit<OpenedSession, 'existing'>>(
+    `select ${REPLY} from cash_register_sessions
+     where branch_id = $1
+       and (client_session_id = $3 or $4 and status = 'open' and terminal_id = $2)
+     order by client_session_id = $3 desc nulls last, opened_at desc
+     limit 1`,
+    [branchId, terminalId, clientSessionId, mayJoin],
+  )
+  return rows[0]
+}
+
+async function closeSession(sql: Sql, sessionId: string, closing: SessionClosing): Promise<void> {
+  await sql.query(
+    `update cash_register_sessions
+     set status = 'closed', closed_at = $2, closing_balance = $3, expected_balance = $4, variance = $5
+     where id = $1 and status = 'open'`,
+    [
+      sessionId,
+      closing.closed_at,
+      closing.closing_balance ?? null,
+      closing.expected_balance ?? null,
+      closing.variance ?? null,
+    ],
+  )
+}

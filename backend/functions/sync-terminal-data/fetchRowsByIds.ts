@@ -1,0 +1,22 @@
+import { z } from 'zod'
+import { Refusal } from '../runtime/define'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+/** A till shows names and pictures of people, not their codes and addresses. */
+const TABLES: Record<string, string> = {
+  products: 'select * from products where id = any ($1) and customer_id = $2',
+  profiles: `select id, customer_id, branch_id, full_name, email, avatar_url from profiles
+    where id = any ($1) and internal.known_person(id, $2) is not null`,
+}
+
+export const fetchRowsByIds = terminalAction<'fetch_rows_by_ids'>({
+  fields: z.object({ table: z.string(), ids: z.array(z.uuid()) }),
+  async run({ sql, fields, place }) {
+    const { table, ids } = fields
+    if (!Object.hasOwn(TABLES, table)) {
+      throw new Refusal(`Terminals may not read ${table} by id`, { code: 'INVALID' })
+    }
+    return { rows: await jsonRows(sql, TABLES[table]!, [ids, place.customerId]) }
+  },
+})

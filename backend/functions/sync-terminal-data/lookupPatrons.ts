@@ -1,0 +1,35 @@
+import { z } from 'zod'
+import type { Row } from '../../../src/core/writes'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+const MEMBERS_SHOWN = 5
+
+export const lookupPatrons = terminalAction<'lookup_patrons'>({
+  fields: z.object({ phone: z.string() }),
+  async run({ sql, fields, place }) {
+    const text = fields.phone.trim()
+    if (text.length < 3) return { patrons: [] }
+    const patrons = await jsonRows<Row<'patrons'>>(
+      sql,
+      `select * from patrons
+       where customer_id = $1 and is_active
+         and (phone_number ilike any ($2) or name ilike $3 or email ilike $3)
+       order by last_visit desc nulls last limit ${MEMBERS_SHOWN}`,
+      [place.customerId, numbersLike(text).map(containing), containing(text)],
+    )
+    return { patrons }
+  },
+})
+
+/** A number is stored as it was typed once: with the country's code, with a 0, or with neither. */
+function numbersLike(text: string): string[] {
+  const digits = text.replace(/[^\d+]/g, '')
+  const local = /^0(\d{6,})$/.exec(digits)?.[1]
+  if (local) return [text, `+27${local}`, `27${local}`, local]
+  const abroad = /^\+?27(\d{6,})$/.exec(digits)?.[1]
+  if (abroad) return [text, `0${abroad}`, abroad]
+  return digits ? [text, digits] : [text]
+}
+
+const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`

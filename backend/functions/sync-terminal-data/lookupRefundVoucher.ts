@@ -1,0 +1,11 @@
+import { z } from 'zod'
+import { terminalAction } from './action'
+import { spendableVoucher } from './refundVoucher'
+
+export const lookupRefundVoucher = terminalAction<'lookup_refund_voucher'>({
+  fields: z.object({ code: z.string().trim().min(1) }),
+  async run({ sql, fields, place }) {
+    const code = fields.code.toUpperCase()
+    return { voucher: await spendableVoucher(sql, place.customerId, 'voucher_code', code) }
+  },
+})

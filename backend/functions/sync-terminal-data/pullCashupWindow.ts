@@ -1,0 +1,23 @@
+import { z } from 'zod'
+import { terminalAction } from './action'
+import { drawerHistory, salesWithRows } from './salesHistory'
+
+const time = z.iso.datetime({ offset: true })
+
+export const pullCashupWindow = terminalAction<'pull_cashup_window'>({
+  fields: z.object({ windowStartIso: time, windowEndIso: time }),
+  async run({ sql, fields, place }) {
+    const { windowStartIso: start, windowEndIso: end } = fields
+    const sold = await salesWithRows(
+      sql,
+      `payment_status = 'completed' and created_at > $2 and created_at <= $3 order by created_at`,
+      [place.branchId, start, end],
+    )
+    return {
+      ...sold,
+      ...(await drawerHistory(sql, place.branchId, start, end)),
+      nextSinceISO: null,
+      cursorISO: null,
+    }
+  },
+})

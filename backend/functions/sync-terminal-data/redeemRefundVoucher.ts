@@ -1,0 +1,88 @@
+import { z } from 'zod'
+import type { Sql } from '../../db/database'
+import { Refusal } from '../runtime/define'
+import { terminalAction } from './action'
+import { type RefundVoucher, spendableVoucher } from './refundVoucher'
+import { jsonRows } from './rows'
+
+/** A cent left over is no slip of paper worth printing. */
+const SMALLEST_REMAINDER = 0.01
+
+export const redeemRefundVoucher = terminalAction<'redeem_refund_voucher'>({
+  fields: z.object({
+    voucherId: z.uuid(),
+    redemptionId: z.uuid(),
+    amountToApply: z.number().positive(),
+    redeemedBy: z.uuid().nullish(),
+    createRemainder: z.boolean().nullish().transform(Boolean),
+    saleId: z.uuid().nullish(),
+    patronId: z.uuid().nullish(),
+    saleClientId: z.string().nullish(),
+  }),
+  async run({ sql, fields, place }) {
+    const { voucherId, redemptionId, amountToApply, redeemedBy, createRemainder } = fields
+    await sql.query('select from refund_vouchers where id = $1 for no key update', [voucherId])
+    const { rows: known } = await sql.query<{ amount: number }>(
+      `select discount_amount as amount from voucher_redemptions
+       where id = $1 and refund_voucher_id = $2 and tenant_id = $3`,
+      [redemptionId, voucherId, place.customerId],
+    )
+    if (known[0])
+      return { amountApplied: known[0].amount, ...(await restOf(sql, voucherId)), duplicate: true }
+
+    const voucher = await spendableVoucher(sql, place.customerId, 'id', voucherId)
+    if (amountToApply > voucher.remaining_balance) {
+      const left = voucher.remaining_balance.toFixed(2)
+      throw new Refusal(`Only R${left} is left on this voucher`, { code: 'VOUCHER_SPENT' })
+    }
+    await sql.query(
+      `insert into voucher_redemptions
+         (id, tenant_id, branch_id, refund_voucher_id, patron_id, sale_id, discount_amount, redeemed_by)
+       values ($1, $2, $3, $4, $5,
+         (select id from sales where branch_id = $3 and (id = $6 or client_sale_id = $7) limit 1), $8,
+         internal.known_person($9, $2))`,
+      [
+        redemptionId,
+        place.customerId,
+        place.branchId,
+        voucherId,
+        fields.patronId ?? null,
+        fields.saleId ?? null,
+        fields.saleClientId ?? null,
+        amountToApply,
+        redeemedBy ?? null,
+      ],
+    )
+    if (createRemainder) await moveRemainder(sql, voucherId)
+    return { amountApplied: amountToApply, ...(await restOf(sql, voucherId)), duplicate: false }
+  },
+})
+
+/** The customer keeps one slip that is worth something: the new one, with a code that can't be guessed. */
+async function moveRemainder(sql: Sql, voucherId: string): Promise<void> {
+  await sql.query(
+    `with spent as (
+       select * from refund_vouchers where id = $1 and remaining_balance > ${SMALLEST_REMAINDER}
+     ), emptied as (
+       update refund_vouchers set remaining_balance = 0, status = 'redeemed' where id = (select id from spent)
+     )
+     insert into refund_vouchers
+       (tenant_id, branch_id, voucher_code, original_amount, remaining_balance, parent_voucher_id, issued_by)
+     select tenant_id, branch_id,
+       'VCH-' || upper(left(replace(gen_random_uuid()::text, '-', ''), 12)),
+       remaining_balance, remaining_balance, id, redeemed_by
+     from spent`,
+    [voucherId],
+  )
+}
+
+async function restOf(sql: Sql, voucherId: string) {
+  const vouchers = await jsonRows<RefundVoucher>(
+    sql,
+    'select * from refund_vouchers where id = $1 or parent_voucher_id = $1',
+    [voucherId],
+  )
+  const remainder = vouchers.find((voucher) => voucher.parent_voucher_id === voucherId)
+  const rest = remainder?.original_amount ?? vouchers[0]?.remaining_balance ?? 0
+  return { remainingAfter: rest, remainderVoucher: remainder ?? null }
+}

@@ -1,0 +1,37 @@
+import { z } from 'zod'
+import type { Row } from '../../../src/core/writes'
+import { Refusal } from '../runtime/define'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+export const registerPatron = terminalAction<'register_patron'>({
+  fields: z.object({
+    name: z.string().trim().min(1),
+    phone: z.string().trim().min(1),
+    email: z.string().nullish(),
+  }),
+  async run({ sql, fields, place }) {
+    const { name, phone, email } = fields
+    const { rows } = await sql.query<{ id: string }>(
+      `insert into patrons (customer_id, branch_id, name, phone_number, email) values ($1, $2, $3, $4, $5)
+       on conflict (customer_id, phone_number) do nothing returning id`,
+      [place.customerId, place.branchId, name, phone, email || null],
+    )
+    const isNew = rows.length > 0
+    if (isNew) {
+      await sql.query(
+        `select internal.award_points($1, welcome_points, 'bonus', 'Welcome bonus')
+         from loyalty_settings where customer_id = $2 and is_enabled and welcome_points > 0`,
+        [rows[0]!.id, place.customerId],
+      )
+    }
+    const [patron] = await jsonRows<Row<'patrons'>>(
+      sql,
+      'select * from patrons where customer_id = $1 and phone_number = $2',
+      [place.customerId, phone],
+    )
+    // A member who registered offline goes on as the one who has his number.
+    if (!isNew) throw new Refusal('This phone number is already registered', { code: '23505', patron })
+    return { patron: patron! }
+  },
+})

@@ -1,0 +1,281 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import {
+  type Backend,
+  clientFor,
+  newTenant,
+  serviceClient,
+  startServerBackend,
+  startTestBackend,
+  trustDevice,
+} from '../../testing'
+import { asker, newSale, openShop, type Shop } from './fixtures'
+
+let backend: Backend
+let shop: Shop
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  shop = await openShop(backend)
+})
+
+async function row<Row = Record<string, unknown>>(text: string, params: unknown[] = []): Promise<Row> {
+  return (await backend.context.db.query<Row>(text, params)).rows[0]!
+}
+
+/** What the backend holds of a sale, and what it did to the shelf. */
+const stored = (clientSaleId: string) =>
+  row(
+    `select order_status, total_amount as total,
+       (select count(*) from sale_items where sale_id = s.id) as lines,
+       (select count(*) from sale_modifiers m join sale_items i on i.id = m.sale_item_id where sale_id = s.id) as modifiers,
+       (select count(*) from order_items where sale_id = s.id) as kitchen,
+       (select sum(amount) from pos_payments where sale_id = s.id) as paid,
+       (select quantity from branch_stock where product_id = $2) as colas
+     from sales s where client_sale_id = $1`,
+    [clientSaleId, shop.cola],
+  )
+const WHOLE = { order_status: 'completed', total: 38, lines: 2, modifiers: 1, kitchen: 1, paid: 38, colas: 8 }
+
+describe('a sale from a till', () => {
+  it('is written whole, and again changes nothing', async () => {
+    const item = newSale(shop)
+    const first = await shop.ask('sync_sale', { item })
+    expect(first).toMatchObject({
+      ok: true,
+      duplicate: false,
+      warning: null,
+      order_number: 'OFF-001',
+      sale: { id: first.saleId, user_id: shop.tenant.people.cashier.id, terminal_id: shop.tenant.terminalId },
+    })
+    expect(await stored(item.client_sale_id)).toEqual(WHOLE)
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ duplicate: true, saleId: first.saleId })
+    expect(await stored(item.client_sale_id)).toEqual(WHOLE)
+  })
+
+  it('is completed from wherever the direct road broke off', async () => {
+    const cashier = await clientFor(backend, shop.tenant.people.cashier)
+    const item = newSale(shop)
+    const { data: header, error } = await cashier.from('sales').insert(item.sale).select('id').single()
+    expect(error).toBeNull()
+    const [{ modifiers: _, ...line }] = item.sale_items as [(typeof item.sale_items)[0]]
+    await cashier.from('sale_items').insert({ ...line, sale_id: header!.id })
+
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, saleId: header!.id })
+    expect(await stored(item.client_sale_id)).toEqual(WHOLE)
+  })
+
+  it('does not bring back a line that a manager has taken off since', async () => {
+    const item = newSale(shop)
+    await shop.ask('sync_sale', { item })
+    await row('delete from sale_items where id = $1', [item.sale_items[0]!.id])
+    await shop.ask('sync_sale', { item })
+    expect(await stored(item.client_sale_id)).toMatchObject({ lines: 1, colas: 10 })
+  })
+
+  it('that fails in the middle leaves nothing behind, and the others of its batch arrive', async () => {
+    const broken = newSale(shop)
+    broken.pos_payments[0]!.amount = 1e15
+    const stranger = newSale(shop, { branch_id: (await newTenant(backend)).branchId })
+    const good = newSale(shop)
+    const { results } = await shop.ask('sync_sales', { items: [broken, stranger, good] })
+    expect(results).toMatchObject([
+      { ok: false, code: 'INVALID', client_sale_id: broken.client_sale_id },
+      { ok: false, code: 'OTHER_BRANCH' },
+      { ok: true, client_sale_id: good.client_sale_id },
+    ])
+    expect(await stored(broken.client_sale_id)).toBeUndefined()
+    expect(await stored(good.client_sale_id)).toEqual(WHOLE)
+    expect(await shop.ask('sync_sale', { item: broken })).toMatchObject({ ok: false, code: 'INVALID' })
+  })
+
+  it('is kept although its amounts differ, and says so', async () => {
+    const item = newSale(shop, { total_amount: 30 })
+    const differ = 'Amounts differ: total R30.00, goods R38.00, paid R38.00'
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, warning: differ })
+    expect(await row('select notes from sales where client_sale_id = $1', [item.client_sale_id])).toEqual({
+      notes: differ,
+    })
+  })
+
+  it('that waited gets a number of the branch, its points, and its quote settled', async () => {
+    const { id: customer_id, branchId, people } = shop.tenant
+    const patron = randomUUID()
+    const quote = randomUUID()
+    await row(`insert into patrons (id, customer_id, phone_number) values ($1, $2, '0791234567')`, [
+      patron,
+      customer_id,
+    ])
+    await row(`insert into quotes (id, tenant_id, customer_name) values ($1, $2, 'Lerato')`, [
+      quote,
+      customer_id,
+    ])
+    const item = {
+      ...newSale(shop, {
+        offline_sync_status: 'retrying',
+        // The device's clock runs two hours fast.
+        created_at: new Date(Date.now() + 7_200_000).toISOString(),
+        cash_session_id: 'offline_sess_1',
+        waiter_id: (await newTenant(backend)).people.waiter.id,
+      }),
+      quote_ids: [quote],
+      loyalty: { patron_id: patron, points_to_award: 38, description: 'Offline sale' } as never,
+    }
+    await row(
+      `insert into cash_register_sessions (branch_id, client_session_id) values ($1, 'offline_sess_1')`,
+      [branchId],
+    )
+    const { order_number } = await shop.ask('sync_sale', { item })
+    await shop.ask('award_offline_loyalty', {
+      saleId: (await shop.ask('sync_sale', { item })).saleId,
+      patronId: patron,
+      points: 38,
+    })
+    expect(order_number).toMatch(/-0001$/)
+    expect(
+      await row(
+        `select notes, waiter_id, user_id, offline_sync_status, created_at <= now() as past,
+           cash_session_id is not null as has_session, loyalty_points_earned as earned,
+           (select loyalty_points from patrons where id = $2) as points,
+           (select status from quotes where converted_sale_id = sales.id) as quote
+         from sales where client_sale_id = $1`,
+        [item.client_sale_id, patron],
+      ),
+    ).toEqual({
+      notes: 'Offline ref: OFF-001',
+      waiter_id: null,
+      user_id: people.cashier.id,
+      offline_sync_status: 'synced',
+      past: true,
+      has_session: true,
+      earned: 38,
+      points: 38,
+      quote: 'converted',
+    })
+  })
+
+  it('pays the open order that it names, once, with the lines of the cart', async () => {
+    const server = serviceClient(backend)
+    const open = async () => {
+      const order = { branch_id: shop.tenant.branchId, order_number: 'T-7', order_status: 'pending' }
+      const { data } = await server.from('sales').insert(order).select('id').single()
+      const line = { sale_id: data!.id, product_id: shop.cola, quantity: 5, unit_price: 10, subtotal: 50 }
+      await server.from('sale_items').insert(line)
+      return data!.id
+    }
+    const open_sale_id = await open()
+    const item = { ...newSale(shop), open_sale_id }
+    const paid = { ok: true, saleId: open_sale_id, order_number: 'T-7' }
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ...paid, duplicate: false })
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ...paid, duplicate: true })
+    expect(await stored(item.client_sale_id)).toEqual(WHOLE)
+    const again = { ...newSale(shop), open_sale_id }
+    expect(await shop.ask('sync_sale', { item: again })).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
+  })
+
+  it('of a day that was closed without it waits for a manager', async () => {
+    const { branchId } = shop.tenant
+    await row(
+      `insert into day_end_closures (branch_id, trading_date, closed_at) values ($1, '2026-12-24', '2026-12-24T18:00Z')`,
+      [branchId],
+    )
+    const at = (time: string) =>
+      newSale(shop, { created_at: `2026-12-24T${time}Z`, offline_sync_status: 'retrying' })
+    const late = at('17:59')
+    await shop.ask('sync_sales', { items: [late, at('18:01')] })
+    const { rows } = await backend.context.db.query(
+      'select client_sale_id, amount, status from late_sales_reconciliation_queue where branch_id = $1',
+      [branchId],
+    )
+    expect(rows).toEqual([{ client_sale_id: late.client_sale_id, amount: 38, status: 'awaiting_review' }])
+  })
+})
+
+describe('whoever asks', () => {
+  const numbers = (ask: Shop['ask']) => ask('generate_numbers', {})
+
+  it('is the terminal itself, or a person with rights at the branch', async () => {
+    const { tenant, identity, client } = shop
+    const { branchId } = tenant
+    const other = await newTenant(backend)
+    const manager = await clientFor(backend, tenant.people.branch_manager)
+    expect(await numbers(shop.ask)).toMatchObject({
+      ok: true,
+      order_number: expect.stringMatching(/-0001$/),
+      invoice_number: expect.stringMatching(/^INV-.*-000001$/),
+    })
+    expect(await numbers(asker(manager, { branchId }))).toMatchObject({ ok: true })
+    expect(await numbers(asker(manager, { terminalAuth: identity }))).toMatchObject({ ok: true })
+    expect(await numbers(asker(client, { branchId }))).toMatchObject({ status: 401 })
+    expect(await numbers(asker(manager, { branchId: other.branchId }))).toMatchObject({ status: 403 })
+    expect(await numbers(asker(client, { terminalAuth: identity, branchId: other.branchId }))).toMatchObject({
+      status: 403,
+      error: 'This terminal belongs to another branch.',
+    })
+  })
+
+  it.each([
+    ['an unknown device', async () => ({ ...shop.identity, deviceId: 'stranger' })],
+    [
+      "another terminal's device",
+      async () => ({
+        ...shop.identity,
+        deviceId: (await trustDevice(backend, await newTenant(backend))).deviceId,
+      }),
+    ],
+    ['another company', async () => ({ ...shop.identity, customerId: (await newTenant(backend)).id })],
+    [
+      'a blocked device',
+      async () => {
+        await row('update terminal_trusted_devices set revoked_at = now() where device_id = $1', [
+          shop.identity.deviceId,
+        ])
+        return shop.identity
+      },
+    ],
+    [
+      'a terminal that was switched off',
+      async () => {
+        await row('update terminals set is_active = false where id = $1', [shop.identity.terminalId])
+        return shop.identity
+      },
+    ],
+  ])('is refused as %s, also with a manager signed in', async (_, identify) => {
+    const terminalAuth = await identify()
+    const manager = await clientFor(backend, shop.tenant.people.branch_manager)
+    for (const client of [shop.client, manager]) {
+      expect(await numbers(asker(client, { terminalAuth }))).toMatchObject({
+        status: 403,
+        error: expect.stringContaining('not trusted'),
+      })
+    }
+  })
+})
+
+describe.runIf(process.env.DATABASE_URL)('tills at the same moment', () => {
+  let server: Backend
+  beforeAll(async () => {
+    server = await startServerBackend()
+  })
+  afterAll(() => server.close())
+
+  it('write each sale once, whichever of them sends it', async () => {
+    const busy = await openShop(server)
+    const items = Array.from({ length: 20 }, () => newSale(busy, { offline_sync_status: 'retrying' }))
+    const roads = [items, items.toReversed(), items.slice(5, 15)]
+    const replies = await Promise.all(roads.map((batch) => busy.ask('sync_sales', { items: batch })))
+    const results = replies.flatMap((reply) => reply.results)
+    expect(results.filter((result) => !result.ok)).toEqual([])
+    expect(results.filter((result) => result.ok && !result.duplicate)).toHaveLength(items.length)
+    const { rows } = await server.context.db.query(
+      `select count(*) as sales, count(distinct order_number) as numbers,
+         (select quantity from branch_stock where product_id = $2) as colas
+       from sales where branch_id = $1 and order_status = 'completed'`,
+      [busy.tenant.branchId, busy.cola],
+    )
+    expect(rows).toEqual([{ sales: 20, numbers: 20, colas: -30 }])
+  })
+})

@@ -1,0 +1,62 @@
+import type { SalesHistory } from '../../../src/terminal/proxy/actions'
+import type { Sql } from '../../db/database'
+import { jsonRows } from './rows'
+
+const COLUMNS = `id, branch_id, terminal_id, order_number, invoice_number, total_amount, subtotal, tax_amount,
+  payment_method, payment_status, created_at, updated_at, table_number, customer_name, user_id, waiter_id,
+  discount_amount, tip_amount, loyalty_points_earned, loyalty_points_redeemed, loyalty_discount_amount,
+  client_sale_id, effective_trading_date, is_historical_capture`
+
+/** The chosen sales, with their lines and payments. `where` reads the parameters from $2 on; $1 is the branch. */
+export async function salesWithRows(sql: Sql, where: string, params: unknown[]) {
+  const sales = await jsonRows<SalesHistory['sales'][number]>(
+    sql,
+    `select ${COLUMNS} from sales where branch_id = $1 and ${where}`,
+    params,
+  )
+  const ids = [sales.map(({ id }) => id)]
+  return {
+    sales,
+    saleItems: await jsonRows<SalesHistory['saleItems'][number]>(
+      sql,
+      'select * from sale_items where sale_id = any ($1) order by created_at',
+      ids,
+    ),
+    paymentLegs: await jsonRows<SalesHistory['paymentLegs'][number]>(
+      sql,
+      'select id, sale_id, payment_method, amount from pos_payments where sale_id = any ($1)',
+      ids,
+    ),
+  }
+}
+
+/** What moved in the branch's drawers besides its sales, from one time to another. */
+export async function drawerHistory(sql: Sql, branchId: string, from: string, to: string | null) {
+  const during = [branchId, from, to]
+  const find = <Row>(query: string) => jsonRows<Row>(sql, query, during)
+  const within = (column: string) => `${column} >= $2 and ($3::timestamptz is null or ${column} <= $3)`
+  return {
+    payouts: await find<SalesHistory['payouts'][number]>(
+      `select * from drawer_payouts where branch_id = $1 and ${within('created_at')}`,
+    ),
+    sessions: await find<SalesHistory['sessions'][number]>(
+      `select * from cash_register_sessions where branch_id = $1 and ${within('updated_at')}`,
+    ),
+    closures: await find<SalesHistory['closures'][number]>(
+      `select * from day_end_closures where branch_id = $1 and ${within('closed_at')}`,
+    ),
+    reconciliations: await find<SalesHistory['reconciliations'][number]>(
+      `select r.*, s.branch_id from cash_reconciliations r join cash_register_sessions s on s.id = session_id
+       where s.branch_id = $1 and ${within('coalesce(r.reconciled_at, r.created_at)')}`,
+    ),
+    // Of the trading days that the time touches, and never of fewer than today's and yesterday's.
+    floats: await find<SalesHistory['floats'][number]>(
+      `select * from terminal_floats where branch_id = $1
+         and trading_date >= least(
+           ($2::timestamptz at time zone 'UTC' + interval '2 hours')::date,
+           (now() at time zone 'UTC' - interval '22 hours')::date)
+         and ($3::timestamptz is null
+           or trading_date <= ($3::timestamptz at time zone 'UTC' + interval '2 hours')::date)`,
+    ),
+  }
+}

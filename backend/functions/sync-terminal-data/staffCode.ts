@@ -1,0 +1,44 @@
+import { type FunctionCall, Refusal } from '../runtime/define'
+import type { Place } from '../runtime/terminals'
+import { jsonRows } from './rows'
+
+export interface TillStaff {
+  id: string
+  full_name: string | null
+  waiter_code: string
+  phone: string | null
+  phone_mfa_verified_at: string | null
+  roles: string[]
+  manager_permissions: string[]
+  level: 'Admin' | 'Customer Admin' | 'Branch Manager' | 'Manager' | null
+}
+
+type CodeCall = Pick<FunctionCall<unknown>, 'sql' | 'caller' | 'keep'> & { place: Place }
+
+/**
+ * The branch's member of staff with this code, managers first. Wrong codes are counted for the terminal, or for the
+ * person who asks without one, and after five the pad stays closed for a while.
+ */
+export async function tryCode(
+  { sql, caller, keep, place }: CodeCall,
+  code: string,
+  accepts: (person: TillStaff) => boolean = () => true,
+): Promise<TillStaff | null> {
+  const guesser = place.terminalId ?? caller.userId ?? 'server'
+  const { rows } = await sql.query<{ left: number }>('select internal.try_code($1) as left', [guesser])
+  await keep()
+  if (rows[0]!.left < 0) {
+    throw new Refusal('Too many wrong PINs. Wait 15 minutes and try again.', { code: '1004' })
+  }
+  const people = await jsonRows<TillStaff>(
+    sql,
+    `select staff.*, internal.manager_level(roles, manager_permissions) as level
+     from internal.till_staff($1, $2) as staff
+     where trim(waiter_code) = trim($3)
+     order by internal.manager_level(roles, manager_permissions) is null`,
+    [place.customerId, place.branchId, code],
+  )
+  const person = people.find(accepts)
+  if (person) await sql.query('select internal.forgive_codes($1)', [guesser])
+  return person ?? null
+}

@@ -1,0 +1,64 @@
+import type { OfflineRosterReply, RosterEntry } from '../../src/terminal/proxy/actions'
+import { CODE_ITERATIONS, deriveStaffCode, newCodeSalt } from '../../src/terminal/staff/staffCodes'
+import type { Sql } from '../db/database'
+import { serverFunction } from './runtime/define'
+import { terminalAuth, trustedTerminal } from './runtime/terminals'
+import { jsonRows } from './sync-terminal-data/rows'
+import type { TillStaff } from './sync-terminal-data/staffCode'
+
+/** Who may sign in at a branch's tills while they are offline. Their codes stay here. */
+export default serverFunction({
+  access: 'anyone',
+  input: terminalAuth,
+  async run({ sql, input }): Promise<OfflineRosterReply> {
+    const { branchId, customerId } = await trustedTerminal(sql, input)
+    await verifyNewCodes(sql, customerId, branchId)
+    const waiters = await jsonRows<RosterEntry>(
+      sql,
+      `select staff.id, coalesce(full_name, 'Staff') as full_name, salt as waiter_code_salt,
+         verifier as waiter_code_verifier, iterations as waiter_code_iterations,
+         phone, phone_mfa_verified_at, roles, manager_permissions
+       from internal.till_staff($1, $2) as staff
+       join internal.waiter_code_verifiers on user_id = staff.id
+       order by full_name, staff.id`,
+      [customerId, branchId],
+    )
+    return { ok: true, waiters }
+  },
+})
+
+/** Each till asks every few minutes, so a code is derived once and kept until it changes. */
+async function verifyNewCodes(sql: Sql, customerId: string, branchId: string): Promise<void> {
+  const { rows: staff } = await sql.query<Pick<TillStaff, 'id' | 'waiter_code'> & { salt: string | null }>(
+    `select staff.id, trim(staff.waiter_code) as waiter_code, known.salt
+     from internal.till_staff($1, $2) as staff
+     left join internal.waiter_code_verifiers known
+       on user_id = staff.id and known.waiter_code = trim(staff.waiter_code) and iterations = $3`,
+    [customerId, branchId, CODE_ITERATIONS],
+  )
+  const fresh = newCodeSalt()
+  const salt = {
+    ...fresh,
+    waiter_code_salt: staff.find((person) => person.salt)?.salt ?? fresh.waiter_code_salt,
+  }
+  const verifiers = await Promise.all(
+    staff
+      .filter((person) => !person.salt)
+      .map(async ({ id, waiter_code }) => ({
+        user_id: id,
+        waiter_code,
+        salt: salt.waiter_code_salt,
+        iterations: salt.waiter_code_iterations,
+        verifier: await deriveStaffCode(waiter_code, salt),
+      })),
+  )
+  if (!verifiers.length) return
+  await sql.query(
+    `insert into internal.waiter_code_verifiers
+     select * from jsonb_populate_recordset(null::internal.waiter_code_verifiers, $1)
+     on conflict (user_id) do update set
+       waiter_code = excluded.waiter_code, salt = excluded.salt,
+       iterations = excluded.iterations, verifier = excluded.verifier`,
+    [JSON.stringify(verifiers)],
+  )
+}

@@ -1,0 +1,33 @@
+import { z } from 'zod'
+import type { ManagerOverrideReply } from '../../src/terminal/proxy/actions'
+import { Refusal, serverFunction } from './runtime/define'
+import { placeOf, terminalAuth } from './runtime/terminals'
+import { tryCode } from './sync-terminal-data/staffCode'
+
+/**
+ * Whether a PIN is a manager's. Every refusal but that of a stranger's device comes with status 200: the till asks
+ * its offline list when it takes an answer for a broken line, and that list may be older than this "no".
+ */
+export default serverFunction({
+  access: 'anyone',
+  input: z.object({
+    pin: z.string().trim().min(1),
+    branchId: z.uuid(),
+    customerId: z.uuid().nullish(),
+    terminalAuth: terminalAuth.nullish(),
+  }),
+  async run({ input, ...call }): Promise<ManagerOverrideReply> {
+    const place = await placeOf(call, input)
+    const manager = await tryCode({ ...call, place }, input.pin, ({ level }) => level !== null)
+    if (!manager) throw new Refusal('This PIN does not belong to an authorized manager', { code: '1003' })
+    return {
+      ok: true,
+      userId: manager.id,
+      fullName: manager.full_name,
+      waiterCode: manager.waiter_code,
+      level: manager.level!,
+      roles: manager.roles,
+      managerPermissions: manager.manager_permissions,
+    }
+  },
+})

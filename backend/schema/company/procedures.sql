@@ -1,0 +1,96 @@
+-- The staff of a branch who have a code for its tills, with what counts at a till of their roles and grants.
+create function internal.till_staff(_customer_id uuid, _branch_id uuid)
+returns table (
+  id uuid,
+  full_name text,
+  waiter_code text,
+  phone text,
+  phone_mfa_verified_at timestamptz,
+  roles text[],
+  manager_permissions text[]
+)
+language sql stable set search_path = public as $$
+  select
+    id, full_name, waiter_code, phone, phone_mfa_verified_at,
+    array(select role from user_roles where user_id = person.id),
+    array(
+      select distinct permission from user_permissions
+      where user_id = person.id
+        and permission in (
+          'manage_settings', 'manage_staff', 'manage_terminals', 'override_max_discount', 'exit_pos',
+          'manage_users', 'manage_branches', 'void_transactions', 'process_refunds')
+        and (customer_id is null or customer_id = _customer_id)
+        and (branch_id is null or branch_id = _branch_id)
+      order by permission)
+  from profiles as person
+  where nullif(trim(waiter_code), '') is not null
+    and exists (
+      select from user_assignments
+      where user_id = person.id and customer_id = _customer_id and (branch_id is null or branch_id = _branch_id)
+    )
+  order by full_name, id
+$$;
+
+-- Null for whoever may not approve anything. A till that is offline judges by the same roles and grants.
+create function internal.manager_level(_roles text[], _manager_permissions text[]) returns text
+language sql immutable as $$
+  select case
+    when _roles && '{global_admin,super_admin}' then 'Admin'
+    when _roles && '{customer_admin}' then 'Customer Admin'
+    when _roles && '{branch_manager}' then 'Branch Manager'
+    when _roles && '{regional_manager,franchisee_admin,finance_manager,brand_manager,hr_admin,hr_manager}'
+      or _manager_permissions <> '{}' then 'Manager'
+  end
+$$;
+
+-- Counts an attempt at a code before it is looked up, so that a hundred guesses sent at once are counted too, and
+-- returns how many more may be wrong; below 0 none is looked at. Five wrong ones close the pad for 15 minutes.
+create function internal.try_code(_guesser text) returns integer
+language plpgsql set search_path = public as $$
+declare
+  _lock constant interval := '15 minutes';
+  _failures integer;
+begin
+  insert into internal.failed_attempts as past (key, failures, last_at)
+  values ('code ' || _guesser, 1, clock_timestamp())
+  on conflict (key) do update set
+    failures = case when past.last_at < clock_timestamp() - _lock then 1 else past.failures + 1 end,
+    -- Trying on while the pad is closed doesn't keep it closed.
+    last_at = case
+      when past.failures >= 5 and past.last_at >= clock_timestamp() - _lock then past.last_at
+      else clock_timestamp()
+    end
+  returning failures into _failures;
+  return 5 - _failures;
+end $$;
+
+create function internal.forgive_codes(_guesser text) returns void language sql as $$
+  delete from internal.failed_attempts where key = 'code ' || _guesser
+$$;
+
+-- For people who are signed in; a terminal without anybody asks in its own name. Codes repeat between companies,
+-- and whoever may ask for any could find them all by trying.
+create function lookup_waiter_by_code(
+  p_waiter_code text, p_branch_id uuid default null, p_customer_id uuid default null
+) returns table (id uuid, full_name text, waiter_code text, phone text, phone_mfa_verified_at timestamptz)
+language plpgsql volatile security definer set search_path = public as $$
+#variable_conflict use_column
+declare
+  _me constant text := coalesce(auth.uid()::text, 'server');
+begin
+  if auth.role() = 'anon' or auth.role() = 'authenticated' and not p_branch_id = any (access.branches()) then
+    raise exception 'permission denied for the staff of this branch' using errcode = '42501';
+  end if;
+  if internal.try_code(_me) < 0 then
+    return;
+  end if;
+  return query
+    select staff.id, staff.full_name, staff.waiter_code, staff.phone, staff.phone_mfa_verified_at
+    from branches, internal.till_staff(branches.customer_id, branches.id) as staff
+    where branches.id = p_branch_id
+      and (p_customer_id is null or branches.customer_id = p_customer_id)
+      and trim(staff.waiter_code) = trim(p_waiter_code);
+  if found then
+    perform internal.forgive_codes(_me);
+  end if;
+end $$;

@@ -1,0 +1,51 @@
+-- Moves a member's points, once for each sale and kind of movement: a till sends its award again when the answer
+-- was lost. Returns the new balance.
+create function internal.award_points(
+  _patron_id uuid, _points numeric, _type text, _description text, _sale_id uuid default null
+) returns numeric
+language plpgsql set search_path = public as $$
+declare
+  _balance numeric;
+  _change numeric;
+begin
+  -- Also what makes a second award of the same sale wait for the first.
+  select loyalty_points into _balance from patrons where id = _patron_id for no key update;
+  if not found or exists (
+    select from loyalty_transactions where sale_id = _sale_id and transaction_type = _type
+  ) then
+    return _balance;
+  end if;
+
+  _change := greatest(_points, -_balance);
+  update patrons set
+    loyalty_points = _balance + _change,
+    lifetime_points = lifetime_points + greatest(_change, 0)
+  where id = _patron_id;
+  insert into loyalty_transactions (
+    patron_id, sale_id, transaction_type, points_change, points_balance_after, description
+  ) values (_patron_id, _sale_id, _type, _change, _balance + _change, _description);
+  -- Tills take this for "awarded already".
+  if _type = 'earn' then
+    update sales set loyalty_points_earned = _change where id = _sale_id;
+  end if;
+  return _balance + _change;
+end $$;
+
+-- The ledger of points names nobody, so p_created_by is only taken for the callers who send it.
+create function add_loyalty_points(
+  p_patron_id uuid,
+  p_points numeric,
+  p_transaction_type text,
+  p_description text,
+  p_sale_id uuid default null,
+  p_created_by uuid default null
+) returns numeric
+language plpgsql volatile security definer set search_path = public as $$
+begin
+  if auth.role() in ('anon', 'authenticated') and not exists (
+    select from patrons where id = p_patron_id and customer_id = any (access.tenants())
+  ) then
+    raise exception 'permission denied for the points of this member' using errcode = '42501';
+  end if;
+  return internal.award_points(p_patron_id, p_points, p_transaction_type, p_description, p_sale_id);
+end $$;

@@ -1,0 +1,456 @@
+/*
+ * What a terminal asks of the backend in its own name, and what it gets: `sync-terminal-data` and the functions
+ * beside it. Types only. The till and the server functions are both written against them, and a backend may be a
+ * release older than its tills: fields are added, never renamed.
+ */
+import type { Row } from '@/core/writes'
+import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
+import type { SaleSyncPayload } from '@/pos/sale/saleRows'
+
+/** How a terminal says who it is, whoever is signed in on it. */
+export interface TerminalIdentity {
+  terminalId: string
+  branchId?: string | null
+  customerId?: string | null
+  deviceId: string
+}
+
+/**
+ * What every request of `sync-terminal-data` carries. Without an identity the person who is signed in must have
+ * rights at the branch; a device that names one must be trusted, whoever is signed in on it.
+ */
+export interface TerminalRequest {
+  branchId?: string | null
+  customerId?: string | null
+  terminalAuth?: TerminalIdentity | null
+}
+
+/**
+ * A refusal comes with status 200, `ok` false, an `error` to show and, where the till can act on it, a `code`.
+ * Only an unknown device gets status 403 and the words "not trusted", a missing sign-in 401.
+ */
+export type RefusalCode =
+  /** The request itself is at fault. Sent again it fails again: somebody must look at it. */
+  | 'INVALID'
+  /** Belongs to another branch or company than the terminal. */
+  | 'OTHER_BRANCH'
+  /** Another till was faster. The same request will pass in a moment and doesn't count as an attempt. */
+  | 'BUSY'
+  /** The open order that this sale pays was paid or voided on another till. */
+  | 'ORDER_SETTLED'
+  /** The account or wallet is missing, blocked or closed. */
+  | 'NOT_ACTIVE'
+  | 'OVER_LIMIT'
+  | 'INSUFFICIENT_FUNDS'
+  /** The voucher is unknown, used up or expired. */
+  | 'VOUCHER_SPENT'
+  /** The server is older than this action. */
+  | 'UNKNOWN_ACTION'
+  /** The database's own code for a number that exists already, such as a member's phone number. */
+  | '23505'
+  /** A wrong PIN, and a PIN pad that is locked after too many of them. */
+  | '1003'
+  | '1004'
+
+export interface Refused {
+  ok: false
+  error: string
+  code?: RefusalCode
+}
+
+export interface SyncedSale {
+  ok: true
+  saleId: string
+  client_sale_id: string
+  order_number: string | null
+  invoice_number: string | null
+  /** The backend held the whole sale already; nothing was written. */
+  duplicate: boolean
+  /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
+  warning: string | null
+}
+
+/** A sale as the till makes it, or as it waits in the queue. The queue's own fields are not looked at. */
+export type SaleItem = SaleSyncPayload & Partial<Pick<OfflineSaleRecord, 'loyalty'>>
+
+type CachedSale = Pick<
+  Row<'sales'>,
+  | 'id'
+  | 'branch_id'
+  | 'terminal_id'
+  | 'order_number'
+  | 'invoice_number'
+  | 'total_amount'
+  | 'subtotal'
+  | 'tax_amount'
+  | 'payment_method'
+  | 'payment_status'
+  | 'created_at'
+  | 'updated_at'
+  | 'table_number'
+  | 'customer_name'
+  | 'user_id'
+  | 'waiter_id'
+  | 'discount_amount'
+  | 'tip_amount'
+  | 'loyalty_points_earned'
+  | 'loyalty_points_redeemed'
+  | 'loyalty_discount_amount'
+  | 'client_sale_id'
+  | 'effective_trading_date'
+  | 'is_historical_capture'
+>
+
+export interface SalesHistory {
+  sales: CachedSale[]
+  saleItems: Row<'sale_items'>[]
+  paymentLegs: Pick<Row<'pos_payments'>, 'id' | 'sale_id' | 'payment_method' | 'amount'>[]
+  payouts: Row<'drawer_payouts'>[]
+  sessions: Row<'cash_register_sessions'>[]
+  closures: Row<'day_end_closures'>[]
+  reconciliations: (Row<'cash_reconciliations'> & { branch_id: string })[]
+  floats: Row<'terminal_floats'>[]
+  /**
+   * More was changed than one reply holds: ask again with this as `sinceISO`. Null at the end. The time is the
+   * backend's own, so that a device whose clock is wrong misses nothing.
+   */
+  nextSinceISO: string | null
+  /** Where the next pull may begin, some minutes before the newest change that this reply holds. */
+  cursorISO: string | null
+}
+
+export interface SessionClosing {
+  closed_at: string
+  closing_balance?: number | null
+  expected_balance?: number | null
+  variance?: number | null
+}
+
+export interface CashUpItem {
+  client_recon_id: string
+  user_id: string | null
+  created_at?: string | null
+  reconciliation: Partial<Omit<Row<'cash_reconciliations'>, 'session_id'>> & {
+    /** Also the id that the device gave a session opened offline. */
+    session_id?: string | null
+  }
+  counts: { denomination: number; quantity: number; subtotal?: number; count_type?: string | null }[]
+}
+
+export interface DrawerPayout {
+  p_terminal_id: string | null
+  p_branch_id: string
+  p_trading_date: string
+  p_kind: string
+  p_amount: number
+  p_reason: string | null
+  p_reference: string | null
+  p_supplier_id: string | null
+  p_petty_cash_account_id: string | null
+  p_expense_account_id: string | null
+  p_banking_destination: string | null
+  p_banking_bag_number: string | null
+  p_manager_approval_id: string | null
+  p_client_payout_id: string | null
+}
+
+/** As `LocalShiftClosure` keeps it. */
+export interface ShiftClosureItem {
+  client_closure_id: string
+  branch_id: string
+  terminal_id?: string | null
+  terminal_label?: string | null
+  trading_date: string
+  shift_number?: number | null
+  shift_label?: string | null
+  closed_by?: string | null
+  closed_by_name?: string | null
+  closed_at: string
+  opening_float?: number | null
+  cash_counted?: number | null
+  cash_expected?: number | null
+  cash_variance?: number | null
+  card_counted?: number | null
+  card_expected?: number | null
+  card_variance?: number | null
+  total_revenue?: number | null
+  transaction_count?: number | null
+  drawer_payouts_total?: number | null
+  notes?: string | null
+  offline_committed?: boolean | null
+}
+
+/** A time in which a till captures the sales of a past day. */
+export interface CaptureSession {
+  client_session_id: string
+  branch_id: string
+  terminal_id?: string | null
+  effective_trading_date: string
+  activated_by?: string | null
+  activated_by_name?: string | null
+  activated_at_iso: string
+  expires_at_iso: string
+  reason?: string | null
+  sales_count?: number
+  sales_total?: number
+  ended_at_iso?: string | null
+  end_reason?: string | null
+}
+
+export interface StaffMember {
+  id: string
+  full_name: string | null
+  waiter_code: string
+  phone: string | null
+  phone_mfa_verified_at: string | null
+}
+
+/** Each action of `sync-terminal-data`: its fields beside those of `TerminalRequest`, and its reply. */
+export interface TerminalActions {
+  generate_numbers: {
+    fields: { effectiveTradingDate?: string | null }
+    reply: { order_number: string | null; invoice_number: string | null }
+  }
+  /** Writes a sale whole or not at all, and completes what an attempt on any road has begun. */
+  sync_sale: {
+    fields: { terminalId?: string | null; item: SaleItem }
+    reply: Omit<SyncedSale, 'ok'> & { sale: Row<'sales'> }
+  }
+  /** The same for up to 50 queued sales, each by itself, answered in their order. */
+  sync_sales: {
+    fields: { items: SaleItem[] }
+    reply: { results: (SyncedSale | (Refused & { client_sale_id: string }))[] }
+  }
+  award_offline_loyalty: {
+    fields: {
+      saleId: string
+      patronId: string
+      points: number
+      description?: string | null
+      createdBy?: string | null
+    }
+    reply: { newBalance: number }
+  }
+  charge_patron_account: {
+    fields: {
+      accountId: string
+      amount: number
+      clientChargeId: string
+      saleClientId?: string | null
+      description?: string | null
+      createdBy?: string | null
+    }
+    /** A refusal over the limit also has `balance` and `creditLimit`. */
+    reply: { newBalance: number; duplicate: boolean }
+  }
+  charge_patron_wallet: {
+    fields: {
+      patronId: string
+      amount: number
+      clientChargeId: string
+      saleClientId?: string | null
+      terminalId?: string | null
+    }
+    /** A refusal for lack of money also has `balance`. */
+    reply: {
+      authorizationId: string
+      transactionId: string
+      amount: number
+      newBalance: number
+      authorizedAt: string
+      duplicate: boolean
+    }
+  }
+  get_patron_wallet_balance: {
+    fields: { patronId: string }
+    reply: {
+      wallet: {
+        id: string
+        status: string
+        balance: number
+        memberName: string | null
+        memberPhone: string | null
+      } | null
+    }
+  }
+  lookup_patrons: { fields: { phone: string }; reply: { patrons: Row<'patrons'>[] } }
+  /** A refusal with the code "23505" also has the `patron` who holds the number. */
+  register_patron: {
+    fields: { name: string; phone: string; email?: string | null }
+    reply: { patron: Row<'patrons'> }
+  }
+  lookup_refund_voucher: { fields: { code: string }; reply: { voucher: Row<'refund_vouchers'> } }
+  redeem_refund_voucher: {
+    fields: {
+      voucherId: string
+      redemptionId: string
+      amountToApply: number
+      redeemedBy?: string | null
+      createRemainder?: boolean
+      saleId?: string | null
+      patronId?: string | null
+      saleClientId?: string | null
+    }
+    reply: {
+      amountApplied: number
+      remainingAfter: number
+      duplicate: boolean
+      remainderVoucher: Row<'refund_vouchers'> | null
+    }
+  }
+  check_refund_permission: {
+    fields: { userId: string }
+    reply: { allowed: boolean; reason: string | null }
+  }
+  /** The member of staff with this code, for terminals on which nobody is signed in. */
+  lookup_waiter_by_code: { fields: { code: string }; reply: { staff: StaffMember | null } }
+
+  open_terminal_float: {
+    fields: {
+      terminalId?: string | null
+      userId: string
+      amount: number
+      openingBalance?: number | null
+      tradingDate: string
+      clientSessionId?: string | null
+      notes?: string | null
+      /** When it was opened, for one that waited on the device. It stands beside whatever was open before. */
+      openedAt?: string | null
+      /** For one that was closed before it could be sent. Without it, all that follow would join it. */
+      closing?: SessionClosing | null
+    }
+    reply: { sessionId: string; openedAt: string; openingBalance: number; existing: boolean }
+  }
+  sync_cash_reconciliation: {
+    fields: { terminalId?: string | null; item: CashUpItem }
+    reply: { reconciliationId: string; duplicate: boolean }
+  }
+  /** As the procedure `pos_register_drawer_payout`, for terminals on which nobody is signed in. */
+  register_drawer_payout: { fields: { payout: DrawerPayout }; reply: { payout: Row<'drawer_payouts'> } }
+  sync_terminal_shift_close: {
+    fields: { item: ShiftClosureItem }
+    /** `suppressed`: a manager has cleared this Z-read since; the terminal drops its copy. */
+    reply: { duplicate: boolean; suppressed?: boolean }
+  }
+  notify_cashup_confirmation: {
+    fields: {
+      terminalId?: string | null
+      reconciliationId: string
+      userId?: string | null
+      payload: {
+        total_cash_sales?: number | null
+        total_card_sales?: number | null
+        expected_cash?: number | null
+        cash_in_drawer?: number | null
+        card_counted?: number | null
+        variance?: number | null
+      }
+    }
+    reply: object
+  }
+  record_trading_day_override: {
+    fields: {
+      override: {
+        branch_id: string
+        terminal_id?: string | null
+        trading_date: string
+        opened_by?: string | null
+        manager_user_id?: string | null
+        reason?: string | null
+      }
+    }
+    reply: object
+  }
+  sync_hdc_session_start: { fields: { session: CaptureSession }; reply: object }
+  sync_hdc_session_end: { fields: { session: CaptureSession }; reply: object }
+
+  /** Everything of the branch that was changed since then. */
+  pull_sales_delta: { fields: { sinceISO: string }; reply: SalesHistory }
+  /** The completed sales of a time, with their lines and payments. */
+  pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
+  fetch_pos_catalog: {
+    fields: object
+    reply: {
+      branchProducts: Row<'branch_products'>[]
+      products: Row<'products'>[]
+      variants: Row<'product_variants'>[]
+      departments: Row<'department_groups'>[]
+      modifierCatalog: {
+        productModifierGroups: Row<'product_modifier_groups'>[]
+        modifierGroups: Row<'modifier_groups'>[]
+        modifierItems: Row<'modifier_items'>[]
+        branchModifierGroups: Row<'branch_modifier_groups'>[]
+        branchModifierItems: Row<'branch_modifier_items'>[]
+      }
+    }
+  }
+  /** All rows of a table that the terminal may see; `tradingDate` is for those that have a row for each day. */
+  fetch_tenant_table: {
+    fields: { table: string; tradingDate?: string | null }
+    reply: { rows: Record<string, unknown>[] }
+  }
+  fetch_rows_by_ids: {
+    fields: { table: string; ids: string[] }
+    reply: { rows: Record<string, unknown>[] }
+  }
+  list_branch_printers: {
+    fields: { printerTypes?: string[] | null }
+    reply: { printers: Row<'branch_printers'>[] }
+  }
+}
+
+export type TerminalActionName = keyof TerminalActions
+export type ActionFields<Name extends TerminalActionName> = TerminalActions[Name]['fields']
+export type ActionReply<Name extends TerminalActionName> = TerminalActions[Name]['reply'] & { ok: true }
+
+/**
+ * One member of staff in the reply of `terminal-offline-roster`. The code itself never comes to a device: it holds
+ * the result of PBKDF2 with SHA-256 over the code in UTF-8, 32 bytes in lower-case hex. All entries of a company
+ * share one salt, so that a till derives a typed code once and not once for each colleague.
+ */
+export interface RosterEntry {
+  id: string
+  full_name: string
+  /** 16 bytes in hex. */
+  waiter_code_salt: string
+  waiter_code_verifier: string
+  waiter_code_iterations: number
+  phone: string | null
+  phone_mfa_verified_at: string | null
+  roles: string[]
+  /** Those that count at a till. */
+  manager_permissions: string[]
+}
+
+export interface OfflineRosterRequest extends TerminalIdentity {}
+export interface OfflineRosterReply {
+  ok: true
+  waiters: RosterEntry[]
+}
+
+export interface ManagerOverrideRequest extends TerminalRequest {
+  pin: string
+}
+
+export interface ManagerOverrideReply {
+  ok: true
+  userId: string
+  fullName: string | null
+  waiterCode: string
+  level: 'Admin' | 'Customer Admin' | 'Branch Manager' | 'Manager'
+  roles: string[]
+  managerPermissions: string[]
+}
+
+export interface OpenCashSessionRequest {
+  branchId: string
+  terminalId?: string | null
+  userId: string
+  openingBalance: number
+  clientSessionId?: string | null
+  /** As for `open_terminal_float`. */
+  openedAt?: string | null
+  closing?: SessionClosing | null
+}
+
+export type OpenCashSessionReply = ActionReply<'open_terminal_float'>

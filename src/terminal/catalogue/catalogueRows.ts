@@ -1,3 +1,4 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
 import type { Row } from '@/core/writes'
 import { groupBy } from '@/shared/groupBy'
 import { resolveRetailPrice } from '@/shared/prices'
@@ -47,4 +48,15 @@ export function keepKnownModifiers(rows: CatalogueRow[], known: readonly Catalog
     const modifier_groups = row.product.modifier_groups ?? groupsOf.get(row.product_id)
     return modifier_groups ? { ...row, product: { ...row.product, modifier_groups } } : row
   })
+}
+
+/**
+ * The new rows, each as the same object as before where nothing changed: the till then draws only what is new. When
+ * nothing changed at all, the old list itself.
+ */
+export function reuseRows(known: CatalogueRow[], rows: CatalogueRow[]): CatalogueRow[] {
+  const before = new Map(known.map((row) => [row.id, row]))
+  const merged = rows.map((row) => replaceEqualDeep(before.get(row.id), row) as CatalogueRow)
+  const isSame = merged.length === known.length && merged.every((row) => before.get(row.id) === row)
+  return isSame ? known : merged
 }

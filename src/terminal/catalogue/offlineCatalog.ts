@@ -1,8 +1,6 @@
 import { warmUsersCache } from '@/backoffice/permissions/warmUsersCache'
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { readAllPages } from '@/core/readPages'
-import type { Row } from '@/core/writes'
 import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
 import { logTerminalActivity } from '../activityLog/activityLog'
@@ -13,18 +11,13 @@ import { cacheCatalogueImages } from './catalogueImages'
 import { keepKnownModifiers } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
 import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
-import { readStoredCatalogue, storeCatalogue } from './storedCatalogue'
-
-/** Its detail is a `CatalogueCached`. */
-export const CATALOGUE_CACHED = 'tillora:offline-catalog-cached'
-
-export interface CatalogueCached {
-  branchId?: string
-  products: number
-  images: number
-  users: number
-  extras: number
-}
+import { readDepartments } from './readDepartments'
+import {
+  CATALOGUE_CACHED,
+  type CatalogueCached,
+  readStoredCatalogue,
+  storeCatalogue,
+} from './storedCatalogue'
 
 export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
 
@@ -140,26 +133,4 @@ async function cachePrinters(branchId: string): Promise<void> {
   const active = printers.filter(({ is_active }) => is_active)
   cacheAllBranchPrinters(branchId, active)
   cacheKitchenPrinters(branchId, active.filter(isKitchenPrinter))
-}
-
-export async function readDepartments(
-  branchId: string,
-  customerId?: string | null,
-): Promise<Row<'department_groups'>[]> {
-  if (!customerId) return []
-  const query = async () => ({
-    data: await readAllPages((from, to) =>
-      backendClient
-        .from('department_groups')
-        .select('*')
-        .eq('tenant_id', customerId)
-        .eq('is_active', true)
-        .order('sort_order')
-        .order('id')
-        .range(from, to),
-    ),
-    error: null,
-  })
-  const departments = await selectWithProxyFallback('department_groups', branchId, query)
-  return departments.filter(({ show_on_pos }) => show_on_pos)
 }

@@ -8,6 +8,17 @@ import type { CatalogueRow } from './catalogueRows'
  * the same rows in packs take a tenth of that.
  */
 
+/** Tells the page that a download has finished. Its detail is a `CatalogueCached`. */
+export const CATALOGUE_CACHED = 'tillora:offline-catalog-cached'
+
+export interface CatalogueCached {
+  branchId?: string
+  products: number
+  images: number
+  users: number
+  extras: number
+}
+
 /** Copying a pack takes some 10 ms: the till answers a tap in between. */
 const ROWS_IN_PACK = 250
 

@@ -60,7 +60,7 @@ export async function writeVoucherRedemptionCacheFromServer(
   for (const entry of entries) {
     await offlineStorage.update<VoucherRedemptionEntry>(
       STORES.VOUCHER_REDEMPTION_CACHE,
-      entry.voucher_code,
+      [entry.voucher_code],
       (known) => (known?.status === 'pending' ? undefined : { ...entry, status: 'sent' }),
     )
   }

@@ -22,3 +22,9 @@ export function reachOf(printer: PrinterRecord) {
     port: Number(printer.port) || null,
   }
 }
+
+/** On a desktop QZ Tray reaches every printer that the system knows by a name. */
+export function usesQz(printer: PrinterRecord): boolean {
+  const { connection, systemName } = reachOf(printer)
+  return systemName !== null || ['qz_tray', 'usb', 'bluetooth'].includes(connection ?? '')
+}

@@ -29,15 +29,7 @@ beforeEach(async () => {
   till.client = await clientFor(backend)
 })
 
-async function registerTerminal(): Promise<void> {
-  const { id: customerId, branchId, terminalId } = tenant
-  const deviceId = `device-${terminalId}`
-  await backend.context.db.query(
-    'insert into terminal_trusted_devices (terminal_id, branch_id, device_id) values ($1, $2, $3)',
-    [terminalId, branchId, deviceId],
-  )
-  signInTerminal({ terminalId, branchId, customerId, deviceId })
-}
+const registerTerminal = async () => signInTerminal(await trustDevice(backend, tenant))
 
 /** Starts the page anew: what it knew is gone, what the device stores is not. */
 async function openPage() {

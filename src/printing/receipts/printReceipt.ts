@@ -3,7 +3,7 @@ import { downloadFile } from '@/shared/files'
 import { getActivePrinter, type TerminalPrinterConfig } from '../activePrinter'
 import { connectionOf } from '../connection'
 import { printDebugLog } from '../printDebugLog'
-import { type PrinterRecord, reachOf } from '../printer'
+import { usesQz } from '../printer'
 import { NotPrintedError, type PrintKind, sendToPrinter } from '../transports/sendToPrinter'
 import { generateReceiptCommands } from './receiptCommands'
 
@@ -27,7 +27,7 @@ const RECEIPT: PrintKind = {
   network: { waitMs: 3500 },
   windows: { timeoutMs: 8000 },
   qz: {
-    onlyFor: usesQz,
+    onlyFor: (printer) => !printer || usesQz(printer),
     connectMs: 1800,
     defaultPrinterMs: 2000,
     logoMs: 5000,
@@ -43,12 +43,6 @@ const FAST_RECEIPT: PrintKind = {
   android: { ...RECEIPT.android, timeoutMs: 12_000 },
   windows: { timeoutMs: 12_000 },
   qz: { ...RECEIPT.qz, connectMs: 5000, defaultPrinterMs: 1800, logoMs: undefined, printMs: 15_000 },
-}
-
-function usesQz(printer: PrinterRecord | null): boolean {
-  if (!printer) return true
-  const { connection, systemName } = reachOf(printer)
-  return systemName !== null || ['qz_tray', 'usb', 'bluetooth'].includes(connection ?? '')
 }
 
 const copiesOf = (printer: TerminalPrinterConfig | null) =>

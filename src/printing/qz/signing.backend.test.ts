@@ -1,7 +1,14 @@
 import { IDBFactory } from 'fake-indexeddb'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { newDevice, signInTerminal } from '@/testing/device'
-import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../../backend/testing'
+import {
+  type Backend,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
 import { FakeQzTray } from '../testing/fakeQzTray'
 
 const till = vi.hoisted(() => ({ client: null as unknown }))

@@ -16,6 +16,15 @@ interface Figure {
 const MEASURES: Record<string, () => Promise<Figure[]>> = {
   backend: async () => (await import('./backend')).measureBackend(),
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
+  printing: async () => (await import('./printing')).measurePrinting(),
+  history: async () => {
+    const { historySpace } = await import('./historySpace')
+    const { megabytesAYear, cashUpMs } = await historySpace()
+    return [
+      { what: 'a year of a busy branch on each till', value: megabytesAYear, unit: 'MB' },
+      { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
+    ]
+  },
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

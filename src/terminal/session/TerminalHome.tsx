@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AuthFrame } from '@/auth/AuthFrame'
-import { useOnline } from '@/core/connectivity/useOnline'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -13,9 +12,9 @@ import { usePOSSession } from './usePOSSession'
 export function TerminalHome() {
   useTillDensity()
   const navigate = useNavigate()
-  const online = useOnline()
   const [leaving, setLeaving] = useState(false)
-  const { session, displayName, customerBranding, receiptPrinters } = usePOSSession()
+  const { session, displayName, customerBranding, receiptPrinters, offlineStatus } = usePOSSession()
+  const { isOnline, pendingSales } = offlineStatus
 
   async function signOut() {
     setLeaving(true)
@@ -32,8 +31,9 @@ export function TerminalHome() {
         <Fact name="Terminal">{session?.terminal_code}</Fact>
         <Fact name="Type">{session?.kind === 'kiosk' ? 'Kiosk' : 'Till'}</Fact>
         <Fact name="Connection">
-          <Badge variant={online ? 'success' : 'warning'}>{online ? 'Online' : 'Offline'}</Badge>
+          <Badge variant={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
         </Fact>
+        <Fact name="Waiting to be sent">{pendingSales === 0 ? 'Nothing' : pendingSales}</Fact>
         <Fact name="Signed in">{signedInText(session?.logged_in_at, session?.offline_login)}</Fact>
         <Fact name="Receipt printers">
           {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}

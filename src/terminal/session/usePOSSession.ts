@@ -3,7 +3,9 @@ import { useCallback, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { useOfflineSync } from '../connectivity/useOfflineSync'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
+import { syncOfflineSales } from '../queue/offlineQueue'
 import { readTerminalSession } from '../terminalSession'
 import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
 import { readSessionPart } from './posSessionCache'
@@ -32,6 +34,7 @@ export function usePOSSession() {
   })
   useLeaveWhenShutOut(bootstrap.error)
   useHeartbeat(terminalId, branchId)
+  const { status: offlineStatus } = useOfflineSync()
   useRemoteSync(terminalId)
 
   const direct = identity === null
@@ -68,6 +71,7 @@ export function usePOSSession() {
       (direct ? (loyalty.data ?? null) : readSessionPart('loyaltySettings', customerId)),
     receiptTemplate: data?.receiptTemplate ?? template.data ?? readSessionPart('receiptTemplate', customerId),
     receiptPrinters: data?.receiptPrinters ?? readSessionPart('receiptPrinters', branchId) ?? [],
+    offlineStatus,
     saleCount,
     incrementSaleCount,
     shiftStart,
@@ -104,7 +108,6 @@ function useRemoteSync(terminalId?: string): void {
       .channel(`pos-cmd:${terminalId}`)
       .on('broadcast', { event: 'sync-now' }, async () => {
         try {
-          const { syncOfflineSales } = await import('../queue/offlineQueue')
           await syncOfflineSales()
           await terminalHeartbeat.beatNow()
         } catch (error) {

@@ -17,6 +17,7 @@ const TABLES: Record<string, string> = {
   branch_payment_methods: atBranch,
   branch_printers: atBranch,
   branch_trading_schedules: atBranch,
+  branch_stock: atBranch,
   branches: 'id = place.branch',
   combo_group_items: `group_id in (
     select g.id from combo_groups g join combos c on c.id = combo_id where c.tenant_id = place.tenant)`,
@@ -38,6 +39,8 @@ const TABLES: Record<string, string> = {
   pos_tables: atBranch,
   price_levels: active('tenant_id'),
   print_document_templates: 'customer_id = place.tenant',
+  product_barcodes: `product_id in (select id from products where customer_id = place.tenant and is_active)
+    order by created_at, id`,
   product_categories: active('customer_id'),
   product_price_level_prices: `price_level_id in (
     select id from price_levels where tenant_id = place.tenant and is_active) limit 10000`,

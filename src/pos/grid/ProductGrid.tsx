@@ -1,5 +1,5 @@
 import { PackageSearch } from 'lucide-react'
-import { memo, useMemo, useState } from 'react'
+import { memo, useDeferredValue, useMemo, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
@@ -9,8 +9,8 @@ import { useSellUnits } from '../lines/sellUnits'
 import { AddDialogs } from './AddDialogs'
 import { type Combo, useCombos } from './combos'
 import { findByBarcode } from './findByBarcode'
+import { findByPlu } from './findByPlu'
 import { cellsOf } from './gridLayout'
-import { findByPlu } from './matchProducts'
 import { PagedTiles } from './PagedTiles'
 import { ScanBox } from './ScanBox'
 import { ScanOnlyScreen } from './ScanOnlyScreen'
@@ -44,6 +44,7 @@ export interface ProductGridProps {
  */
 export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const { products, catalogProducts, searchQuery, onSearchChange, tenantId, branchId } = props
+  const search = useDeferredValue(searchQuery)
   const settings = useTerminalSettings()
   const mustScan = useScanToSell(tenantId, branchId)
   const { rows: units } = useSellUnits()
@@ -90,7 +91,16 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
             {props.onSortModeChange && <SortButton mode={props.sortMode} onChange={props.onSortModeChange} />}
           </div>
           {mustScan && <ScanBox onScan={sellScanned} />}
-          <Tiles {...props} onProduct={adding.press} onCombo={adding.pressCombo} />
+          <Tiles
+            products={products}
+            search={search}
+            categoryColors={props.categoryColors}
+            tenantId={tenantId}
+            branchId={branchId}
+            onProduct={adding.press}
+            onCombo={adding.pressCombo}
+            onBack={props.onBack}
+          />
         </>
       )}
       <AddDialogs adding={adding} tenantId={tenantId} branchId={branchId} {...codes} />
@@ -98,23 +108,25 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   )
 })
 
-interface GridTilesProps extends ProductGridProps {
+interface GridTilesProps
+  extends Pick<ProductGridProps, 'products' | 'categoryColors' | 'tenantId' | 'branchId' | 'onBack'> {
+  search: string
   onProduct: (row: CatalogueRow) => void
   onCombo: (combo: Combo) => void
 }
 
-/** By itself, so that a dialog that opens over the tiles draws none of them. */
+/** By itself, so that neither a dialog over the tiles nor a key that has found nothing new yet draws any of them. */
 const Tiles = memo(function Tiles(props: GridTilesProps) {
-  const { products, searchQuery, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
+  const { products, search, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
   const settings = useTerminalSettings()
   const profile = useDisplayProfile(settings)
   const { columns, rows } = cellsOf(settings, profile)
   const allCombos = useCombos(tenantId, branchId)
   const combos = useMemo(() => {
-    const wanted = searchQuery.trim().toLowerCase()
+    const wanted = search.trim().toLowerCase()
     return wanted ? allCombos.filter(({ name }) => name.toLowerCase().includes(wanted)) : allCombos
-  }, [allCombos, searchQuery])
-  const list = useListNumber(products, searchQuery)
+  }, [allCombos, search])
+  const list = useListNumber(products, search)
 
   if (products.length === 0 && combos.length === 0) {
     return <EmptyState icon={PackageSearch} title="No products found" className="m-auto" />

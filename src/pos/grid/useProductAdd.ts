@@ -1,6 +1,6 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import { playAddToCartSound } from '../alertSounds'
+import { playAddToCartSound, prepareSounds } from '../alertSounds'
 import type { NewCartLine } from '../cart/cartLine'
 import { lineOf, scannedLine } from './catalogueLine'
 import type { Combo } from './combos'
@@ -20,6 +20,8 @@ interface AddRules {
   withUnits: ReadonlySet<string>
 }
 
+const SOUNDS_AFTER_MS = 1000
+
 /** Lists that are not there are not known: the dialog looks them up, which it can't without a line. */
 function hasChoices({ modifierGroups, removableIngredients }: NewCartLine): boolean {
   if (!modifierGroups && !removableIngredients) return navigator.onLine
@@ -36,6 +38,11 @@ export function useProductAdd(rules: AddRules) {
   useLayoutEffect(() => {
     latest.current = rules
   })
+
+  useEffect(() => {
+    const timer = setTimeout(prepareSounds, SOUNDS_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
 
   /** A dialog that closes after its answer must not take the next question with it. */
   const close = useCallback(

@@ -34,13 +34,13 @@ const nameOf = ({ full_name }: TillStaff) => full_name || 'Staff'
 async function clockIn(sql: Sql, { customerId, branchId }: Place, person: TillStaff): Promise<ClockResult> {
   const name = nameOf(person)
   const open = await openShift(sql, person)
-  if (open) return { outcome: 'already_clocked_in', name, at: open.clockIn.toISOString() }
-  const { rows } = await sql.query<{ at: Date }>(
+  if (open) return { outcome: 'already_clocked_in', name, at: open.clockIn }
+  const { rows } = await sql.query<{ at: string }>(
     `insert into staff_attendance (tenant_id, branch_id, user_id) values ($1, $2, $3)
-     returning clock_in as at`,
+     returning to_json(clock_in) #>> '{}' as at`,
     [customerId, branchId, person.id],
   )
-  return { outcome: 'clocked_in', name, at: rows[0]!.at.toISOString() }
+  return { outcome: 'clocked_in', name, at: rows[0]!.at }
 }
 
 async function clockOut(sql: Sql, person: TillStaff): Promise<ClockResult> {
@@ -57,11 +57,11 @@ async function clockOut(sql: Sql, person: TillStaff): Promise<ClockResult> {
 }
 
 /** Whoever forgot to clock out at another branch is still there, as far as anybody knows. */
-async function openShift(sql: Sql, { id }: TillStaff): Promise<{ id: string; clockIn: Date } | undefined> {
+async function openShift(sql: Sql, { id }: TillStaff): Promise<{ id: string; clockIn: string } | undefined> {
   // Two taps at the same moment wait for each other here, and the second one finds the shift of the first.
   await sql.query('select from profiles where id = $1 for no key update', [id])
-  const { rows } = await sql.query<{ id: string; clockIn: Date }>(
-    `select id, clock_in as "clockIn" from staff_attendance
+  const { rows } = await sql.query<{ id: string; clockIn: string }>(
+    `select id, to_json(clock_in) #>> '{}' as "clockIn" from staff_attendance
      where user_id = $1 and status = 'clocked_in'
      order by clock_in desc limit 1`,
     [id],

@@ -28,7 +28,7 @@ export default function QuickActionsDialog({ open, onOpenChange }: QuickActionsP
         </DialogHeader>
         <DialogBody>
           <Tabs defaultValue="clock">
-            <TabsList className="grid w-full grid-cols-3">
+            <TabsList className="grid w-full grid-cols-3 max-sm:[&_svg]:hidden">
               <TabsTrigger value="clock">
                 <Clock aria-hidden />
                 Clock In/Out

@@ -1,12 +1,12 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle, LogIn, LogOut } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Label } from '@/ui/Label'
 import { notify } from '@/ui/toast'
 import type { ClockResult } from '../proxy/actions'
-import { ConnectionNotice } from '../signin/ConnectionNotice'
 import { PinField } from '../staff/PinField'
 import { PinKeypad } from '../staff/PinKeypad'
 import { RecentShifts } from './RecentShifts'
@@ -19,6 +19,7 @@ export function StaffClock() {
   const [registered] = useState(isRegisteredTerminal)
   const [code, setCode] = useState('')
   const [busy, setBusy] = useState(false)
+  const online = useOnline()
   const queryClient = useQueryClient()
   const { data: recent = [] } = useQuery({
     queryKey: RECENT,
@@ -79,7 +80,11 @@ export function StaffClock() {
       </div>
       <div className="min-w-0">
         <RecentShifts shifts={recent} />
-        <ConnectionNotice>Clocking in and out needs one.</ConnectionNotice>
+        {!online && (
+          <Alert variant="warning" title="No connection" className="mt-4">
+            Clocking in and out needs one.
+          </Alert>
+        )}
       </div>
     </div>
   )

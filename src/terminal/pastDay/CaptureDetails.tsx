@@ -40,9 +40,10 @@ interface CaptureDetailsProps extends DayChoice {
 export function CaptureDetails(props: CaptureDetailsProps) {
   const { date, earliest, latest, onDateChange, reason, onReasonChange, isClosed } = props
   const { mayContinue, busy, onContinue, onCancel } = props
+  const day = <span className="whitespace-nowrap">{date}</span>
   return (
     <Dialog open onOpenChange={onCancel}>
-      <DialogContent>
+      <DialogContent className="sm:max-w-xl">
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <TriangleAlert aria-hidden className="size-5 shrink-0 text-destructive" />
@@ -77,9 +78,9 @@ export function CaptureDetails(props: CaptureDetailsProps) {
             )}
           </Field>
           {isClosed && (
-            <Alert variant="warning" title={`Branch Day-End already completed for ${date}`}>
+            <Alert variant="warning" title={<>Branch Day-End already completed for {day}</>}>
               <p>
-                HDC cannot be activated for a closed day. Reopen the Branch Day-End for {date} from{' '}
+                HDC cannot be activated for a closed day. Reopen the Branch Day-End for {day} from{' '}
                 <strong>More → Day-End Reports → Reopen</strong>, then return here to capture historical sales
                 onto that day.
               </p>

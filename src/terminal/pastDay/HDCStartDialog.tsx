@@ -22,7 +22,7 @@ interface HDCStartProps {
 }
 
 /** Every opening starts afresh. */
-export function HDCStartDialog({ open, ...props }: HDCStartProps) {
+export default function HDCStartDialog({ open, ...props }: HDCStartProps) {
   return open ? <CaptureRequest {...props} /> : null
 }
 

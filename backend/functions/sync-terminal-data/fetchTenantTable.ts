@@ -18,6 +18,8 @@ const TABLES: Record<string, string> = {
   branch_printers: atBranch,
   branch_trading_schedules: atBranch,
   branches: 'id = place.branch',
+  cash_register_sessions: `${atBranch} and status = 'open' and created_at > now() - interval '7 days'
+    order by opened_at desc`,
   combo_group_items: `group_id in (
     select g.id from combo_groups g join combos c on c.id = combo_id where c.tenant_id = place.tenant)`,
   combo_groups: 'combo_id in (select id from combos where tenant_id = place.tenant)',

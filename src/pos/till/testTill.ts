@@ -20,6 +20,7 @@ export function testTill(place: Partial<PlaceSlice> = {}, goTo: Till['goTo'] = (
       permissions: {},
       catalogue: [],
       isUsingOfflineCatalog: false,
+      stockEnforcement: undefined,
       branchUsesKds: undefined,
       ...place,
     },

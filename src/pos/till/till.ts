@@ -4,6 +4,7 @@ import type { POSSession } from '@/terminal/session/usePOSSession'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
+import type { StockEnforcementMode } from '../cart/stockEnforcement'
 import { type SaleTotals, saleTotals } from '../cart/totals'
 import type {
   SelectedPatron,
@@ -39,7 +40,8 @@ import type {
  *   TillDialogsLayer      every dialog of `TillDialogs`
  * What a person may do: `hasTillPermission(till, key)` says whether the till offers an action; guarded ones then go
  * through `allowAtTill(till, key, texts)`, which asks for a manager's PIN where the person at the till doesn't hold
- * them. `resetTillAfterSale` empties the till at Pay, `suspendCart` puts a cart aside, `leaveTill` ends the session.
+ * them. `addLineToSale` adds goods, `resetTillAfterSale` empties the till at Pay, `putCartAside` makes room for another
+ * order, `holdCart` stores one in the branch's held orders, `leaveTill` ends the terminal's session.
  *
  * The dialogs in which a product is put together (modifiers, combo, unit, scan check) belong to the grid that opens them.
  */
@@ -57,6 +59,7 @@ export interface PlaceSlice extends Omit<POSSession, 'offlineStatus' | 'saleCoun
   permissions: Record<string, boolean>
   catalogue: CatalogueRow[]
   isUsingOfflineCatalog: boolean
+  stockEnforcement: StockEnforcementMode | undefined
   branchUsesKds: boolean | undefined
 }
 

@@ -60,7 +60,6 @@ export interface PlaceSlice extends Omit<POSSession, 'offlineStatus' | 'saleCoun
   catalogue: CatalogueRow[]
   isUsingOfflineCatalog: boolean
   stockEnforcement: StockEnforcementMode | undefined
-  branchUsesKds: boolean | undefined
 }
 
 export interface SaleSlice {

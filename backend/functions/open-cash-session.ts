@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { OpenCashSessionReply } from '../../src/terminal/proxy/actions'
 import { serverFunction } from './runtime/define'
 import { placeOf } from './runtime/terminals'
-import { openCashSession } from './sync-terminal-data/cashSession'
+import { openCashSession, pastSession } from './sync-terminal-data/cashSession'
 
 /** Opens a drawer's session for a person who is signed in; terminals without one open theirs in their own name. */
 export default serverFunction({
@@ -13,6 +13,7 @@ export default serverFunction({
     userId: z.uuid(),
     openingBalance: z.number().nonnegative().default(0),
     clientSessionId: z.string().nullish(),
+    ...pastSession,
   }),
   async run({ input, ...call }): Promise<OpenCashSessionReply> {
     const { branchId, terminalId = null, ...session } = input

@@ -1,17 +1,10 @@
 import type { OfflineRosterReply, RosterEntry } from '../../src/terminal/proxy/actions'
+import { CODE_ITERATIONS, deriveStaffCode, newCodeSalt } from '../../src/terminal/staff/staffCodes'
 import type { Sql } from '../db/database'
 import { serverFunction } from './runtime/define'
 import { terminalAuth, trustedTerminal } from './runtime/terminals'
 import { jsonRows } from './sync-terminal-data/rows'
 import type { TillStaff } from './sync-terminal-data/staffCode'
-
-/**
- * A code has four digits, so whoever steals a till finds them all by trying; this makes each try cost some 100 ms on
- * a till's processor, and more would keep a cashier waiting at an offline sign-in.
- */
-const ITERATIONS = 200_000
-const SALT_BYTES = 16
-const VERIFIER_BITS = 256
 
 /** Who may sign in at a branch's tills while they are offline. Their codes stay here. */
 export default serverFunction({
@@ -41,19 +34,22 @@ async function verifyNewCodes(sql: Sql, customerId: string, branchId: string): P
      from internal.till_staff($1, $2) as staff
      left join internal.waiter_code_verifiers known
        on user_id = staff.id and known.waiter_code = trim(staff.waiter_code) and iterations = $3`,
-    [customerId, branchId, ITERATIONS],
+    [customerId, branchId, CODE_ITERATIONS],
   )
-  const salt =
-    staff.find((person) => person.salt)?.salt ?? toHex(crypto.getRandomValues(new Uint8Array(SALT_BYTES)))
+  const fresh = newCodeSalt()
+  const salt = {
+    ...fresh,
+    waiter_code_salt: staff.find((person) => person.salt)?.salt ?? fresh.waiter_code_salt,
+  }
   const verifiers = await Promise.all(
     staff
       .filter((person) => !person.salt)
       .map(async ({ id, waiter_code }) => ({
         user_id: id,
         waiter_code,
-        salt,
-        iterations: ITERATIONS,
-        verifier: await derive(waiter_code, salt),
+        salt: salt.waiter_code_salt,
+        iterations: salt.waiter_code_iterations,
+        verifier: await deriveStaffCode(waiter_code, salt),
       })),
   )
   if (!verifiers.length) return
@@ -66,14 +62,3 @@ async function verifyNewCodes(sql: Sql, customerId: string, branchId: string): P
     [JSON.stringify(verifiers)],
   )
 }
-
-async function derive(code: string, salt: string): Promise<string> {
-  const key = await crypto.subtle.importKey('raw', new TextEncoder().encode(code), 'PBKDF2', false, [
-    'deriveBits',
-  ])
-  const how = { name: 'PBKDF2', hash: 'SHA-256', salt: fromHex(salt), iterations: ITERATIONS }
-  return toHex(new Uint8Array(await crypto.subtle.deriveBits(how, key, VERIFIER_BITS)))
-}
-
-const toHex = (bytes: Uint8Array) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
-const fromHex = (hex: string) => Uint8Array.from(hex.match(/../g) ?? [], (byte) => Number.parseInt(byte, 16))

@@ -1,6 +1,22 @@
+import { z } from 'zod'
 import type { SessionClosing } from '../../../src/terminal/proxy/actions'
 import type { Sql } from '../../db/database'
 import type { Place } from '../runtime/terminals'
+
+const time = z.iso.datetime({ offset: true })
+
+/** What a session that waited on its device brings beside the usual. */
+export const pastSession = {
+  openedAt: time.nullish(),
+  closing: z
+    .object({
+      closed_at: time,
+      closing_balance: z.number().nullish(),
+      expected_balance: z.number().nullish(),
+      variance: z.number().nullish(),
+    })
+    .nullish(),
+}
 
 export interface SessionToOpen {
   terminalId: string | null
@@ -20,7 +36,8 @@ export interface OpenedSession {
 
 /**
  * A drawer has one open session. Who opens it again, or sends the same opening twice, gets the one that stands. One
- * that was opened and closed without a network is written as it was, beside whatever is open by now.
+ * that was opened without a network is written as it was, beside whatever is open: the shift before it may have been
+ * closed on the device, and its day end follows only after the sales.
  */
 export async function openCashSession(
   sql: Sql,
@@ -35,7 +52,8 @@ export async function openCashSession(
     [session.terminalId, place.branchId],
   )
   const terminalId = terminals[0]?.id ?? null
-  const existing = await findSession(sql, place.branchId, terminalId, clientSessionId, !closing)
+  const mayJoin = !session.openedAt && !closing
+  const existing = await findSession(sql, place.branchId, terminalId, clientSessionId, mayJoin)
   if (existing) {
     if (closing) await closeSession(sql, existing.sessionId, closing)
     return { ...existing, existing: true }

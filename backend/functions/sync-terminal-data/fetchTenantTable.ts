@@ -22,6 +22,7 @@ const TABLES: Record<string, string> = {
     select g.id from combo_groups g join combos c on c.id = combo_id where c.tenant_id = place.tenant)`,
   combo_groups: 'combo_id in (select id from combos where tenant_id = place.tenant)',
   combos: active('tenant_id'),
+  company_options: 'tenant_id = place.tenant',
   day_end_closure_tombstones: newest('created_at'),
   day_end_closures: newest('closed_at'),
   department_groups: active('tenant_id'),
@@ -32,6 +33,7 @@ const TABLES: Record<string, string> = {
   kitchen_stations: atBranch,
   loyalty_settings: 'customer_id = place.tenant',
   meal_types: active('tenant_id'),
+  patron_accounts: 'customer_id = place.tenant order by created_at desc limit 10000',
   patrons: 'customer_id = place.tenant order by created_at desc limit 10000',
   pos_tables: atBranch,
   price_levels: active('tenant_id'),
@@ -51,6 +53,8 @@ const TABLES: Record<string, string> = {
   trading_day_overrides: newest('created_at'),
   units_of_measure: active('tenant_id'),
   v_terminal_shift_status: `${atBranch} and trading_date = place.day`,
+  voucher_redemptions: `tenant_id = place.tenant and redeemed_at > now() - interval '90 days'
+    order by redeemed_at desc limit 5000`,
   vouchers: `${active('tenant_id')} limit 5000`,
 }
 

@@ -1,8 +1,6 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
-import { openCashSession } from './cashSession'
-
-const time = z.iso.datetime({ offset: true })
+import { openCashSession, pastSession } from './cashSession'
 
 export const openTerminalFloat = terminalAction<'open_terminal_float'>({
   fields: z.object({
@@ -13,15 +11,7 @@ export const openTerminalFloat = terminalAction<'open_terminal_float'>({
     tradingDate: z.iso.date(),
     clientSessionId: z.string().nullish(),
     notes: z.string().nullish(),
-    openedAt: time.nullish(),
-    closing: z
-      .object({
-        closed_at: time,
-        closing_balance: z.number().nullish(),
-        expected_balance: z.number().nullish(),
-        variance: z.number().nullish(),
-      })
-      .nullish(),
+    ...pastSession,
   }),
   async run({ sql, fields, place }) {
     const { tradingDate, notes, amount, ...session } = fields

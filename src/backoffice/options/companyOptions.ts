@@ -1,6 +1,9 @@
 import { backendClient } from '@/core/backendClient'
 import type { Tables } from '@/core/database.types'
 import { readAllPages } from '@/core/readPages'
+import { readExtras, replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { COMPANY_OPTIONS_REGISTRY } from './companyOptionsRegistry'
 
 export type CompanyOptionRow = Pick<
@@ -27,9 +30,30 @@ export function isOptionEnabled(
   return choice ? choice.enabled : companyOptionDefault(key)
 }
 
-/** All choices of a company and its branches. */
-export function readCompanyOptions(tenantId: string): Promise<CompanyOptionRow[]> {
-  return readAllPages((from, to) =>
+/**
+ * All choices of a company and its branches. A till reads them in its own name and remembers them: without a line it
+ * must not fall back on defaults that its company has changed.
+ */
+export async function readCompanyOptions(tenantId: string): Promise<CompanyOptionRow[]> {
+  const terminal = getTerminalAuth()
+  if (!terminal?.branchId || terminal.customerId !== tenantId) return readAsUser(tenantId)
+  try {
+    const query = async () => ({
+      data: (await readAsUser(tenantId)) as Tables<'company_options'>[],
+      error: null,
+    })
+    const options = await selectWithProxyFallback('company_options', terminal.branchId, query)
+    await replaceCatalogExtras('company_options', tenantId, options).catch(() => {})
+    return options
+  } catch (error) {
+    const remembered = await readExtras<CompanyOptionRow>('company_options', tenantId).catch(() => [])
+    if (remembered.length === 0) throw error
+    return remembered
+  }
+}
+
+const readAsUser = (tenantId: string): Promise<CompanyOptionRow[]> =>
+  readAllPages((from, to) =>
     backendClient
       .from('company_options')
       .select('id, tenant_id, branch_id, option_key, enabled')
@@ -37,4 +61,3 @@ export function readCompanyOptions(tenantId: string): Promise<CompanyOptionRow[]
       .order('id')
       .range(from, to),
   )
-}

@@ -186,13 +186,38 @@ async function write<Result>(
   }
 }
 
+/** Copying thousands of records for the database would hold up the cashier: after each such while others have a turn. */
+const TURN_MS = 12
+
 async function putAll(store: WritableStore, records: readonly OfflineRecord[]): Promise<void> {
-  // Async, so that a record that can't be stored fails beside the others, and none of theirs goes unheard.
-  await Promise.all(records.map(async (record) => store.put(record)))
+  const writes: Promise<unknown>[] = []
+  let turnStart = performance.now()
+  for (const record of records) {
+    // Async, so that a record that can't be stored fails beside the others, and none of theirs goes unheard.
+    const writing = (async () => store.put(record))()
+    writes.push(writing)
+    if (performance.now() - turnStart < TURN_MS) continue
+    // The transaction stays open as long as a write is under way.
+    const failed = await writing.then(
+      () => false,
+      () => true,
+    )
+    if (failed) break
+    turnStart = performance.now()
+  }
+  await Promise.all(writes)
 }
 
-async function deleteMatching(store: WritableStore, index: string, value: IDBValidKey): Promise<number> {
-  const keys = await store.index(index).getAllKeys(value)
+async function deleteMatching<T extends OfflineRecord>(
+  store: WritableStore,
+  index: string,
+  value: IDBValidKey,
+  isOld?: (record: T) => boolean,
+): Promise<number> {
+  const matching = store.index(index)
+  const keys = isOld
+    ? (await matching.getAll(value)).filter(isOld).map((record) => record[String(store.keyPath)])
+    : await matching.getAllKeys(value)
   await Promise.all(keys.map((key) => store.delete(key)))
   return keys.length
 }
@@ -245,6 +270,32 @@ export class OfflineStorage {
     await this.withRetry((db) => write(db, store, (target) => target.put(record)))
   }
 
+  /**
+   * Changes records as they stand at that moment, whatever other windows have made of them since they were read,
+   * and all of them or none. A change that gives null deletes the record, one that gives nothing leaves it alone.
+   * Returns what then stands under each key.
+   */
+  async update<T extends OfflineRecord>(
+    store: StoreName,
+    keys: readonly IDBValidKey[],
+    change: (current: T | undefined, key: IDBValidKey) => T | null | undefined,
+  ): Promise<(T | undefined)[]> {
+    if (keys.length === 0) return []
+    return this.withRetry((db) =>
+      write(db, store, (target) =>
+        Promise.all(
+          keys.map(async (key) => {
+            const current = await target.get(key)
+            const changed = change(current, key)
+            if (changed === null) await target.delete(key)
+            else if (changed) await target.put(changed)
+            return changed === undefined ? current : (changed ?? undefined)
+          }),
+        ),
+      ),
+    )
+  }
+
   delete(store: StoreName, key: IDBValidKey): Promise<void> {
     return this.withRetry((db) => write(db, store, (target) => target.delete(key)))
   }
@@ -262,16 +313,20 @@ export class OfflineStorage {
     return this.withRetry((db) => write(db, store, (target) => deleteMatching(target, index, value)))
   }
 
-  /** Swaps the old records for the new at once: a till that loses power half-way still has a catalogue. */
-  replaceByIndex(
+  /**
+   * Swaps the old records for the new at once: a till that loses power half-way still has a catalogue. With `isOld`
+   * only those of the value's records go for which it says yes.
+   */
+  replaceByIndex<T extends OfflineRecord = OfflineRecord>(
     store: StoreName,
     index: string,
     value: IDBValidKey,
     records: readonly OfflineRecord[],
+    isOld?: (record: T) => boolean,
   ): Promise<{ removed: number; added: number }> {
     return this.withRetry((db) =>
       write(db, store, async (target) => {
-        const removed = await deleteMatching(target, index, value)
+        const removed = await deleteMatching(target, index, value, isOld)
         await putAll(target, records)
         return { removed, added: records.length }
       }),

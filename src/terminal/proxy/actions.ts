@@ -117,6 +117,8 @@ export interface SalesHistory {
   nextSinceISO: string | null
   /** Where the next pull may begin, some minutes before the newest change that this reply holds. */
   cursorISO: string | null
+  /** The backend's own time, from which a device learns by how much its clock is wrong. */
+  nowISO?: string
 }
 
 export interface SessionClosing {
@@ -152,6 +154,17 @@ export interface DrawerPayout {
   p_banking_bag_number: string | null
   p_manager_approval_id: string | null
   p_client_payout_id: string | null
+}
+
+/** An order parked at the till, under the id that its device gave it. */
+export interface HeldOrderItem {
+  id: string
+  customer_name?: string | null
+  order_type?: string | null
+  table_id?: string | null
+  cart_data: object[]
+  held_by?: string | null
+  held_at: string
 }
 
 /** As `LocalShiftClosure` keeps it. */
@@ -314,7 +327,7 @@ export interface TerminalActions {
       tradingDate: string
       clientSessionId?: string | null
       notes?: string | null
-      /** When it was opened, for one that waited on the device. */
+      /** When it was opened, for one that waited on the device. It stands beside whatever was open before. */
       openedAt?: string | null
       /** For one that was closed before it could be sent. Without it, all that follow would join it. */
       closing?: SessionClosing | null
@@ -332,6 +345,8 @@ export interface TerminalActions {
     /** `suppressed`: a manager has cleared this Z-read since; the terminal drops its copy. */
     reply: { duplicate: boolean; suppressed?: boolean }
   }
+  /** An order that was parked offline; taken back meanwhile, whatever an earlier attempt has left is removed. */
+  sync_held_order: { fields: { order: HeldOrderItem; recalled: boolean }; reply: object }
   notify_cashup_confirmation: {
     fields: {
       terminalId?: string | null
@@ -448,6 +463,9 @@ export interface OpenCashSessionRequest {
   userId: string
   openingBalance: number
   clientSessionId?: string | null
+  /** As for `open_terminal_float`. */
+  openedAt?: string | null
+  closing?: SessionClosing | null
 }
 
 export type OpenCashSessionReply = ActionReply<'open_terminal_float'>

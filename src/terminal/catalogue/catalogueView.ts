@@ -1,0 +1,94 @@
+import type { Row } from '@/core/writes'
+import { groupBy } from '@/shared/groupBy'
+import type { CatalogueRow } from './catalogueRows'
+
+export type SortMode = 'manual' | 'az' | 'za'
+
+export const POS_SORT_MODE_KEY = 'pos.sortMode'
+
+export function readSortMode(): SortMode {
+  try {
+    const stored = localStorage.getItem(POS_SORT_MODE_KEY)
+    return stored === 'az' || stored === 'za' ? stored : 'manual'
+  } catch {
+    return 'manual'
+  }
+}
+
+export function storeSortMode(mode: SortMode): void {
+  try {
+    localStorage.setItem(POS_SORT_MODE_KEY, mode)
+  } catch {
+    // It lasts until the till is closed.
+  }
+}
+
+/** Sorting 10,000 names with it takes a tenth of the time that `localeCompare` needs. */
+const { compare } = new Intl.Collator()
+
+const byName = (one: CatalogueRow, other: CatalogueRow) => compare(one.product.name, other.product.name)
+
+const LAST = 999_999
+
+const ORDERS: Record<SortMode, (one: CatalogueRow, other: CatalogueRow) => number> = {
+  az: byName,
+  za: (one, other) => byName(other, one),
+  manual: (one, other) =>
+    (one.button_position ?? LAST) - (other.button_position ?? LAST) ||
+    (one.product.display_order ?? LAST) - (other.product.display_order ?? LAST) ||
+    byName(one, other),
+}
+
+export const sortCatalogue = (rows: readonly CatalogueRow[], mode: SortMode): CatalogueRow[] =>
+  rows.toSorted(ORDERS[mode])
+
+export type Department = Pick<Row<'department_groups'>, 'id' | 'name' | 'parent_id' | 'show_on_pos'>
+
+/** The department and all below it. */
+export function withDescendants(departments: readonly Department[], id: string): Set<string> {
+  const children = groupBy(departments, ({ parent_id }) => parent_id)
+  // A set: departments that are each other's parents must not keep the till busy for ever.
+  const found = new Set([id])
+  for (const parent of found) for (const child of children.get(parent) ?? []) found.add(child.id)
+  return found
+}
+
+export interface CatalogueFilter {
+  /** Null for all. */
+  departments: ReadonlySet<string> | null
+  category: string | null
+  search: string
+}
+
+/** The rows keep their order, so that typing sorts nothing. */
+export function filterCatalogue(rows: readonly CatalogueRow[], filter: CatalogueFilter): CatalogueRow[] {
+  const { departments, category } = filter
+  const text = filter.search.trim() ? filter.search.toLowerCase() : ''
+  return rows.filter(
+    ({ product }) =>
+      (!departments || departments.has(product.department_group_id ?? '')) &&
+      (!category || product.category === category) &&
+      (!text || product.name.toLowerCase().includes(text) || product.barcode?.toLowerCase().includes(text)),
+  )
+}
+
+const CATEGORY_COLOURS = [
+  'hsl(217 91% 60%)',
+  'hsl(142 76% 36%)',
+  'hsl(38 92% 50%)',
+  'hsl(0 84% 60%)',
+  'hsl(280 68% 60%)',
+  'hsl(190 80% 42%)',
+  'hsl(330 80% 55%)',
+  'hsl(160 60% 45%)',
+  'hsl(25 95% 53%)',
+  'hsl(250 60% 55%)',
+]
+
+export function categoriesOf(rows: readonly CatalogueRow[]): string[] {
+  const names = new Set(rows.map(({ product }) => product.category))
+  return [...names].filter((name) => name !== null && name !== '').sort() as string[]
+}
+
+export const colourCategories = (categories: readonly string[]): Record<string, string> =>
+  Object.fromEntries(categories.map((name, at) => [name, CATEGORY_COLOURS[at % CATEGORY_COLOURS.length]!]))

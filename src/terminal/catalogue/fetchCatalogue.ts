@@ -1,0 +1,86 @@
+import { isAuthOrRlsError } from '@/core/rightsError'
+import { callServerFunction } from '@/core/serverFunctions'
+import type { Row } from '@/core/writes'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { REGISTRATION_REQUIRED } from '../proxy/answers'
+import { getTerminalAuth } from '../terminalAuth'
+import { type CatalogueRow, joinCatalogue, productsOf } from './catalogueRows'
+import { type ModifierCatalog, modifierGroupsByProduct } from './modifierGroups'
+import { fetchPOSCatalogViaProxy } from './posCatalog'
+import { readListedProducts, readListings, readModifierCatalog } from './readCatalogue'
+
+const NO_PRODUCTS =
+  'No POS products were returned for this terminal. Complete Sync stopped so the Windows app does not overwrite local data with an empty catalog. Check branch product availability and terminal device trust.'
+
+export interface BranchCatalogue {
+  /** Never empty. Products lack their `modifier_groups` when nobody could say which they have. */
+  rows: CatalogueRow[]
+  /** Null when they have to be asked for. */
+  departments: Row<'department_groups'>[] | null
+}
+
+/** Reads all that a branch sells: in the terminal's own name first, then for whoever is signed in. */
+export async function fetchCatalogue(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
+  let refusal: unknown
+  if (getTerminalAuth({ branchId })) {
+    try {
+      const catalogue = await fetchAsTerminal(branchId, customerId)
+      if (catalogue.rows.length > 0) return catalogue
+    } catch (error) {
+      refusal = error
+      const message = 'Trusted terminal catalog proxy failed — falling back to direct'
+      logTerminalActivity('sync', message, error, 'warn')
+    }
+  }
+  try {
+    const [listings, products] = await Promise.all([readListings(branchId), readListedProducts(branchId)])
+    const rows = joinCatalogue(listings, products)
+    if (rows.length > 0)
+      return { rows: await addModifiers(rows, branchId, readModifierCatalog), departments: null }
+  } catch (error) {
+    if (!isAuthOrRlsError(error)) throw error
+    refusal ??= new Error(REGISTRATION_REQUIRED)
+  }
+  throw refusal ?? new Error(NO_PRODUCTS)
+}
+
+async function fetchAsTerminal(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
+  const catalog = await fetchPOSCatalogViaProxy(branchId, customerId)
+  const { branchProducts, products, departments, modifierCatalog } = catalog
+  const counts = { branchProducts: branchProducts.length, products: products.length }
+  logTerminalActivity('sync', 'Offline POS catalog fetched via trusted terminal proxy', counts, 'success')
+  const rows = joinCatalogue(branchProducts, productsOf(catalog))
+  // Backends of an earlier release send no modifiers here.
+  return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments }
+}
+
+async function addModifiers(
+  rows: CatalogueRow[],
+  branchId: string,
+  readAsUser?: (branchId: string) => Promise<ModifierCatalog>,
+): Promise<CatalogueRow[]> {
+  try {
+    const catalog = await (readAsUser?.(branchId) ?? Promise.reject()).catch(() =>
+      readAsTerminal(rows, branchId),
+    )
+    const groupsOf = modifierGroupsByProduct(catalog)
+    return rows.map((row) => ({
+      ...row,
+      product: { ...row.product, modifier_groups: groupsOf.get(row.product_id) ?? [] },
+    }))
+  } catch (error) {
+    logTerminalActivity('sync', 'Offline modifier cache skipped', error, 'warn')
+    return rows
+  }
+}
+
+async function readAsTerminal(rows: CatalogueRow[], branchId: string): Promise<ModifierCatalog> {
+  const terminalAuth = getTerminalAuth({ branchId })
+  if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
+  const { modifierCatalog } = await callServerFunction<{ modifierCatalog: ModifierCatalog }>(
+    'terminal-bootstrap-data',
+    { ...terminalAuth, includeModifiers: true, productIds: rows.map(({ product_id }) => product_id) },
+    { fallback: 'modifier bootstrap failed' },
+  )
+  return modifierCatalog
+}

@@ -1,0 +1,136 @@
+import { warmUsersCache } from '@/backoffice/permissions/warmUsersCache'
+import { backendClient } from '@/core/backendClient'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
+import type { ReceiptTemplate } from '@/printing/receiptTemplate'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { saveTerminalSettings } from '../settings/terminalSettings'
+import { syncOfflineWaiterRoster } from '../staff/syncRoster'
+import { selectWithProxyFallback } from '../terminalProxy'
+import { cacheCatalogueImages } from './catalogueImages'
+import { keepKnownModifiers } from './catalogueRows'
+import { fetchCatalogue } from './fetchCatalogue'
+import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
+import { readDepartments } from './readDepartments'
+import {
+  CATALOGUE_CACHED,
+  type CatalogueCached,
+  readStoredCatalogue,
+  storeCatalogue,
+} from './storedCatalogue'
+
+export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
+
+export interface CatalogRequest {
+  branchId: string | null | undefined
+  customerId?: string | null
+  onProgress?: (phase: CatalogPhase, done: number, total: number, label?: string) => void
+  /** Fetches pictures anew that the device has. */
+  force?: boolean
+}
+
+export interface CatalogResult {
+  products: number
+  receiptTemplates: number
+  images: number
+  users: number
+  extras: number
+  /** The tables that could not be read; the device keeps what it had of them. */
+  extrasErrors: string[]
+}
+
+/**
+ * Brings all that a terminal needs to sell without a line onto the device. Throws when there is no catalogue to be
+ * had, and the old one then stands. Whatever else fails is logged and keeps its old copy too.
+ */
+export async function cacheOfflineCatalog(request: CatalogRequest): Promise<CatalogResult> {
+  const { branchId, customerId, onProgress, force = false } = request
+  if (!branchId) throw new Error('No branch on this terminal')
+  const started = 'Complete Sync started — downloading offline catalog'
+  logTerminalActivity('sync', started, { branchId, customerId, force })
+
+  const { rows, departments } = await fetchCatalogue(branchId, customerId)
+  const known = await readStoredCatalogue(branchId).catch(() => [])
+  await storeCatalogue(branchId, keepKnownModifiers(rows, known))
+  const products = rows.length
+  logTerminalActivity('sync', 'Offline product catalog cached', { products }, 'success')
+  onProgress?.('products', products, products)
+
+  const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, customerId))
+  await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, customerId))
+  await attempt('printers', undefined, () => cachePrinters(branchId))
+  const users = await attempt('users', 0, () =>
+    warmUsersCache({ customerId: customerId ?? undefined, branchId }),
+  )
+
+  const categories =
+    departments ?? (await attempt('departments', [], () => readDepartments(branchId, customerId)))
+  const images = await attempt('pictures', 0, () =>
+    cacheCatalogueImages({
+      products: rows.map(({ product }) => product.image_url),
+      categories: categories.map(({ image_url }) => image_url),
+      logos: templates.map(({ logo_url }) => logo_url),
+      force,
+      onProgress: (done, total) => onProgress?.('images', done, total),
+    }),
+  )
+  const counts = { products, images, templates: templates.length, users }
+  logTerminalActivity('sync', 'Complete Sync catalog stage finished', counts, 'success')
+
+  let finished = 0
+  onProgress?.('extras', finished, EXTRAS_COUNT)
+  const extras = await cacheOfflineExtras({
+    branchId,
+    customerId,
+    onProgress: (entity, phase) => {
+      if (phase !== 'start') onProgress?.('extras', ++finished, EXTRAS_COUNT, entity)
+    },
+  })
+
+  await attempt('settings', undefined, async () => void saveTerminalSettings({ offlineCatalog: true }))
+  const detail: CatalogueCached = { branchId, products, images, users, extras: extras.total }
+  window.dispatchEvent(new CustomEvent(CATALOGUE_CACHED, { detail }))
+  return {
+    products,
+    receiptTemplates: templates.length,
+    images,
+    users,
+    extras: extras.total,
+    extrasErrors: extras.errors,
+  }
+}
+
+/** One part of the download that the others don't need. */
+async function attempt<Result>(
+  what: string,
+  otherwise: Result,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await work()
+  } catch (error) {
+    logTerminalActivity('sync', `Offline copy not refreshed: ${what}`, error, 'warn')
+    return otherwise
+  }
+}
+
+async function cacheReceiptTemplates(
+  branchId: string,
+  customerId?: string | null,
+): Promise<ReceiptTemplate[]> {
+  if (!customerId) return []
+  const templates = await selectWithProxyFallback('receipt_templates', branchId, () =>
+    backendClient.from('receipt_templates').select('*').eq('customer_id', customerId),
+  )
+  await offlineStorage.replaceByIndex(STORES.RECEIPT_TEMPLATES, 'customer_id', customerId, templates)
+  return templates
+}
+
+async function cachePrinters(branchId: string): Promise<void> {
+  const printers = await selectWithProxyFallback('branch_printers', branchId, () =>
+    backendClient.from('branch_printers').select('*').eq('branch_id', branchId),
+  )
+  const active = printers.filter(({ is_active }) => is_active)
+  cacheAllBranchPrinters(branchId, active)
+  cacheKitchenPrinters(branchId, active.filter(isKitchenPrinter))
+}

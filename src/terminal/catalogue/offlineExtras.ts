@@ -1,0 +1,84 @@
+import type { TableName } from '@/core/writes'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { selectWithProxyFallback } from '../terminalProxy'
+import { EXTRA_ENTITIES, type ExtraEntity, LOYALTY_ENTITIES, readAsUser } from './extraEntities'
+import { cachePatronAccountBalances, cachePatronPoints, cacheRecentRedemptions } from './offlineLoyalty'
+import { type ExtraRow, replaceCatalogExtras } from './storedExtras'
+
+type ReportExtra = (
+  entity: string,
+  phase: 'start' | 'done' | 'error',
+  count?: number,
+  message?: string,
+) => void
+
+interface ExtrasRequest {
+  branchId: string
+  customerId?: string | null
+  onProgress?: ReportExtra
+}
+
+interface ExtrasResult {
+  counts: Record<string, number>
+  total: number
+  /** Those that could not be read. The device keeps what it had of them. */
+  errors: string[]
+}
+
+const LOYALTY_STEPS = {
+  patron_points: cachePatronPoints,
+  patron_account_balances: cachePatronAccountBalances,
+  voucher_redemptions_recent: cacheRecentRedemptions,
+}
+
+export const EXTRAS_COUNT = EXTRA_ENTITIES.length + Object.keys(LOYALTY_STEPS).length
+
+/** Refreshes what a till needs beside its products, one table after the other. Never throws. */
+export async function cacheOfflineExtras(request: ExtrasRequest): Promise<ExtrasResult> {
+  const { branchId, customerId, onProgress } = request
+  const result: ExtrasResult = { counts: {}, total: 0, errors: [] }
+  const read = tableReader(branchId, customerId)
+
+  const run = async (name: string, store: () => Promise<number>) => {
+    onProgress?.(name, 'start')
+    try {
+      const count = await store()
+      result.counts[name] = count
+      result.total += count
+      onProgress?.(name, 'done', count)
+    } catch (error) {
+      result.counts[name] = 0
+      result.errors.push(name)
+      onProgress?.(name, 'error', 0, error instanceof Error ? error.message : String(error))
+    }
+  }
+  for (const { table, scope } of EXTRA_ENTITIES) {
+    const scopeId = scope === 'branch' ? branchId : customerId
+    await run(table, async () => (scopeId ? replaceCatalogExtras(table, scopeId, await read(table)) : 0))
+  }
+  for (const [name, store] of Object.entries(LOYALTY_STEPS)) {
+    await run(name, async () => (customerId ? store(read as never) : 0))
+  }
+
+  const { counts, total, errors } = result
+  const data = { total, entities: Object.keys(counts).length, errors }
+  logTerminalActivity('sync', 'Offline extras cached', data, errors.length > 0 ? 'warn' : 'success')
+  return result
+}
+
+/** Several steps need the members and the vouchers; a table that failed for one of them fails for all. */
+function tableReader(branchId: string, customerId?: string | null) {
+  const entities = new Map([...EXTRA_ENTITIES, ...LOYALTY_ENTITIES].map((entity) => [entity.table, entity]))
+  const replies = new Map<TableName, Promise<ExtraRow[]>>()
+  return (table: TableName): Promise<ExtraRow[]> => {
+    const reply = replies.get(table) ?? readEntity(entities.get(table)!, branchId, customerId)
+    replies.set(table, reply)
+    return reply
+  }
+}
+
+function readEntity(entity: ExtraEntity, branchId: string, customerId?: string | null): Promise<ExtraRow[]> {
+  const ownerId = entity.scope === 'branch' ? branchId : customerId!
+  const query = async () => ({ data: await readAsUser(entity, ownerId), error: null })
+  return selectWithProxyFallback(entity.table, branchId, query as never)
+}

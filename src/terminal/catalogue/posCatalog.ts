@@ -1,0 +1,36 @@
+import type { ActionReply } from '../proxy/actions'
+import { REGISTRATION_REQUIRED } from '../proxy/answers'
+import { getTerminalAuth } from '../terminalAuth'
+import { askTerminalProxy } from '../terminalProxy'
+
+/** The whole of what a branch sells, as the backend gives it to the branch's own terminals. */
+export type PosCatalog = Omit<ActionReply<'fetch_pos_catalog'>, 'ok'>
+
+/** The grid, its departments and its dialogs all ask when a till opens; it takes megabytes. */
+const SHARED_MS = 8000
+
+const requests = new Map<string, { startedAt: number; reply: Promise<PosCatalog> }>()
+
+/** Throws for a terminal that isn't trusted at the branch, and when the backend can't be asked. */
+export async function fetchPOSCatalogViaProxy(
+  branchId: string,
+  customerId?: string | null,
+): Promise<PosCatalog> {
+  const terminalAuth = getTerminalAuth({ branchId })
+  if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
+  const key = `${branchId}:${customerId || terminalAuth.customerId || ''}`
+  const shared = requests.get(key)
+  if (shared && Date.now() - shared.startedAt < SHARED_MS) return shared.reply
+  const reply = askTerminalProxy<PosCatalog>(
+    'fetch_pos_catalog',
+    terminalAuth,
+    { branchId, customerId: customerId || terminalAuth.customerId },
+    { fallback: 'proxy catalog fetch failed' },
+  )
+  const request = { startedAt: Date.now(), reply }
+  requests.set(key, request)
+  // Kept for the callers of these seconds only: it is as large as the catalogue itself.
+  const forget = () => requests.get(key) === request && requests.delete(key)
+  reply.then(() => setTimeout(forget, SHARED_MS), forget)
+  return reply
+}

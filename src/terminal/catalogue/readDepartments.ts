@@ -1,0 +1,27 @@
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import type { Row } from '@/core/writes'
+import { selectWithProxyFallback } from '../terminalProxy'
+
+/** The departments that tills show. */
+export async function readDepartments(
+  branchId: string,
+  customerId?: string | null,
+): Promise<Row<'department_groups'>[]> {
+  if (!customerId) return []
+  const query = async () => ({
+    data: await readAllPages((from, to) =>
+      backendClient
+        .from('department_groups')
+        .select('*')
+        .eq('tenant_id', customerId)
+        .eq('is_active', true)
+        .order('sort_order')
+        .order('id')
+        .range(from, to),
+    ),
+    error: null,
+  })
+  const departments = await selectWithProxyFallback('department_groups', branchId, query)
+  return departments.filter(({ show_on_pos }) => show_on_pos)
+}

@@ -1,0 +1,88 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { Row } from '@/core/writes'
+import { resolveRetailPrice } from '@/shared/prices'
+import type { CatalogueRow } from './catalogueRows'
+
+/*
+ * The branch's catalogue on the device. 10,000 records of one product each take a till 6 s to write and 3 s to read;
+ * the same rows in packs take a tenth of that.
+ */
+
+/** Tells the page that a download has finished. Its detail is a `CatalogueCached`. */
+export const CATALOGUE_CACHED = 'tillora:offline-catalog-cached'
+
+export interface CatalogueCached {
+  branchId?: string
+  products: number
+  images: number
+  users: number
+  extras: number
+}
+
+/** Copying a pack takes some 10 ms: the till answers a tap in between. */
+const ROWS_IN_PACK = 250
+
+interface Pack {
+  id: string
+  branch_id: string
+  cached_at: string
+  rows: CatalogueRow[]
+}
+
+/** What older releases stored: one record for each product, as the till shows it or as the backend has it. */
+interface OlderRecord extends Record<string, unknown> {
+  id: string
+  branch_id: string
+  cached_at?: string
+  product_id?: string
+  product?: CatalogueRow['product']
+  branch_price?: number | null
+}
+
+/** Swaps the branch's whole catalogue at once: until the last row is kept, the old one stands. */
+export async function storeCatalogue(branchId: string, rows: readonly CatalogueRow[]): Promise<void> {
+  const cached_at = new Date().toISOString()
+  const packs: Pack[] = []
+  for (let start = 0; start < rows.length; start += ROWS_IN_PACK) {
+    const id = `${branchId}:${packs.length}`
+    packs.push({ id, branch_id: branchId, cached_at, rows: rows.slice(start, start + ROWS_IN_PACK) })
+  }
+  await offlineStorage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId, packs)
+}
+
+export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
+  const records = await offlineStorage.getByIndex<Pack | OlderRecord>(
+    STORES.PRODUCTS_CACHE,
+    'branch_id',
+    branchId,
+  )
+  const packs = records.filter((record): record is Pack => Array.isArray(record.rows))
+  if (packs.length === records.length) return packs.flatMap(({ rows }) => rows)
+  const rows = rowsOfOlderRecords(records.filter((record): record is OlderRecord => !('rows' in record)))
+  // A device that can't write now still sells.
+  await storeCatalogue(branchId, rows).catch(() => {})
+  return rows
+}
+
+/** Older releases could keep a product twice. */
+function rowsOfOlderRecords(records: OlderRecord[]): CatalogueRow[] {
+  const newest = new Map<string, OlderRecord>()
+  for (const record of records) {
+    const productId = record.product_id ?? record.product?.id ?? record.id
+    const present = newest.get(productId)
+    if (!present || (record.cached_at ?? '') > (present.cached_at ?? '')) newest.set(productId, record)
+  }
+  return [...newest.values()].map(rowOf)
+}
+
+function rowOf(record: OlderRecord): CatalogueRow {
+  if (record.product) return record as unknown as CatalogueRow
+  const product = record as unknown as Row<'products'>
+  return {
+    ...(record as unknown as CatalogueRow),
+    id: `${record.branch_id}-${record.id}`,
+    product_id: record.id,
+    price: resolveRetailPrice(product, record.branch_price),
+    product: { ...product, variants: [] },
+  }
+}

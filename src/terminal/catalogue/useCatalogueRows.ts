@@ -1,0 +1,127 @@
+import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
+import { useAuth } from '@/core/session/AuthProvider'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { getTerminalAuth } from '../terminalAuth'
+import { type CatalogueRow, keepKnownModifiers, reuseRows } from './catalogueRows'
+import { fetchCatalogue } from './fetchCatalogue'
+import {
+  CATALOGUE_CACHED,
+  type CatalogueCached,
+  readStoredCatalogue,
+  storeCatalogue,
+} from './storedCatalogue'
+
+export interface CatalogueScope {
+  branchId: string | null | undefined
+  customerId: string | null | undefined
+  cashSessionId?: string | null
+}
+
+/** Screens that change products or listings ask for a reload by one of these names. */
+const RELOADED_BY = ['pos-products', 'products-and-variants']
+
+const FRESH_MS = 60_000
+const RETRIES = 5
+const LONGEST_PAUSE_MS = 15_000
+
+const NO_ROWS: CatalogueRow[] = []
+
+/**
+ * What the branch sells: from the device at once, and brought up to date from the backend behind it. Both come
+ * through the same list, so the till shows what the next start without a line will show.
+ */
+export function useCatalogueRows({ branchId, customerId, cashSessionId }: CatalogueScope) {
+  const queryClient = useQueryClient()
+  const { session } = useAuth()
+  const isOnline = useOnline()
+  const stored = useQuery({ ...storedCatalogue(branchId ?? ''), enabled: Boolean(branchId) })
+  const rows = stored.data ?? NO_ROWS
+  useReloadAfterDownload(branchId)
+
+  const mayAsk = Boolean(session || cashSessionId || (branchId && getTerminalAuth({ branchId })))
+  const reads = useQueries({
+    queries: RELOADED_BY.map((name) => ({
+      queryKey: [name, branchId, cashSessionId ?? 'auth'],
+      queryFn: () => refresh(queryClient, branchId!, customerId!),
+      enabled: Boolean(branchId && customerId && mayAsk),
+      staleTime: FRESH_MS,
+      refetchOnWindowFocus: false,
+      refetchOnMount: ({ state }: { state: { isInvalidated: boolean } }) => state.isInvalidated,
+      refetchOnReconnect: 'always' as const,
+      retry: (failures: number) => rows.length === 0 && failures < RETRIES,
+      retryDelay: (failures: number) => Math.min(1000 * 2 ** failures, LONGEST_PAUSE_MS),
+    })),
+  })
+  const error = reads.find((read) => read.error)?.error ?? null
+  const refetch = () => Promise.all(reads.map((read) => read.refetch()))
+
+  // A renewed sign-in may read what the expired one could not.
+  const token = session?.access_token
+  useEffect(() => {
+    if (token) void queryClient.refetchQueries({ predicate: isFailedRead })
+  }, [token, queryClient])
+
+  const hasRows = rows.length > 0
+  const isCurrent = isOnline && !error && reads.every((read) => read.isSuccess)
+  return {
+    rows,
+    /** The backend has confirmed these rows since the page was opened. */
+    isCurrent,
+    isUsingOfflineCatalog: hasRows && !isCurrent,
+    catalogError: hasRows && !isOnline ? new Error('Offline — using cached catalog') : error,
+    isCatalogLoading: stored.isLoading || reads.some((read) => read.isFetching),
+    refetchCatalog: refetch,
+  }
+}
+
+const isFailedRead = ({ queryKey, state }: { queryKey: readonly unknown[]; state: { status: string } }) =>
+  RELOADED_BY.includes(String(queryKey[0])) && state.status === 'error'
+
+const storedCatalogue = (branchId: string) => ({
+  queryKey: ['stored-catalogue', branchId],
+  queryFn: () => readStoredCatalogue(branchId),
+  staleTime: Number.POSITIVE_INFINITY,
+  structuralSharing: (before: unknown, now: unknown) =>
+    before ? reuseRows(before as CatalogueRow[], now as CatalogueRow[]) : now,
+})
+
+function useReloadAfterDownload(branchId: string | null | undefined): void {
+  const queryClient = useQueryClient()
+  useEffect(() => {
+    const reload = (event: Event) => {
+      const { detail } = event as CustomEvent<Partial<CatalogueCached> | null>
+      if (detail?.branchId && detail.branchId !== branchId) return
+      void queryClient.invalidateQueries({ queryKey: ['stored-catalogue', branchId] })
+    }
+    window.addEventListener(CATALOGUE_CACHED, reload)
+    return () => window.removeEventListener(CATALOGUE_CACHED, reload)
+  }, [branchId, queryClient])
+}
+
+const running = new Map<string, Promise<number>>()
+
+/** Both names ask when a till opens, for the same rows. Gives the time, for the rows go into the stored catalogue. */
+function refresh(queryClient: QueryClient, branchId: string, customerId: string): Promise<number> {
+  const present = running.get(branchId)
+  if (present) return present
+  const request = bringUpToDate(queryClient, branchId, customerId)
+    .then(() => Date.now())
+    .finally(() => running.delete(branchId))
+  running.set(branchId, request)
+  return request
+}
+
+async function bringUpToDate(queryClient: QueryClient, branchId: string, customerId: string): Promise<void> {
+  const stored = storedCatalogue(branchId)
+  const { rows } = await fetchCatalogue(branchId, customerId)
+  const known = await queryClient.ensureQueryData(stored).catch(() => NO_ROWS)
+  const current = reuseRows(known, keepKnownModifiers(rows, known))
+  if (current === known) return
+  queryClient.setQueryData(stored.queryKey, current)
+  // A till that can't keep them still sells them.
+  await storeCatalogue(branchId, current).catch((error) =>
+    logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
+  )
+}

@@ -1,0 +1,90 @@
+import { probeConnectivity } from '@/core/connectivity/connectivity'
+import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
+import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
+import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
+import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
+import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
+import { markSyncSuccess } from '../connectivity/syncStaleness'
+import { chargePatronAccountViaProxy } from '../proxy/charges'
+import { syncPendingSessions } from '../sessions/syncSessions'
+import { readWholeQueue } from './emergencySales'
+import { syncLocalHeldOrders } from './heldOrders'
+import { notePending } from './pendingHint'
+import { isQueuedSale, isWaiting } from './queueRecords'
+import { withUploadLock } from './uploadLock'
+import { uploadQueuedSales } from './uploadSales'
+
+const PROBE = { timeoutMs: 5_000, recentSuccessMs: 180_000 }
+
+const NOTHING: SyncCounts = { synced: 0, failed: 0 }
+
+/**
+ * Everything that a terminal uploads, in the order in which one refers to the other: sales name the session they
+ * were made in, and a day end closes over all of them. Whoever adds a kind of operation adds its uploader here.
+ */
+const STAGES = {
+  sessions: syncPendingSessions,
+  sales: uploadQueuedSales,
+  cashUps: syncQueuedReconciliations,
+  payouts: syncQueuedDrawerPayouts,
+  shiftClosures: syncQueuedShiftClosures,
+  closures: syncQueuedClosures,
+  accountCharges: async () => {
+    const { sent, failed } = await syncPendingAccountCharges(chargePatronAccountViaProxy)
+    return { synced: sent, failed }
+  },
+  heldOrders: syncLocalHeldOrders,
+} satisfies Record<string, () => Promise<SyncCounts>>
+
+type Stages = typeof STAGES
+export type DrainStage = keyof Stages
+
+export type DrainReport = { [Stage in DrainStage]: Awaited<ReturnType<Stages[Stage]>> } & {
+  /** False when there was no line, and nothing was tried. */
+  online: boolean
+  /** Stages that broke off as a whole. What they should have sent waits on. */
+  problems: { stage: DrainStage; message: string }[]
+}
+
+let running: Promise<DrainReport> | undefined
+
+/**
+ * Sends everything that waits on this device. All roads lead here: the reconnect, the start of the application, the
+ * command of the back office and the button of the sync centre. Who calls while it runs gets the same run.
+ */
+export function drainAll(): Promise<DrainReport> {
+  running ??= withUploadLock(drain).finally(() => {
+    running = undefined
+  })
+  return running
+}
+
+async function drain(): Promise<DrainReport> {
+  const report: DrainReport = {
+    online: await probeConnectivity(PROBE),
+    sessions: NOTHING,
+    sales: { ...NOTHING, needsReview: 0 },
+    cashUps: NOTHING,
+    payouts: NOTHING,
+    shiftClosures: NOTHING,
+    closures: NOTHING,
+    accountCharges: NOTHING,
+    heldOrders: NOTHING,
+    problems: [],
+  }
+  if (!report.online) return report
+  for (const stage of Object.keys(STAGES) as DrainStage[]) {
+    try {
+      Object.assign(report, { [stage]: await STAGES[stage]() })
+    } catch (error) {
+      console.warn(`[offlineQueue] ${stage} not uploaded`, error)
+      report.problems.push({ stage, message: (error as Error).message })
+    }
+  }
+  // A terminal whose sales are all refused must say so in the end, or nobody looks for them.
+  const { synced, failed } = report.sales
+  if (synced > 0 || failed === 0) markSyncSuccess()
+  const waiting = await readWholeQueue().catch(() => null)
+  if (waiting && !waiting.some((record) => isQueuedSale(record) && isWaiting(record))) notePending(false)
+  return report
+}

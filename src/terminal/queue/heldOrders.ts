@@ -1,0 +1,107 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { SyncCounts } from '@/dayend/offlineCashUp'
+import { newId, randomText } from '@/shared/ids'
+import { getTerminalAuth } from '../terminalAuth'
+import { askForBranch } from '../terminalProxy'
+import { type LocalHeldOrder, readQueue } from './queueRecords'
+import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
+
+export const HELD_ORDER_KIND = 'held_order'
+
+type NewHeldOrder = Pick<
+  LocalHeldOrder,
+  'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
+>
+
+/** Parks an order on this device. Tills know such orders by the beginning of their id. */
+export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrder> {
+  const now = new Date().toISOString()
+  const record: LocalHeldOrder = {
+    ...order,
+    id: `offline_held_${Date.now().toString(36)}_${randomText(4)}`,
+    server_id: newId(),
+    kind: HELD_ORDER_KIND,
+    held_at: now,
+    created_at: now,
+    status: 'held',
+    attempts: 0,
+  }
+  await offlineStorage.set(STORES.PENDING_SALES, record)
+  return record
+}
+
+const isHeldOrder = (record: { kind?: string }): record is LocalHeldOrder => record.kind === HELD_ORDER_KIND
+
+export async function listLocalHeldOrders(branchId: string): Promise<LocalHeldOrder[]> {
+  const records = await offlineStorage.getByIndex<LocalHeldOrder>(STORES.PENDING_SALES, 'branch_id', branchId)
+  return records.filter((record) => isHeldOrder(record) && record.status === 'held' && !record.synced)
+}
+
+/** Changes an order as it stands now: while it is on its way, the till may take it back. */
+async function change(
+  id: string,
+  changes: (order: LocalHeldOrder) => Partial<LocalHeldOrder>,
+): Promise<void> {
+  await offlineStorage.update<LocalHeldOrder>(
+    STORES.PENDING_SALES,
+    [id],
+    (order) => order && { ...order, ...changes(order), updated_at: new Date().toISOString() },
+  )
+}
+
+export const markLocalHeldRecalled = (id: string): Promise<void> =>
+  change(id, () => ({ status: 'recalled', synced: undefined }))
+
+export const deleteLocalHeldOrder = (id: string): Promise<void> =>
+  offlineStorage.delete(STORES.PENDING_SALES, id)
+
+/** Runs under the lock that all uploads of a device share. */
+export async function syncLocalHeldOrders(): Promise<SyncCounts> {
+  const counts = { synced: 0, failed: 0 }
+  for (const order of (await readQueue()).filter(isHeldOrder)) {
+    if (order.synced) {
+      if (!isOnScreen(order)) await deleteLocalHeldOrder(order.id)
+      continue
+    }
+    try {
+      await upload(order)
+      counts.synced++
+    } catch (error) {
+      counts.failed++
+      const last_error = (error as Error).message || 'sync failed'
+      await change(order.id, ({ attempts }) => ({ attempts: attempts + 1, last_error }))
+      // Without a line each of the others would wait for its time limit.
+      if (isNoConnection(error)) break
+    }
+  }
+  return counts
+}
+
+/** How long a till may go on showing the list in which an order stood that has been uploaded since. */
+const LIST_SHOWN_MS = 60 * 60 * 1000
+
+/** Taken back from such a list, the uploaded order has to go again, or a second till could take it too. */
+const isOnScreen = ({ updated_at }: LocalHeldOrder) =>
+  Date.now() - Date.parse(updated_at ?? '') < LIST_SHOWN_MS
+
+async function upload(order: LocalHeldOrder): Promise<void> {
+  const serverId = order.server_id ?? newId()
+  // Orders of an older till have none, and the next attempt must know it.
+  if (!order.server_id) await change(order.id, () => ({ server_id: serverId }))
+  const { branch_id: branchId, terminal_id: terminalId } = order
+  const { customer_name, order_type, table_id, cart_data, held_by, held_at } = order
+  const recalled = order.status === 'recalled'
+  await askForBranch(
+    'sync_held_order',
+    branchId,
+    getTerminalAuth({ madeAt: { terminalId, branchId } }),
+    {
+      order: { id: serverId, customer_name, order_type, table_id, cart_data, held_by, held_at },
+      // Told also of an order that was never uploaded: an attempt may have landed without an answer.
+      recalled,
+    },
+    { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS },
+  )
+  if (recalled) return deleteLocalHeldOrder(order.id)
+  await change(order.id, ({ status }) => (status === 'held' ? { synced: true, last_error: null } : {}))
+}

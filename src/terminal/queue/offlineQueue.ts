@@ -1,0 +1,100 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { journalAppend } from '@/core/shell/desktopBridge'
+import { broadcastKdsTicket } from '@/dayend/kdsRelay'
+import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
+import { sha256Hex, stableStringify } from '@/shared/stableJson'
+import { withTimeout } from '@/shared/withTimeout'
+import { drainAll } from './drainAll'
+import { addEmergencySale, readWholeQueue } from './emergencySales'
+import { notePending } from './pendingHint'
+import { isWaiting, type QueuedSale } from './queueRecords'
+import type { SaleSyncCounts } from './uploadSales'
+
+/** The customer stands at the till: a store that takes longer than this counts as broken. */
+const STORE_LIMIT_MS = 2500
+
+/** A sale as the queue keeps it. One without an id of its own is known by its content. */
+async function queuedSale(record: OfflineSaleRecord): Promise<QueuedSale> {
+  const now = new Date().toISOString()
+  const fingerprint = await sha256Hex(stableStringify(record))
+  const id = record.sale.client_sale_id || `offline_${fingerprint.slice(0, 32)}`
+  return {
+    ...record,
+    id,
+    client_sale_id: id,
+    fingerprint,
+    status: 'queued',
+    attempts: 0,
+    created_at: now,
+    updated_at: now,
+    sale: { ...record.sale, client_sale_id: id, offline_sync_status: 'retrying' },
+    kitchen_ticket: record.kitchen_ticket && { ...record.kitchen_ticket, client_sale_id: id, saleId: id },
+  }
+}
+
+/** Keeps a sale until the backend holds all of it. Throws when the device's store does not take it. */
+export async function queueOfflineSale(record: OfflineSaleRecord): Promise<QueuedSale> {
+  const queued = await queuedSale(record)
+  await offlineStorage.set(STORES.PENDING_SALES, queued)
+  afterQueueing(queued)
+  return queued
+}
+
+function afterQueueing(queued: QueuedSale): void {
+  notePending()
+  void journalAppend({ kind: 'offline_sale_queued', client_sale_id: queued.id, queued })
+  if (!queued.kitchen_ticket) return
+  offlineStorage.set(STORES.KITCHEN_TICKETS, queued.kitchen_ticket).catch((error) => {
+    console.warn('[offlineQueue] kitchen ticket not kept', error)
+  })
+  broadcastKdsTicket(queued.kitchen_ticket)
+}
+
+/**
+ * Keeps a sale also on a device whose store is full, damaged or held by another window. Throws only when no place
+ * is left at all: the sale must then stay on the screen.
+ */
+export async function keepOfflineSale(record: OfflineSaleRecord): Promise<QueuedSale> {
+  try {
+    return await withTimeout(queueOfflineSale(record), STORE_LIMIT_MS, 'offline sale queue')
+  } catch (error) {
+    console.error('[POS] IndexedDB offline queue stalled — using emergency local queue:', error)
+  }
+  const queued = await queuedSale(record)
+  try {
+    // The store may still take it later. Both copies have the same id, and count as one sale.
+    addEmergencySale(queued)
+  } catch (error) {
+    console.error('[POS] Emergency local queue failed:', error)
+    throw new Error('Offline queue unavailable — sale kept on screen. Please retry.', { cause: error })
+  }
+  afterQueueing(queued)
+  return queued
+}
+
+export interface OfflineSyncSummary {
+  queued: number
+  retrying: number
+  failed: number
+  needsReview: number
+  /** Everything that waits, also what has no state of its own. */
+  total: number
+}
+
+export async function getOfflineSyncSummary(): Promise<OfflineSyncSummary> {
+  const waiting = (await readWholeQueue()).filter(isWaiting)
+  const count = (status: string) => waiting.filter((record) => record.status === status).length
+  return {
+    queued: count('queued'),
+    retrying: count('retrying'),
+    failed: waiting.filter((record) => record.status === 'failed' || (record.kind && record.last_error))
+      .length,
+    needsReview: count('needs_review'),
+    total: waiting.length,
+  }
+}
+
+/** Sends everything that waits, and tells how the sales fared. */
+export async function syncOfflineSales(): Promise<SaleSyncCounts> {
+  return (await drainAll()).sales
+}

@@ -1,0 +1,171 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
+import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
+import type { CashUpItem, DrawerPayout } from '../proxy/actions'
+
+/** How often the backend may refuse an operation before a person has to look at it. */
+export const MAX_SYNC_ATTEMPTS = 5
+
+export const UUID_PATTERN = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i
+
+/** Keyed by the id that its device gave the operation: queued again, it replaces itself. */
+interface QueueFields {
+  id: string
+  attempts: number
+  last_error?: string | null
+  created_at: string
+  updated_at?: string
+  /** The backend holds it, but the device could not delete it. */
+  synced?: true
+}
+
+export type QueueStatus = 'queued' | 'retrying' | 'failed' | 'needs_review' | 'synced'
+
+export interface QueuedSale extends OfflineSaleRecord, QueueFields {
+  kind?: undefined
+  fingerprint: string
+  status: QueueStatus
+}
+
+export interface QueuedCashSession extends QueueFields {
+  kind: 'cash_session_open'
+  client_session_id: string
+  status: 'open' | 'closed'
+  branch_id: string
+  terminal_id: string | null
+  user_id: string | null
+  opening_balance: number
+  opened_at: string
+  trading_date: string
+  closed_at?: string | null
+  closing_balance?: number | null
+  expected_balance?: number | null
+  variance?: number | null
+  /** Known once the backend has the session. Sales made under it still need the pair of ids. */
+  server_session_id?: string | null
+}
+
+export interface QueuedPayout extends QueueFields {
+  kind: 'drawer_payout'
+  client_payout_id: string
+  status: QueueStatus
+  payload: DrawerPayout
+}
+
+export interface QueuedReconciliation extends QueueFields {
+  kind: 'cash_reconciliation'
+  client_recon_id: string
+  status: QueueStatus
+  branch_id: string
+  terminal_id: string | null
+  user_id: string | null
+  reconciliation: CashUpItem['reconciliation']
+  counts: CashUpItem['counts']
+}
+
+export interface LocalHeldOrder extends QueueFields {
+  kind: 'held_order'
+  status: 'held' | 'recalled'
+  /** The order's id on the backend, made here, so that a repeated upload is recognised. */
+  server_id?: string
+  branch_id: string
+  terminal_id: string | null
+  customer_name: string | null
+  order_type: string | null
+  table_id: string | null
+  cart_data: object[]
+  held_by: string | null
+  held_at: string
+}
+
+export type PendingQueueItem =
+  | QueuedSale
+  | QueuedCashSession
+  | (QueuedDayEndClosure & { status?: undefined; synced?: true; updated_at?: string })
+  | QueuedPayout
+  | QueuedReconciliation
+  | LocalHeldOrder
+
+export const isQueuedSale = (record: PendingQueueItem): record is QueuedSale =>
+  !record.kind && Boolean(record.sale) && Array.isArray(record.sale_items)
+
+export const readQueue = (): Promise<PendingQueueItem[]> => offlineStorage.getAll(STORES.PENDING_SALES)
+
+/** Whether something in the record has yet to reach the backend. */
+export function isWaiting(record: PendingQueueItem): boolean {
+  if (record.synced || record.status === 'synced') return false
+  if (record.kind === 'held_order') return record.status !== 'recalled'
+  return record.kind !== 'cash_session_open' || !record.server_session_id
+}
+
+/**
+ * Notes how an attempt goes. Only a refusal counts as one: five power cuts or five evenings without a line are no
+ * reason to put a sale aside. Meanwhile the till may have printed a receipt, or somebody may have discarded a sale,
+ * and neither is undone here.
+ */
+export async function noteSales(
+  records: readonly QueuedSale[],
+  status: QueueStatus,
+  error?: string,
+): Promise<QueuedSale[]> {
+  const noted = records.map((record): QueuedSale => {
+    const attempts = record.attempts + (status === 'failed' ? 1 : 0)
+    return {
+      ...record,
+      attempts,
+      status: attempts >= MAX_SYNC_ATTEMPTS && status !== 'synced' ? 'needs_review' : status,
+      last_error: error ?? null,
+      updated_at: new Date().toISOString(),
+    }
+  })
+  const byId = new Map(noted.map((record) => [record.id as IDBValidKey, record]))
+  await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [...byId.keys()], (current, id) => {
+    const record = byId.get(id)!
+    return current && { ...record, receipt: current.receipt ?? record.receipt }
+  })
+  return noted
+}
+
+export async function updateQueueRecordStatus(
+  record: QueuedSale,
+  status: QueueStatus,
+  error?: string,
+): Promise<QueuedSale> {
+  return (await noteSales([record], status, error))[0]!
+}
+
+/** Ids of a capture session that the device made up are no ids to the backend. */
+export function sanitiseHdcIds<Sale extends object | null | undefined>(sale: Sale): Sale {
+  if (!sale) return sale
+  const clean: Record<string, unknown> = { ...sale }
+  for (const field of ['hdc_session_id', 'hdc_activated_by']) {
+    if (clean[field] != null && !UUID_PATTERN.test(String(clean[field]))) clean[field] = null
+  }
+  return clean as Sale
+}
+
+const keyOf = (record: object): string | undefined => {
+  const ids = record as Record<string, string | undefined>
+  return ids.id ?? ids.client_sale_id ?? ids.client_closure_id ?? ids.client_recon_id ?? ids.client_payout_id
+}
+
+/** Forgets an operation that the backend holds. A device that can't delete it must at least not send it again. */
+export async function clearSyncedPendingItem(record: object): Promise<void> {
+  const id = keyOf(record)
+  if (!id) return
+  try {
+    await offlineStorage.delete(STORES.PENDING_SALES, id)
+  } catch {
+    const synced = { ...record, id, status: 'synced', synced: true, updated_at: new Date().toISOString() }
+    await offlineStorage.set(STORES.PENDING_SALES, synced).catch(() => {})
+  }
+}
+
+export async function discardPendingItem(id: string): Promise<boolean> {
+  try {
+    await offlineStorage.delete(STORES.PENDING_SALES, id)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,164 @@
+import { CircleAlert, ShieldCheck } from 'lucide-react'
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { Label } from '@/ui/Label'
+import { notify } from '@/ui/toast'
+import { readTerminalSession } from '../terminalSession'
+import { type Approver, decideOnPin, type OverridePlace, resolveTerminalContext } from './managerOverride'
+import { PinField } from './PinField'
+import { PinKeypad } from './PinKeypad'
+import { syncOfflineWaiterRoster } from './syncRoster'
+
+interface ManagerOverrideProps extends OverridePlace {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  onAuthorized: (approver: Approver) => void
+  onDenied?: (message: string) => void
+  title?: ReactNode
+  description?: ReactNode
+}
+
+/** A manager allows what the cashier may not do. Whoever opens it carries out the action with the approver's id. */
+export function ManagerOverrideDialog({
+  open,
+  onOpenChange,
+  title = 'Manager Override Required',
+  description = 'Enter a manager PIN to authorize this action.',
+  ...request
+}: ManagerOverrideProps) {
+  const field = useRef<HTMLInputElement>(null)
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent
+        className="max-w-md"
+        onInteractOutside={(event) => event.preventDefault()}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          field.current?.focus()
+        }}
+      >
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2">
+            <ShieldCheck aria-hidden className="size-5 shrink-0 text-primary" />
+            {title}
+          </DialogTitle>
+          <DialogDescription>{description}</DialogDescription>
+        </DialogHeader>
+        <PinRequest open={open} onClose={() => onOpenChange(false)} field={field} {...request} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface PinRequestProps extends OverridePlace, Pick<ManagerOverrideProps, 'onAuthorized' | 'onDenied'> {
+  open: boolean
+  onClose: () => void
+  field: React.RefObject<HTMLInputElement | null>
+}
+
+function PinRequest({ open, onClose, field, onAuthorized, onDenied, branchId, customerId }: PinRequestProps) {
+  const id = useId()
+  const [pin, setPin] = useState('')
+  const [refusal, setRefusal] = useState<{ error: string; advice?: string } | null>(null)
+  const [verifying, setVerifying] = useState(false)
+  useFreshRoster({ branchId, customerId })
+
+  // An answer that comes after "Cancel" allows nothing, also when the dialog has been opened again since.
+  const request = useRef<object>(null)
+  useLayoutEffect(() => {
+    if (!open) return
+    request.current = {}
+    return () => {
+      request.current = null
+    }
+  }, [open])
+
+  function change(value: string) {
+    setPin(value)
+    setRefusal(null)
+  }
+
+  async function submit() {
+    if (verifying || !open || !pin.trim()) return
+    const asked = request.current
+    setVerifying(true)
+    setRefusal(null)
+    const decision = await decideOnPin({ pin, branchId, customerId }).catch((error) => {
+      console.error('Manager override error:', error)
+      return { ok: false as const, error: (error as Error).message || 'Verification failed' }
+    })
+    if (asked !== request.current) return
+    setVerifying(false)
+    if (decision.ok) {
+      const { fullName, level } = decision.approver
+      const how = decision.offline ? 'Override authorized offline by' : 'Override authorized by'
+      notify.success(`${how} ${fullName ?? 'Manager'}${level ? ` (${level})` : ''}`)
+      onAuthorized(decision.approver)
+      onClose()
+    } else {
+      setRefusal(decision)
+      setPin('')
+      field.current?.focus()
+      onDenied?.(decision.error)
+    }
+  }
+
+  return (
+    <>
+      <DialogBody className="grid gap-3">
+        <div className="grid gap-1.5">
+          <Label htmlFor={id}>Manager PIN</Label>
+          <PinField
+            ref={field}
+            id={id}
+            placeholder="Enter PIN..."
+            value={pin}
+            onChange={change}
+            onSubmit={submit}
+            disabled={verifying}
+            aria-invalid={refusal ? true : undefined}
+            aria-describedby={`${id}-refusal`}
+          />
+          {/* Keeps its place while it is empty, so that no key moves under a finger. */}
+          <div id={`${id}-refusal`} role="alert" className="flex min-h-15 gap-2 text-destructive text-sm">
+            {refusal && (
+              <>
+                <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+                <p>
+                  {refusal.error} <span className="text-foreground">{refusal.advice}</span>
+                </p>
+              </>
+            )}
+          </div>
+        </div>
+        <PinKeypad value={pin} onChange={change} disabled={verifying} />
+      </DialogBody>
+      <DialogFooter className="grid grid-cols-2 sm:grid">
+        <Button variant="outline" size="lg" onClick={onClose}>
+          Cancel
+        </Button>
+        <Button size="lg" disabled={verifying || !pin.trim()} onClick={submit}>
+          {verifying ? 'Verifying...' : 'Authorize'}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+/** Whoever lost his rights must lose them here too before the line is gone. Only a till keeps a roster. */
+function useFreshRoster({ branchId, customerId }: OverridePlace) {
+  useEffect(() => {
+    const place = resolveTerminalContext({ branchId, customerId })
+    if (!navigator.onLine || !readTerminalSession()) return
+    syncOfflineWaiterRoster(place.branchId, place.customerId).catch(() => {})
+  }, [branchId, customerId])
+}

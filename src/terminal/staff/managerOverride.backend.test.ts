@@ -1,0 +1,97 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { newDevice, signInTerminal } from '@/testing/device'
+import {
+  type Backend,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
+import { decideOnPin } from './managerOverride'
+import { findOfflineWaiterByCode, readOfflineRoster } from './offlineRoster'
+import { syncOfflineWaiterRoster } from './syncRoster'
+
+const till = vi.hoisted(() => ({ client: null as unknown }))
+vi.mock('@/core/backendClient', () => ({
+  get backendClient() {
+    return till.client
+  },
+}))
+
+let backend: Backend
+let tenant: Tenant
+const device = newDevice()
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+
+beforeEach(async () => {
+  localStorage.clear()
+  device.onLine = true
+  tenant = await newTenant(backend)
+  signInTerminal(await trustDevice(backend, tenant))
+  till.client = await clientFor(backend)
+})
+
+const decide = (pin: string | null) => decideOnPin({ pin: pin!, branchId: tenant.branchId })
+const sql = (text: string, params: unknown[]) => backend.context.db.query(text, params)
+
+it('knows the managers of the branch online, and the same ones offline', async () => {
+  const { branch_manager, cashier } = tenant.people
+  expect(await syncOfflineWaiterRoster(tenant.branchId, tenant.id)).toBe(5)
+  for (const onLine of [true, false]) {
+    device.onLine = onLine
+    expect(await decide(branch_manager.waiterCode)).toMatchObject({
+      ok: true,
+      offline: !onLine,
+      approver: { userId: branch_manager.id, fullName: branch_manager.fullName, level: 'Branch Manager' },
+    })
+    expect(await decide(cashier.waiterCode)).toMatchObject({ ok: false })
+  }
+})
+
+it('never overrules a refusal of the backend with the list on the device', async () => {
+  const { id, waiterCode } = tenant.people.branch_manager
+  await syncOfflineWaiterRoster(tenant.branchId, tenant.id)
+  await sql(`update user_roles set role = 'cashier' where user_id = $1`, [id])
+  expect(await decide(waiterCode)).toMatchObject({ ok: false })
+  await sql('update terminal_trusted_devices set revoked_at = now() where branch_id = $1', [tenant.branchId])
+  expect(await decide(waiterCode)).toMatchObject({ ok: false })
+})
+
+it('asks the list on the device when nobody answers, or a server in trouble does', async () => {
+  const { waiterCode } = tenant.people.branch_manager
+  await syncOfflineWaiterRoster(tenant.branchId, tenant.id)
+  const { functions } = till.client as { functions: { invoke: unknown } }
+  for (const context of [new TypeError('Failed to fetch'), new Response('', { status: 502 })]) {
+    till.client = { functions: { ...functions, invoke: async () => ({ data: null, error: { context } }) } }
+    expect(await decide(waiterCode)).toMatchObject({ ok: true, offline: true })
+  }
+})
+
+it('gives no more guesses to whoever pulls the cable out', async () => {
+  const { waiterCode } = tenant.people.branch_manager
+  await syncOfflineWaiterRoster(tenant.branchId, tenant.id)
+  for (let guess = 0; guess < 5; guess++) expect(await decide(`000${guess}`)).toMatchObject({ ok: false })
+  device.onLine = false
+  expect(await decide(waiterCode)).toMatchObject({ ok: false, error: expect.stringContaining('locked') })
+})
+
+it("builds the roster from what a manager may read, and never from a cashier's view of it", async () => {
+  const { branchId, id, people } = tenant
+  localStorage.removeItem('terminal_device_trust')
+  await expect(syncOfflineWaiterRoster(branchId, id)).rejects.toThrow()
+  till.client = await clientFor(backend, people.branch_manager)
+  await syncOfflineWaiterRoster(branchId, id)
+  till.client = await clientFor(backend, people.cashier)
+  await syncOfflineWaiterRoster(branchId, id)
+  expect((await readOfflineRoster(branchId)).waiters).toHaveLength(5)
+  expect(await findOfflineWaiterByCode(branchId, people.waiter.waiterCode!)).toMatchObject({
+    id: people.waiter.id,
+    roles: ['waiter'],
+  })
+})

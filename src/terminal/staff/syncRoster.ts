@@ -1,0 +1,132 @@
+import { backendClient } from '@/core/backendClient'
+import { readAllPages, readByIds } from '@/core/readPages'
+import { callServerFunction } from '@/core/serverFunctions'
+import type { OfflineRosterReply } from '../proxy/actions'
+import { getTerminalAuth, noteTerminalProxyError } from '../terminalAuth'
+import { OFFLINE_MANAGER_PERMISSIONS } from './managerRights'
+import {
+  type OfflineWaiter,
+  type RosterPerson,
+  readOfflineRoster,
+  type StaffWithCode,
+  writeOfflineRoster,
+} from './offlineRoster'
+
+/** The roster as the backend gives it to this terminal; null when the device isn't one of the branch. */
+export async function fetchTrustedTerminalRoster(
+  branchId: string,
+  customerId?: string | null,
+): Promise<RosterPerson[] | null> {
+  const terminalAuth = getTerminalAuth({ branchId })
+  if (!terminalAuth) return null
+  const identity = { ...terminalAuth, customerId: customerId || terminalAuth.customerId }
+  try {
+    const fallback = 'Offline roster sync failed'
+    const reply = await callServerFunction<OfflineRosterReply>('terminal-offline-roster', identity, {
+      fallback,
+    })
+    return reply.waiters ?? []
+  } catch (error) {
+    noteTerminalProxyError(error)
+    throw error
+  }
+}
+
+/**
+ * Fetches the branch's people anew and returns their number. Whoever has left is gone afterwards. Throws when the
+ * backend can't be asked; the device then keeps the people it knows.
+ */
+export async function syncOfflineWaiterRoster(
+  branchId: string | null | undefined,
+  customerId?: string | null,
+): Promise<number> {
+  if (!branchId) return 0
+  const people = await fetchRoster(branchId, customerId)
+  await writeOfflineRoster(branchId, people)
+  return people.length
+}
+
+async function fetchRoster(branchId: string, customerId?: string | null): Promise<RosterPerson[]> {
+  let refusal: unknown
+  try {
+    const people = await fetchTrustedTerminalRoster(branchId, customerId)
+    if (people) return people
+  } catch (error) {
+    console.warn('[offlineWaiters] trusted terminal roster sync failed; falling back', error)
+    refusal = error
+  }
+  return readAsUser(branchId, customerId).catch((error) => {
+    throw refusal ?? error
+  })
+}
+
+/** For a till that runs under a back-office user on a device that was never registered. */
+async function readAsUser(branchId: string, customerId?: string | null): Promise<RosterPerson[]> {
+  const { data } = await backendClient.auth.getSession()
+  // Row rules answer a stranger with no rows, which would empty the roster.
+  if (!data.session) throw new Error('Nobody is signed in, and this terminal is not registered')
+  const assignments = await readAllPages((from, to) =>
+    backendClient
+      .from('user_assignments')
+      .select('id, profiles (id, full_name, waiter_code, phone, phone_mfa_verified_at)')
+      .eq('branch_id', branchId)
+      .order('id')
+      .range(from, to),
+  )
+  const staff = new Map(
+    assignments.flatMap(({ profiles }) => (profiles ? [[profiles.id, profiles] as const] : [])),
+  )
+  const rights = await readRights([...staff.keys()], branchId, customerId)
+  const { waiters } = await readOfflineRoster(branchId)
+  const known = new Map(waiters.map((waiter) => [waiter.id, waiter]))
+  return [...staff.values()].flatMap(({ waiter_code, ...person }): RosterPerson[] => {
+    if (waiter_code) return [{ ...person, waiter_code, ...rights(person.id) }]
+    // Only managers see the codes of others. Who isn't one must not lock his colleagues out.
+    const before: OfflineWaiter | undefined = known.get(person.id)
+    return before ? [before] : []
+  })
+}
+
+type Rights = Pick<StaffWithCode, 'roles' | 'manager_permissions'>
+
+async function readRights(
+  ids: string[],
+  branchId: string,
+  customerId?: string | null,
+): Promise<(userId: string) => Rights> {
+  try {
+    const [roles, grants] = await Promise.all([
+      readByIds(ids, (chunk, from, to) =>
+        backendClient
+          .from('user_roles')
+          .select('user_id, role')
+          .in('user_id', chunk)
+          .order('id')
+          .range(from, to),
+      ),
+      readByIds(ids, (chunk, from, to) =>
+        backendClient
+          .from('user_permissions')
+          .select('user_id, permission, customer_id, branch_id')
+          .in('user_id', chunk)
+          .in('permission', OFFLINE_MANAGER_PERMISSIONS)
+          .order('id')
+          .range(from, to),
+      ),
+    ])
+    const holdsHere = (grant: (typeof grants)[number]) =>
+      (!grant.customer_id || !customerId || grant.customer_id === customerId) &&
+      (!grant.branch_id || grant.branch_id === branchId)
+    const ofUser = <Row extends { user_id: string | null }>(rows: Row[], userId: string) =>
+      rows.filter((row) => row.user_id === userId)
+    return (userId) => ({
+      roles: ofUser(roles, userId).map(({ role }) => role),
+      manager_permissions: [
+        ...new Set(ofUser(grants.filter(holdsHere), userId).map(({ permission }) => permission)),
+      ],
+    })
+  } catch (error) {
+    console.warn('[offlineWaiters] role/perm cache failed', error)
+    return () => ({ roles: [], manager_permissions: [] })
+  }
+}

@@ -3,7 +3,7 @@ import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
 import type { CachedSale } from '../history/cachedSales'
 import { getPaymentLegsForSales } from '../history/readSales'
-import { groupBySale } from '../history/storeSales'
+import { groupBySale, isSplit } from '../history/storeSales'
 import type { QueuedSale } from '../queue/queueRecords'
 import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from './cashUpWindow'
 import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
@@ -24,8 +24,6 @@ const BUCKETS: Record<string, TenderBucket> = {
   wallet: 'wallet',
   app_wallet: 'wallet',
 }
-
-const isSplit = (method: string | null | undefined) => method?.toLowerCase() === 'split'
 
 /** Null for a split sale, whose payments count one by one. */
 export function normaliseTenderMethod(method: string | null | undefined): TenderBucket | null {

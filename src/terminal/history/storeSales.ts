@@ -9,12 +9,21 @@ export async function storePulledSales({ sales, saleItems, paymentLegs }: Pulled
   const linesOfSales = groupBySale(saleItems)
   await offlineStorage.bulkSet(
     STORES.SALE_ITEMS_HISTORY,
-    [...linesOfSales].map(([sale_id, items]): CachedSaleItems => ({ sale_id, items })),
+    [...linesOfSales].map(([sale_id, items]): CachedSaleItems => ({ sale_id, items: items.map(slimLine) })),
   )
-  await storeLegs(paymentLegs)
+  // Of any other sale the header says how it was paid.
+  const split = new Set(sales.filter(({ payment_method }) => isSplit(payment_method)).map(({ id }) => id))
+  await storeLegs(paymentLegs.filter(({ sale_id }) => split.has(sale_id)))
   // Last, so that a sale which counts has its payments.
   await storeSales(sales, new Set(linesOfSales.keys()))
   return paymentLegs.length
+}
+
+export const isSplit = (method: string | null | undefined) => method?.toLowerCase() === 'split'
+
+/** A till keeps hundreds of thousands of lines: what is empty, or told by their sale, is left out. */
+function slimLine({ sale_id, created_at, is_historical, ...line }: SalesHistory['saleItems'][number]) {
+  return Object.fromEntries(Object.entries(line).filter(([, value]) => value !== null))
 }
 
 export function groupBySale<Row extends { sale_id: string }>(rows: readonly Row[]): Map<string, Row[]> {

@@ -2,9 +2,10 @@ import { openDB } from 'idb'
 import { afterAll, beforeAll, describe, it, vi } from 'vitest'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { type Backend, clientFor, startTestBackend } from '../backend/testing'
+import { expectAllArrived } from './arrived'
 import { type Device, type Fate, newDevice, type Tab } from './device'
 import { type Random, randomFrom } from './random'
-import { expectAllArrived, openShop, ringUp, type Shop } from './shop'
+import { openShop, ringUp, type Shop } from './shop'
 
 /*
  * What tills in the field are known to fail at. Each drill draws its events from a seed, which stands in the name

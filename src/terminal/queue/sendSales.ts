@@ -29,7 +29,7 @@ export async function sendSales(sales: QueuedSale[]): Promise<SaleOutcome[]> {
       return new ServerFunctionError(result?.error ?? OPTIONS.fallback, 'refused', 200, { ...result })
     })
   } catch (error) {
-    if (!terminalAuth && isStranger(error)) throw new Error(TRUST_MISSING)
+    if (!terminalAuth && isStranger(error)) throw new ServerFunctionError(TRUST_MISSING, 'identity', 401, {})
     if (!isUnknownAction(error)) throw error
   }
   return oneByOne(sales, async (item) => {

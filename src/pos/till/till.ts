@@ -95,6 +95,8 @@ export interface ScreenSlice {
   isFullscreen: boolean
   /** Set for good by whoever leaves the till: it must not go back to full screen any more. */
   leavingTill: boolean
+  /** When it was last read whether the branch trades today; 0 before that. */
+  tradingDayReadAt: number
   /** Raised when search, category and department go back to their start. */
   resetSignal: number
   saleCount: number
@@ -151,6 +153,7 @@ const OPENED: Omit<TillState, 'place'> = {
   screen: {
     isFullscreen: false,
     leavingTill: false,
+    tradingDayReadAt: 0,
     resetSignal: 0,
     saleCount: 0,
     syncSummary: { queued: 0, retrying: 0, failed: 0, needsReview: 0, total: 0 },

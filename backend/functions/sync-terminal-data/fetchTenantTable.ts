@@ -9,8 +9,9 @@ const newest = (column: string) => `${atBranch} and (place.day is null or tradin
   order by ${column} desc nulls last limit 500`
 
 /**
- * What a terminal may read, and which rows of it: `place` has its branch and tenant, and the trading day that was
- * asked for, if any. The till keeps the rows as they come, so each table has the filter of its own direct query.
+ * What a terminal may read, and which rows of it: `place` has its branch and tenant, and the trading day or product
+ * that was asked for, if any. The till keeps the rows as they come, so each table has the filter of its own direct
+ * query.
  */
 const TABLES: Record<string, string> = {
   accounting_books: active('customer_id'),
@@ -18,6 +19,8 @@ const TABLES: Record<string, string> = {
   branch_printers: atBranch,
   branch_trading_schedules: atBranch,
   branches: 'id = place.branch',
+  cash_register_sessions: `${atBranch} and status = 'open' and created_at > now() - interval '7 days'
+    order by opened_at desc`,
   combo_group_items: `group_id in (
     select g.id from combo_groups g join combos c on c.id = combo_id where c.tenant_id = place.tenant)`,
   combo_groups: 'combo_id in (select id from combos where tenant_id = place.tenant)',
@@ -39,12 +42,16 @@ const TABLES: Record<string, string> = {
   price_levels: active('tenant_id'),
   print_document_templates: 'customer_id = place.tenant',
   product_categories: active('customer_id'),
+  product_units: `is_active and is_sell_unit
+    and product_id in (select id from products where customer_id = place.tenant)`,
   product_price_level_prices: `price_level_id in (
     select id from price_levels where tenant_id = place.tenant and is_active) limit 10000`,
   promotions: active('tenant_id'),
   receipt_templates: 'customer_id = place.tenant',
   set_menu_items: 'set_menu_id in (select id from set_menus where tenant_id = place.tenant and is_active)',
   set_menus: active('tenant_id'),
+  stock_units: `${atBranch} and tenant_id = place.tenant and status = 'in_stock'
+    and (place.product is null or product_id = place.product) order by received_at, id limit 5000`,
   tax_codes: `is_active and book_id in (
     select id from accounting_books where customer_id = place.tenant and is_active)`,
   tenant_themes: 'tenant_id = place.tenant',
@@ -62,17 +69,21 @@ const TABLES: Record<string, string> = {
 const SECRETS = '{kds_access_token,kds_token_hash}'
 
 export const fetchTenantTable = terminalAction<'fetch_tenant_table'>({
-  fields: z.object({ table: z.string(), tradingDate: z.iso.date().nullish() }),
+  fields: z.object({
+    table: z.string(),
+    tradingDate: z.iso.date().nullish(),
+    productId: z.uuid().nullish(),
+  }),
   async run({ sql, fields, place }) {
-    const { table, tradingDate } = fields
+    const { table, tradingDate, productId } = fields
     if (!Object.hasOwn(TABLES, table)) {
       throw new Refusal(`Terminals may not read ${table}`, { code: 'INVALID' })
     }
     const found = await jsonRows<{ row: Record<string, unknown> }>(
       sql,
-      `with place as (select $1::uuid as branch, $2::uuid as tenant, $3::date as day)
+      `with place as (select $1::uuid as branch, $2::uuid as tenant, $3::date as day, $4::uuid as product)
        select to_jsonb(${table}) - '${SECRETS}'::text[] as row from place, ${table} where ${TABLES[table]}`,
-      [place.branchId, place.customerId, tradingDate ?? null],
+      [place.branchId, place.customerId, tradingDate ?? null, productId ?? null],
     )
     return { rows: found.map(({ row }) => row) }
   },

@@ -375,8 +375,22 @@ describe('what a till reads', () => {
       'kitchen_stations',
     ],
     ['loyalty_settings', 'meal_types', 'patrons', 'pos_tables', 'price_levels', 'print_document_templates'],
-    ['product_categories', 'product_price_level_prices', 'promotions', 'receipt_templates', 'set_menu_items'],
-    ['set_menus', 'tax_codes', 'tenant_themes', 'terminal_settings', 'terminal_shift_closures'],
+    [
+      'product_categories',
+      'product_price_level_prices',
+      'product_units',
+      'promotions',
+      'receipt_templates',
+      'set_menu_items',
+    ],
+    [
+      'set_menus',
+      'stock_units',
+      'tax_codes',
+      'tenant_themes',
+      'terminal_settings',
+      'terminal_shift_closures',
+    ],
     ['trading_day_overrides', 'units_of_measure', 'v_terminal_shift_status', 'vouchers'],
   ])('holds %s, %s, %s, %s and more', async (...tables) => {
     for (const table of tables) {

@@ -21,7 +21,6 @@ export function testTill(place: Partial<PlaceSlice> = {}, goTo: Till['goTo'] = (
       catalogue: [],
       isUsingOfflineCatalog: false,
       stockEnforcement: undefined,
-      branchUsesKds: undefined,
       ...place,
     },
     goTo,

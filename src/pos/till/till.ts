@@ -60,7 +60,6 @@ export interface PlaceSlice extends Omit<POSSession, 'offlineStatus' | 'saleCoun
   catalogue: CatalogueRow[]
   isUsingOfflineCatalog: boolean
   stockEnforcement: StockEnforcementMode | undefined
-  branchUsesKds: boolean | undefined
 }
 
 export interface SaleSlice {
@@ -113,7 +112,9 @@ export interface TillDialogs {
   clearSale: { input: undefined; answer: undefined }
   exitTerminal: { input: undefined; answer: undefined }
   offlineExit: { input: undefined; answer: undefined }
-  offlineHardReset: { input: undefined; answer: undefined }
+  offlineHardReset: { input: undefined; answer: true }
+  /** What waits to be sent can't be read: deleting it has to be agreed to. */
+  damagedStore: { input: undefined; answer: true }
   openingFloat: { input: undefined; answer: undefined }
   managerOverride: {
     input: { title?: string; description?: string; onDenied?: (reason: string) => void }

@@ -36,6 +36,7 @@ export const EXTRA_ENTITIES: readonly ExtraEntity[] = [
   ofBranch('floor_fixtures'),
   ofBranch('branch_payment_methods'),
   ofBranch('kitchen_stations'),
+  { ...ofBranch('stock_units'), limit: 5000 },
   ofTenant('department_groups'),
   ofTenant('product_categories', 'customer_id'),
   ofTenant('meal_types'),
@@ -44,6 +45,10 @@ export const EXTRA_ENTITIES: readonly ExtraEntity[] = [
   ofTenant('combo_group_items', 'combo_groups.combos.tenant_id', {
     ...ALL,
     select: '*, combo_groups!inner(combos!inner())',
+  }),
+  ofTenant('product_units', 'products.customer_id', {
+    select: '*, products!inner()',
+    only: ['is_active', 'is_sell_unit'],
   }),
   ofTenant('price_levels'),
   ofTenant('product_price_level_prices', 'price_levels.tenant_id', {

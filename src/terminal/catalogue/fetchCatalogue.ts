@@ -54,7 +54,7 @@ async function fetchAsTerminal(branchId: string, customerId?: string | null): Pr
   return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments }
 }
 
-async function addModifiers(
+export async function addModifiers(
   rows: CatalogueRow[],
   branchId: string,
   readAsUser?: (branchId: string) => Promise<ModifierCatalog>,

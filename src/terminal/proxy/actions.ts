@@ -436,9 +436,12 @@ export interface TerminalActions {
       }
     }
   }
-  /** All rows of a table that the terminal may see; `tradingDate` is for those that have a row for each day. */
+  /**
+   * All rows of a table that the terminal may see; `tradingDate` is for those that have a row for each day,
+   * `productId` narrows the serial units in stock to those of one product.
+   */
   fetch_tenant_table: {
-    fields: { table: string; tradingDate?: string | null }
+    fields: { table: string; tradingDate?: string | null; productId?: string | null }
     reply: { rows: Record<string, unknown>[] }
   }
   fetch_rows_by_ids: {

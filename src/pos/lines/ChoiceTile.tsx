@@ -1,0 +1,41 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+
+interface ChoiceTileProps extends ComponentProps<'button'> {
+  isChosen: boolean
+  icon: LucideIcon
+  /** At the right end, such as what the choice costs. */
+  aside?: ReactNode
+}
+
+/**
+ * One thing to choose in a dialog of the till. It acts when the finger is lifted, because these lists are scrolled by
+ * finger. Chosen or not, it keeps its size: nothing below it moves.
+ */
+export function ChoiceTile({ isChosen, icon: Icon, aside, className, children, ...props }: ChoiceTileProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={isChosen}
+      className={cn(
+        'pressable focus-ring flex min-h-14 w-full items-center gap-3 rounded-md border-2 px-3 py-2 text-left font-medium text-control',
+        isChosen ? 'border-primary bg-primary/10' : 'border-border bg-card hover:bg-accent',
+        className,
+      )}
+      {...props}
+    >
+      <span
+        aria-hidden
+        className={cn(
+          'grid size-6 shrink-0 place-items-center rounded-full',
+          isChosen ? 'bg-primary text-primary-foreground' : 'border-2 border-input text-muted-foreground',
+        )}
+      >
+        <Icon className="size-4" />
+      </span>
+      <span className="min-w-0 flex-1 break-words leading-5">{children}</span>
+      {aside}
+    </button>
+  )
+}

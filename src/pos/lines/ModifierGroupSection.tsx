@@ -1,0 +1,105 @@
+import { Check, Minus, Plus } from 'lucide-react'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Adjustment } from './Adjustment'
+import { ChoiceTile } from './ChoiceTile'
+import {
+  isChosen,
+  type ModifierSelection,
+  type PosModifierGroup,
+  type PosModifierItem,
+  quantityBounds,
+  quantityOf,
+  step,
+  tap,
+} from './modifiers'
+
+interface GroupProps {
+  group: PosModifierGroup
+  isOpen: boolean
+  selection: ModifierSelection
+  onChange: (selection: ModifierSelection) => void
+}
+
+export function ModifierGroupSection({ group, isOpen, selection, onChange }: GroupProps) {
+  const { min_select, max_select } = group
+  return (
+    <section aria-label={group.name} className="grid gap-2">
+      <h3 className="flex items-center gap-2 font-semibold text-control">
+        {group.name}
+        {group.is_required && (
+          <Badge variant={isOpen ? 'warning' : 'success'}>
+            {!isOpen && <Check aria-hidden />}
+            Required
+          </Badge>
+        )}
+        <span className="ml-auto font-normal text-muted-foreground text-sm">
+          {max_select === 1 ? 'Pick 1' : `Pick ${min_select ?? 0}–${max_select ?? group.items.length}`}
+        </span>
+      </h3>
+      <div className="grid grid-cols-2 gap-2">
+        {group.items.map((item) => (
+          <div key={item.id} className="grid content-start gap-1">
+            <ChoiceTile
+              icon={Check}
+              isChosen={isChosen(selection, item)}
+              aside={<Adjustment amount={item.price_adjustment} />}
+              onClick={() => onChange(tap(selection, group, item))}
+            >
+              {item.name}
+            </ChoiceTile>
+            {item.ask_quantity && (
+              <QuantityQuestion
+                item={item}
+                isAsked={isChosen(selection, item)}
+                quantity={quantityOf(selection, item)}
+                onStep={(by) => onChange(step(selection, item, by))}
+              />
+            )}
+          </div>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+interface QuantityQuestionProps {
+  item: PosModifierItem
+  isAsked: boolean
+  quantity: number
+  onStep: (by: number) => void
+}
+
+/** Its place is kept free until the item is chosen, so that the tiles below stay where they are. */
+function QuantityQuestion({ item, isAsked, quantity, onStep }: QuantityQuestionProps) {
+  const { least, most } = quantityBounds(item)
+  return (
+    <div className={cn('flex items-center gap-1', !isAsked && 'invisible')}>
+      <span className="min-w-0 flex-1 text-muted-foreground text-sm leading-4">
+        {item.quantity_prompt || `How many ${item.name.toLowerCase()}?`}
+      </span>
+      <Button
+        variant="outline"
+        size="icon"
+        instantTouch={false}
+        aria-label={`Fewer: ${item.name}`}
+        disabled={quantity <= least}
+        onClick={() => onStep(-1)}
+      >
+        <Minus />
+      </Button>
+      <output className="w-8 text-center font-semibold text-lg tabular-nums">{quantity}</output>
+      <Button
+        variant="outline"
+        size="icon"
+        instantTouch={false}
+        aria-label={`More: ${item.name}`}
+        disabled={quantity >= most}
+        onClick={() => onStep(1)}
+      >
+        <Plus />
+      </Button>
+    </div>
+  )
+}

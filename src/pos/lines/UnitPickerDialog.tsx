@@ -1,0 +1,63 @@
+import { Package } from 'lucide-react'
+import { useEffect, useRef } from 'react'
+import { formatMoney } from '@/shared/money'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { type ChosenUnit, plainItem, unitsOf, useSellUnits } from './sellUnits'
+
+interface UnitPickerDialogProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  productId: string
+  productName: string
+  /** Of a single item, with VAT. */
+  basePrice: number
+  onSelect: (unitName: string, unitPrice: number, quantityPerUnit: number, unitId: string) => void
+}
+
+/** A single one or a pack. A product whose packs are gone goes onto the order as a single one. */
+export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: UnitPickerDialogProps) {
+  const { productId, productName, basePrice } = product
+  const { rows, isSettled } = useSellUnits()
+  const units = unitsOf(rows ?? [], productId, basePrice)
+  const hasNone = open && units.length === 0 && isSettled
+
+  function select({ unitName, unitPrice, quantityPerUnit, unitId }: ChosenUnit) {
+    onSelect(unitName, unitPrice, quantityPerUnit, unitId)
+    onOpenChange(false)
+  }
+  const selectPlain = useRef(() => {})
+  selectPlain.current = () => select(plainItem(basePrice))
+  const wasSelected = useRef(false)
+  useEffect(() => {
+    if (hasNone && !wasSelected.current) selectPlain.current()
+    wasSelected.current = hasNone
+  }, [hasNone])
+
+  return (
+    <Dialog open={open && !hasNone} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined} className="max-w-md">
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2">
+            <Package aria-hidden className="size-5 shrink-0 text-primary" />
+            {productName} — Select Unit
+          </DialogTitle>
+        </DialogHeader>
+        <DialogBody className="grid content-start gap-2">
+          {units.map((unit) => (
+            <button
+              key={unit.unitId}
+              type="button"
+              className="pressable focus-ring flex min-h-16 items-center justify-between gap-3 rounded-md border-2 bg-card px-4 py-2 text-left font-medium text-lg hover:bg-accent"
+              onClick={() => select(unit)}
+            >
+              <span>
+                {unit.unitName} <span className="text-muted-foreground">({unit.quantityPerUnit}x)</span>
+              </span>
+              <span className="font-semibold tabular-nums">{formatMoney(unit.unitPrice)}</span>
+            </button>
+          ))}
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,123 @@
+import { backendClient } from '@/core/backendClient'
+import { readByIds } from '@/core/readPages'
+import type { Row } from '@/core/writes'
+import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
+import { readExtras } from '@/terminal/catalogue/storedExtras'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askTerminalProxy, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { readTerminalSession } from '@/terminal/terminalSession'
+import type { ComboSelection } from '../cart/cartLine'
+import { useTillRows } from './useTillRows'
+
+export interface ComboItem extends Pick<Row<'combo_group_items'>, 'id' | 'product_id'> {
+  name: string
+  price_adjustment: number
+}
+
+export interface ComboGroup extends Pick<Row<'combo_groups'>, 'id'> {
+  name: string
+  min_select: number
+  max_select: number
+  items: ComboItem[]
+}
+
+export interface ComboPick extends Required<ComboSelection> {
+  groupId: string
+}
+
+/** Picked products by group. */
+export type ComboPicks = Record<string, string[]>
+
+export const useComboGroups = (comboId: string) =>
+  useTillRows<ComboGroup>(['combo-groups', comboId], {
+    kept: () => readKeptGroups(comboId),
+    live: () => readGroups(comboId),
+  })
+
+type GroupRow = Row<'combo_groups'>
+type ItemRow = Row<'combo_group_items'>
+
+async function readKeptGroups(comboId: string): Promise<ComboGroup[]> {
+  const [groups, items] = await Promise.all([
+    readExtras<GroupRow>('combo_groups'),
+    readExtras<ItemRow>('combo_group_items'),
+  ])
+  const own = groups.filter((group) => group.combo_id === comboId)
+  return joinGroups(own, items, await listedNames())
+}
+
+async function readGroups(comboId: string): Promise<ComboGroup[]> {
+  const branchId = readTerminalSession()?.branch_id ?? ''
+  const groups = await selectWithProxyFallback('combo_groups', branchId, () =>
+    backendClient.from('combo_groups').select('*').eq('combo_id', comboId),
+  )
+  const own = groups.filter((group) => group.combo_id === comboId)
+  if (own.length === 0) return []
+  const ids = own.map(({ id }) => id)
+  const items = await selectWithProxyFallback('combo_group_items', branchId, () =>
+    backendClient.from('combo_group_items').select('*').in('group_id', ids),
+  )
+  const names = await listedNames()
+  // A combo may hold what the branch doesn't sell by itself.
+  const unlisted = items.filter((item) => ids.includes(item.group_id) && !names.has(item.product_id))
+  for (const { id, name } of await readProducts(unlisted.map(({ product_id }) => product_id))) {
+    names.set(id, name)
+  }
+  return joinGroups(own, items, names)
+}
+
+async function listedNames(): Promise<Map<string, string>> {
+  const branchId = readTerminalSession()?.branch_id
+  const rows = branchId ? await readStoredCatalogue(branchId).catch(() => []) : []
+  return new Map(rows.map(({ product_id, product }) => [product_id, product.name]))
+}
+
+async function readProducts(ids: string[]): Promise<{ id: string; name: string }[]> {
+  if (ids.length === 0) return []
+  const terminal = getTerminalAuth()
+  if (!terminal) {
+    return readByIds(ids, (chunk, from, to) =>
+      backendClient.from('products').select('id, name').in('id', chunk).order('id').range(from, to),
+    )
+  }
+  const fields = { table: 'products', ids }
+  return (await askTerminalProxy<{ rows: Row<'products'>[] }>('fetch_rows_by_ids', terminal, fields)).rows
+}
+
+const byOrder = (one: { display_order: number | null }, other: { display_order: number | null }) =>
+  (one.display_order ?? 0) - (other.display_order ?? 0)
+
+function joinGroups(groups: GroupRow[], items: ItemRow[], names: Map<string, string>): ComboGroup[] {
+  return groups.sort(byOrder).map((group) => ({
+    id: group.id,
+    name: group.name ?? '',
+    min_select: group.min_select ?? 1,
+    max_select: group.max_select ?? 1,
+    items: items
+      .filter((item) => item.group_id === group.id)
+      .sort(byOrder)
+      .map((item) => ({
+        id: item.id,
+        product_id: item.product_id,
+        name: names.get(item.product_id) ?? 'Unknown',
+        price_adjustment: item.price_adjustment ?? 0,
+      })),
+  }))
+}
+
+export const hasEnough = (group: ComboGroup, picks: ComboPicks) =>
+  (picks[group.id]?.length ?? 0) >= group.min_select
+
+/** In the order in which they are shown. */
+export const picksOf = (groups: readonly ComboGroup[], picks: ComboPicks): ComboPick[] =>
+  groups.flatMap((group) =>
+    group.items
+      .filter((item) => picks[group.id]?.includes(item.product_id))
+      .map((item) => ({
+        groupId: group.id,
+        groupName: group.name,
+        productId: item.product_id,
+        productName: item.name,
+        priceAdjustment: item.price_adjustment,
+      })),
+  )

@@ -1,0 +1,118 @@
+import { Banknote, CreditCard, Ellipsis, Trash2 } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@/ui/Button'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
+
+export interface OrderActionsBarProps extends OrderActionCallbacks {
+  canPay: boolean
+  isPending: boolean
+  hasItems: boolean
+  isDineIn: boolean
+  onPayCash: () => void
+  onPayCard: () => void
+  onClear: () => void
+}
+
+const SMALL = 'h-12 flex-1 flex-col gap-0.5 px-1 text-sm leading-4'
+
+/** The foot of the order: payment at the very bottom, where it stays whatever comes above it. */
+export function OrderActionsBar({
+  canPay,
+  isPending,
+  hasItems,
+  isDineIn,
+  ...callbacks
+}: OrderActionsBarProps) {
+  const { onPayCash, onPayCard, onClear } = callbacks
+  const rows = ORDER_ACTIONS.map((row) => offered(row, callbacks, isDineIn))
+  const cannotPay = !canPay || isPending
+  return (
+    <div className="grid gap-1.5">
+      {rows.map((row, at) => {
+        const isLast = at === rows.length - 1
+        if (row.length === 0 && !isLast) return null
+        return (
+          <div key={ORDER_ACTIONS[at]![0].name} className="flex gap-1.5">
+            {row.map((action) => (
+              <Button
+                key={action.name}
+                variant="outline"
+                className={SMALL}
+                disabled={action.needsItems && !hasItems}
+                onClick={callbackOf(action, callbacks)}
+              >
+                <action.icon aria-hidden />
+                {action.label}
+              </Button>
+            ))}
+            {isLast && <MoreMenu {...callbacks} />}
+            {isLast && (
+              <Button
+                variant="outline"
+                aria-label="Clear order"
+                // Its place stays free, so that the buttons beside it never move.
+                className={`h-12 flex-1 px-1 text-destructive ${hasItems ? '' : 'invisible'}`}
+                onClick={onClear}
+              >
+                <Trash2 className="size-5!" />
+              </Button>
+            )}
+          </div>
+        )
+      })}
+      <div className="flex gap-1.5">
+        <Button className="h-16 flex-1 text-xl" disabled={cannotPay} onClick={onPayCash}>
+          <Banknote aria-hidden className="size-6!" />
+          Cash
+        </Button>
+        <Button className="h-16 flex-1 text-xl" disabled={cannotPay} onClick={onPayCard}>
+          <CreditCard aria-hidden className="size-6!" />
+          Card
+        </Button>
+      </div>
+    </div>
+  )
+}
+
+function MoreMenu(callbacks: OrderActionCallbacks) {
+  const [open, setOpen] = useState(false)
+  const sections = MORE_ACTIONS.map(({ title, actions }) => ({ title, actions: offered(actions, callbacks) }))
+  if (sections.every(({ actions }) => actions.length === 0)) return null
+  return (
+    <Popover open={open} onOpenChange={setOpen}>
+      <PopoverTrigger asChild>
+        <Button variant="outline" className={SMALL}>
+          <Ellipsis aria-hidden />
+          More
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent align="end" side="top" className="grid w-90 gap-4 p-3">
+        {sections.map(
+          ({ title, actions }) =>
+            actions.length > 0 && (
+              <section key={title} aria-label={title} className="grid gap-2">
+                <h3 className="text-muted-foreground text-sm">{title}</h3>
+                <div className="grid grid-cols-2 gap-2">
+                  {actions.map((action) => (
+                    <Button
+                      key={action.name}
+                      variant="outline"
+                      className="h-16 justify-start px-4"
+                      onClick={() => {
+                        setOpen(false)
+                        callbackOf(action, callbacks)?.()
+                      }}
+                    >
+                      <action.icon aria-hidden className="size-5!" />
+                      {action.label}
+                    </Button>
+                  ))}
+                </div>
+              </section>
+            ),
+        )}
+      </PopoverContent>
+    </Popover>
+  )
+}

@@ -1,0 +1,144 @@
+import { Lock, Minus, Plus, Trash2 } from 'lucide-react'
+import { memo } from 'react'
+import { formatMoney } from '@/shared/money'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import type { CartLine } from '../cart/cartLine'
+import { lineAmount } from '../cart/totals'
+
+interface OrderLineProps {
+  line: CartLine
+  index: number
+  onUpdateQuantity: (index: number, quantity: number) => void
+  onRemove: (index: number) => void
+  onAskUnlock?: (index: number) => void
+}
+
+/** Drawn again only when the line itself changes: an order may have 200 of them. */
+export const OrderLine = memo(function OrderLine({ line, index, ...actions }: OrderLineProps) {
+  const { onUpdateQuantity, onRemove, onAskUnlock } = actions
+  const { name, quantity, maxQuantity } = line
+  const isRefund = line.price < 0
+  const isLocked = line.sourceLock === 'woocommerce'
+  const control = { variant: 'outline', size: 'icon', instantTouch: false } as const
+  return (
+    <li
+      data-key={line.key}
+      className={cn(
+        'flex items-center gap-2 border-b py-1.5 pr-1 pl-2 last:border-b-0',
+        isRefund && 'rounded-md border border-destructive/40 bg-destructive/8 last:border-b',
+        isLocked && 'rounded-md border border-info/40 bg-info/8 last:border-b',
+      )}
+    >
+      <div className="min-w-0 flex-1">
+        <p className="flex items-center gap-1.5">
+          <span title={name} className="truncate font-medium text-base leading-5">
+            {name}
+          </span>
+          <SentMark line={line} />
+          {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
+        </p>
+        <LineDetails line={line} />
+        <p className="text-muted-foreground text-sm tabular-nums leading-5">
+          {signed(line.price)} ea ·{' '}
+          <span className="font-semibold text-foreground">{signed(lineAmount(line))}</span>
+        </p>
+      </div>
+      <div className="flex shrink-0 items-center">
+        <Button
+          {...control}
+          className="size-11"
+          aria-label={`One less: ${name}`}
+          disabled={isLocked}
+          onClick={() => onUpdateQuantity(index, quantity - 1)}
+        >
+          <Minus />
+        </Button>
+        <output className="w-9 text-center font-semibold text-lg tabular-nums">{quantity}</output>
+        <Button
+          {...control}
+          className="size-11"
+          aria-label={`One more: ${name}`}
+          disabled={isLocked || (isRefund && Boolean(maxQuantity) && quantity >= maxQuantity!)}
+          onClick={() => onUpdateQuantity(index, quantity + 1)}
+        >
+          <Plus />
+        </Button>
+        <Button
+          {...control}
+          variant="ghost"
+          className="size-11 text-muted-foreground"
+          aria-label={`Remove: ${name}`}
+          disabled={isLocked}
+          onClick={() => onRemove(index)}
+        >
+          <Trash2 />
+        </Button>
+      </div>
+    </li>
+  )
+})
+
+const signed = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))
+
+function SentMark({ line: { quantity, sentQuantity = 0 } }: { line: CartLine }) {
+  if (sentQuantity <= 0) return null
+  // One more of a dish that is cooking already still has to be sent.
+  return <Badge variant="success">{sentQuantity >= quantity ? 'Sent' : `Sent ${sentQuantity}`}</Badge>
+}
+
+function LockMark({ onUnlock }: { onUnlock?: () => void }) {
+  return (
+    <button
+      type="button"
+      title={onUnlock ? 'Manager override to unlock' : 'Online order line'}
+      disabled={!onUnlock}
+      className="focus-ring touch-area rounded-full"
+      onClick={onUnlock}
+    >
+      <Badge variant="info">
+        <Lock aria-hidden />
+        ONLINE
+      </Badge>
+    </button>
+  )
+}
+
+function LineDetails({ line }: { line: CartLine }) {
+  const { variantName, modifiers, removedIngredients, specialNote, comboSelections, refundRef } = line
+  if (!variantName && !modifiers && !removedIngredients && !specialNote && !comboSelections && !refundRef) {
+    return null
+  }
+  return (
+    <ul className="text-sm leading-5">
+      {variantName && (
+        <li>
+          <Badge variant="secondary">{variantName}</Badge>
+        </li>
+      )}
+      {modifiers?.map((modifier) => {
+        const price = modifier.priceAdjustment ?? modifier.price ?? 0
+        return (
+          <li key={modifier.modifierItemId ?? modifier.name}>
+            + {modifier.name}
+            {price > 0 && ` (+${formatMoney(price)})`}
+          </li>
+        )
+      })}
+      {removedIngredients?.map((ingredient) => (
+        <li key={ingredient} className="text-destructive line-through">
+          ✕ No {ingredient}
+        </li>
+      ))}
+      {specialNote && <li className="break-words">📝 {specialNote}</li>}
+      {comboSelections?.map(({ groupName, productId, productName, priceAdjustment = 0 }) => (
+        <li key={`${groupName}${productId}`}>
+          ▸ {groupName}: {productName}
+          {priceAdjustment !== 0 && ` (${priceAdjustment > 0 ? '+' : ''}${formatMoney(priceAdjustment)})`}
+        </li>
+      ))}
+      {refundRef && <li>📄 Orig: {refundRef}</li>}
+    </ul>
+  )
+}

@@ -1,0 +1,91 @@
+import { ShoppingCart } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
+import { notify } from '@/ui/toast'
+import type { CartLine } from '../cart/cartLine'
+import { newestLine } from './newestLine'
+import { OrderLine } from './OrderLine'
+
+/** When a line goes, the next one comes to lie under the finger, which may be on its way down again. */
+const SETTLING_MS = 350
+
+interface OrderLinesListProps {
+  cart: CartLine[]
+  onUpdateQuantity: (index: number, quantity: number) => void
+  onRemove: (index: number) => void
+  /** Lets a line of a paid online order be changed. */
+  onUnlock?: (index: number) => void
+}
+
+export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: OrderLinesListProps) {
+  const list = useRef<HTMLUListElement>(null)
+  useFollowNewest(list, cart)
+
+  const goneAt = useRef(Number.NEGATIVE_INFINITY)
+  const change = useCallback(
+    (index: number, quantity: number) => {
+      if (performance.now() - goneAt.current < SETTLING_MS) return
+      if (quantity <= 0) goneAt.current = performance.now()
+      if (quantity === 0) onRemove(index)
+      else onUpdateQuantity(index, quantity)
+    },
+    [onUpdateQuantity, onRemove],
+  )
+  const remove = useCallback((index: number) => change(index, 0), [change])
+
+  const [unlockedKey, setUnlockedKey] = useState<string | null>(null)
+  const askUnlock = useCallback((index: number) => setUnlockedKey(cart[index]?.key ?? null), [cart])
+
+  if (cart.length === 0) {
+    return (
+      <div className="grid min-h-0 flex-1 place-content-center justify-items-center gap-2 text-muted-foreground">
+        <ShoppingCart aria-hidden className="size-10" />
+        No items in order
+      </div>
+    )
+  }
+  return (
+    <>
+      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain scroll-smooth">
+        {cart.map((line, index) => (
+          <OrderLine
+            key={line.key}
+            line={line}
+            index={index}
+            onUpdateQuantity={change}
+            onRemove={remove}
+            onAskUnlock={line.sourceLock && onUnlock ? askUnlock : undefined}
+          />
+        ))}
+      </ul>
+      <ManagerOverrideDialog
+        open={unlockedKey !== null}
+        onOpenChange={(open) => !open && setUnlockedKey(null)}
+        title="Unlock online order line"
+        description="Editing an online (paid) order line requires manager authorization."
+        onAuthorized={() => {
+          const index = cart.findIndex(({ key }) => key === unlockedKey)
+          if (index < 0) return
+          onUnlock?.(index)
+          notify.success('Line unlocked for edit')
+        }}
+      />
+    </>
+  )
+}
+
+/** Keeps what was rung up last in view, also when it joined a line further up. */
+function useFollowNewest(list: React.RefObject<HTMLUListElement | null>, cart: CartLine[]) {
+  const seen = useRef<CartLine[]>([])
+  useEffect(() => {
+    const newest = newestLine(seen.current, cart)
+    const isFirst = seen.current.length === 0
+    seen.current = cart
+    if (!newest) return
+    const frame = requestAnimationFrame(() => {
+      const line = list.current?.querySelector(`[data-key="${CSS.escape(newest.key)}"]`)
+      line?.scrollIntoView({ block: 'nearest', behavior: isFirst ? 'instant' : 'auto' })
+    })
+    return () => cancelAnimationFrame(frame)
+  }, [list, cart])
+}

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { Badge } from '@/ui/Badge'
+import { BarcodeScanInput, type LastScannedItem } from '@/ui/BarcodeScanInput'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import type { CartLine } from '../cart/cartLine'
+import type { SaleTotals } from '../cart/totals'
+import { OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
+import { OrderLinesList } from './OrderLinesList'
+import { OrderTotalsBlock } from './OrderTotalsBlock'
+import { type OrderType, OrderTypeSelect } from './OrderTypeSelect'
+import { PatronBlock, type PatronBlockProps, PermissionBadges } from './PatronBlock'
+
+interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn'> {
+  cart: CartLine[]
+  totals: SaleTotals
+  onUpdateQuantity: (index: number, quantity: number) => void
+  onRemove: (index: number) => void
+  onUnlockLine: (index: number) => void
+  orderType: OrderType
+  onOrderTypeChange: (orderType: OrderType) => void
+  selectedTableNumber?: string | null
+  onBarcodeScan: (code: string) => void
+}
+
+/** The order being built. It holds none of it: what the cashier does here goes back to the till. */
+export function OrderPanel(props: OrderPanelProps) {
+  const { cart, totals, onUpdateQuantity, onRemove, onUnlockLine, onBarcodeScan, ...order } = props
+  const { orderType, onOrderTypeChange, selectedTableNumber } = order
+  const hasTables = useCompanyOption('pos.tables')
+  const [tab, setTab] = useState('invoice')
+  const [lastCode, setLastCode] = useState<string | null>(null)
+  const isDineIn = orderType === 'dine-in'
+
+  return (
+    <aside
+      aria-label="Order"
+      className="tillora-order-panel flex h-full w-80 shrink-0 flex-col gap-2 border-l bg-card p-2 text-card-foreground lg:w-96"
+    >
+      <div className="flex flex-wrap items-start gap-1.5">
+        <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />
+        {hasTables && isDineIn && selectedTableNumber && (
+          <Badge variant="info" className="h-control px-3 text-control">
+            Table {selectedTableNumber}
+          </Badge>
+        )}
+        <PatronBlock {...order} />
+      </div>
+      <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
+        <div className="flex items-center justify-between gap-2">
+          <TabsList className="p-0.5">
+            <TabsTrigger value="invoice">Invoice</TabsTrigger>
+            <TabsTrigger value="scan">Scan</TabsTrigger>
+          </TabsList>
+          <PermissionBadges {...order} />
+        </div>
+        {/* Both tabs show the order and what it costs, in the same place. */}
+        <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
+          {tab === 'scan' && (
+            <BarcodeScanInput
+              lastScanned={lastCode === null ? null : scannedLine(cart, lastCode)}
+              onScan={(code) => {
+                setLastCode(code)
+                onBarcodeScan(code)
+              }}
+            />
+          )}
+          <OrderLinesList {...{ cart, onUpdateQuantity, onRemove }} onUnlock={onUnlockLine} />
+          <OrderTotalsBlock totals={totals} />
+        </TabsContent>
+      </Tabs>
+      {cart.some(({ sourceLock }) => sourceLock === 'woocommerce') && (
+        <p className="flex items-center gap-2 text-sm leading-4">
+          <Badge variant="info">ONLINE ORDER</Badge>
+          Lines locked — edit qty/remove needs manager override
+        </p>
+      )}
+      <OrderActionsBar {...order} hasItems={cart.length > 0} isDineIn={isDineIn} />
+    </aside>
+  )
+}
+
+/** A pack or a variant may be found by a code that its line doesn't carry: then it is the newest line. */
+function scannedLine(cart: CartLine[], code: string): LastScannedItem | null {
+  return cart.findLast(({ barcode }) => barcode === code) ?? cart.at(-1) ?? null
+}

@@ -1,0 +1,101 @@
+import { UserPlus, X } from 'lucide-react'
+import { formatMoney } from '@/shared/money'
+import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import type { SelectedPatron, TillPatronAccount } from '../sale/saleSnapshot'
+
+export interface PatronBlockProps {
+  selectedPatron: SelectedPatron | null
+  patronAccount?: TillPatronAccount | null
+  /** Of the price level in force. */
+  priceLevelName?: string | null
+  /** Whether the cashier may look members up, and sell at a member's price level. */
+  canLookupPatron?: boolean
+  canApplyPriceLevel?: boolean
+  onPatronLookup: () => void
+  onClearPatron: () => void
+}
+
+/** Whom the sale is for, or the way to say so. */
+export function PatronBlock({ selectedPatron: patron, patronAccount: account, ...props }: PatronBlockProps) {
+  const { priceLevelName, canLookupPatron = true, canApplyPriceLevel = true } = props
+  const { requireClient } = useTerminalSettings()
+  if (!patron) {
+    const mayLink = requireClient || canLookupPatron
+    return (
+      <span
+        className="flex min-w-0 flex-1"
+        title={mayLink ? undefined : 'You lack the "Do Loyalty Check" permission'}
+      >
+        <Button
+          variant="outline"
+          className="min-w-0 flex-1 px-2 text-sm"
+          disabled={!mayLink}
+          onClick={props.onPatronLookup}
+        >
+          <UserPlus aria-hidden />
+          <span className="truncate">
+            {requireClient ? '+ Link client / debtor' : '+ Link loyalty member'}
+          </span>
+        </Button>
+      </span>
+    )
+  }
+  const badge = 'max-w-full text-sm'
+  return (
+    <div className="flex min-w-0 flex-1 items-start gap-1">
+      <div className="grid min-h-12 min-w-0 flex-1 content-center gap-0.5">
+        <Badge variant="secondary" className={badge}>
+          <span className="truncate">
+            👤 {patron.name} • {patron.loyalty_points ?? 0} pts
+          </span>
+        </Badge>
+        {account?.status === 'active' && (
+          <Badge variant="secondary" className={badge}>
+            <span className="truncate">
+              💳 Acct: {formatMoney(account.balance)} / {formatMoney(account.credit_limit)}
+            </span>
+          </Badge>
+        )}
+        {priceLevelName && canApplyPriceLevel && (
+          <Badge variant="secondary" className={badge}>
+            <span className="truncate">🏷️ {priceLevelName}</span>
+          </Badge>
+        )}
+        {patron.price_level_id && !canApplyPriceLevel && (
+          <Badge
+            variant="outline"
+            className={`${badge} opacity-60`}
+            title={'You lack the "Apply Price Level" permission'}
+          >
+            🏷️ Tier pricing locked
+          </Badge>
+        )}
+      </div>
+      <Button variant="ghost" size="icon" aria-label="Unlink" onClick={props.onClearPatron}>
+        <X />
+      </Button>
+    </div>
+  )
+}
+
+export function PermissionBadges({
+  canLookupPatron = true,
+  canApplyPriceLevel = true,
+}: Partial<PatronBlockProps>) {
+  const permissions = [
+    ['Loyalty', canLookupPatron],
+    ['Tier pricing', canApplyPriceLevel],
+  ] as const
+  return (
+    <p className="flex gap-2 text-muted-foreground text-xs">
+      Permissions:
+      {permissions.map(([name, isGranted]) => (
+        <span key={name} className={isGranted ? 'text-success' : 'line-through opacity-70'}>
+          {isGranted ? '✓' : '✕'} {name}
+        </span>
+      ))}
+    </p>
+  )
+}

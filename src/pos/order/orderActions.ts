@@ -1,0 +1,38 @@
+import { BadgePercent, Inbox, type LucideIcon, PauseCircle, ReceiptText } from 'lucide-react'
+
+interface OrderAction {
+  /** The property by which the till hands it over. Without it the button isn't there. */
+  name: string
+  label: string
+  icon: LucideIcon
+  /** Only orders at a table have it. */
+  isDineIn?: boolean
+  /** Waits for the first line. */
+  needsItems?: boolean
+}
+
+/** The buttons above the payment, by row from top to bottom. The last row is there for every kind of order. */
+export const ORDER_ACTIONS = [
+  [{ name: 'onPrintBill', label: 'Bill', icon: ReceiptText, isDineIn: true, needsItems: true }],
+  [
+    { name: 'onHoldOrder', label: 'Hold', icon: PauseCircle },
+    { name: 'onDiscount', label: 'Disc', icon: BadgePercent, needsItems: true },
+  ],
+] as const satisfies readonly (readonly OrderAction[])[]
+
+/** What stands under "More". A section shows when one of its buttons does. */
+export const MORE_ACTIONS = [
+  { title: 'Shift', actions: [{ name: 'onOpenDrawer', label: 'Open Till', icon: Inbox }] },
+] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]
+
+type ActionName =
+  (typeof ORDER_ACTIONS)[number][number]['name'] | (typeof MORE_ACTIONS)[number]['actions'][number]['name']
+
+/** What the till lets this cashier do with the order. */
+export type OrderActionCallbacks = { [Name in ActionName]?: () => void }
+
+export const offered = (actions: readonly OrderAction[], callbacks: OrderActionCallbacks, isDineIn = false) =>
+  actions.filter(({ name, isDineIn: forTables }) => callbacks[name as ActionName] && (isDineIn || !forTables))
+
+export const callbackOf = ({ name }: OrderAction, callbacks: OrderActionCallbacks) =>
+  callbacks[name as ActionName]

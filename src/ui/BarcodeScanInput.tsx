@@ -1,0 +1,190 @@
+import { Check, Package, ScanBarcode, X } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/Input'
+import { notify } from '@/ui/toast'
+
+/** What the last code has found, for a look before the next one. */
+export interface LastScannedItem {
+  name: string
+  variantName?: string
+  barcode?: string
+  quantity: number
+  price: number
+  imageUrl?: string
+}
+
+interface BarcodeScanInputProps {
+  onScan: (code: string) => void
+  placeholder?: string
+  autoFocus?: boolean
+  lastScanned?: LastScannedItem | null
+}
+
+/** Some scanners send no Enter: a code ends when nothing follows it. */
+const QUIET_MS = 250
+const SHORTEST_CODE = 4
+const FOCUS_CHECK_MS = 1500
+const HIGHLIGHT_MS = 700
+
+/** Takes codes from a scanner that types them, or from whoever types them himself. */
+export function BarcodeScanInput({
+  onScan,
+  placeholder = 'Scan or type barcode…',
+  autoFocus = true,
+  lastScanned = null,
+}: BarcodeScanInputProps) {
+  const field = useRef<HTMLInputElement>(null)
+  const [text, setText] = useState('')
+  const [isReading, setIsReading] = useState(false)
+  const quiet = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useKeptFocus(field, autoFocus)
+  useEffect(() => () => clearTimeout(quiet.current), [])
+
+  function change(next: string) {
+    clearTimeout(quiet.current)
+    setText(next)
+    setIsReading(next !== '')
+    if (next === '') return
+    quiet.current = setTimeout(() => {
+      setIsReading(false)
+      if (next.length >= SHORTEST_CODE) submit(next)
+    }, QUIET_MS)
+  }
+
+  function submit(typed: string) {
+    const code = typed.trim()
+    if (!code) return
+    change('')
+    onScan(code)
+    notify.success(`Scanned: ${code}`)
+    field.current?.focus()
+  }
+
+  return (
+    <div className="grid gap-2">
+      <div className="flex gap-1.5">
+        <div className="relative min-w-0 flex-1">
+          <ScanBarcode
+            aria-hidden
+            className={cn(
+              'absolute top-1/2 left-3 size-5 -translate-y-1/2',
+              isReading ? 'text-primary' : 'text-muted-foreground',
+            )}
+          />
+          <Input
+            ref={field}
+            aria-label="Barcode"
+            inputMode="numeric"
+            autoComplete="off"
+            placeholder={placeholder}
+            className={cn('px-10', text && 'font-mono text-lg tracking-wider')}
+            value={text}
+            onValueChange={change}
+            onKeyDown={(event) => {
+              if (event.key !== 'Enter') return
+              event.preventDefault()
+              submit(text)
+            }}
+          />
+          {text && (
+            <Button
+              variant="ghost"
+              size="icon"
+              aria-label="Clear"
+              className="absolute inset-y-0 right-0"
+              onClick={() => {
+                change('')
+                field.current?.focus()
+              }}
+            >
+              <X />
+            </Button>
+          )}
+        </div>
+        <Button className="px-5" disabled={!text.trim()} onClick={() => submit(text)}>
+          Scan
+        </Button>
+      </div>
+      <LastScanned item={lastScanned} />
+    </div>
+  )
+}
+
+/** A scan lands wherever the focus is. It is left alone only where somebody is typing. */
+function useKeptFocus(field: React.RefObject<HTMLInputElement | null>, autoFocus: boolean) {
+  useEffect(() => {
+    if (autoFocus) field.current?.focus()
+    const takeBack = () => {
+      const isTyping = document.activeElement?.matches('input, textarea, select, [contenteditable]')
+      if (!isTyping && !document.querySelector('[role="dialog"], [role="alertdialog"]'))
+        field.current?.focus()
+    }
+    const timer = setInterval(takeBack, FOCUS_CHECK_MS)
+    window.addEventListener('focus', takeBack)
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('focus', takeBack)
+    }
+  }, [field, autoFocus])
+}
+
+function LastScanned({ item }: { item: LastScannedItem | null }) {
+  const [isNew, setIsNew] = useState(false)
+  const scanned = item && `${item.barcode}|${item.name}|${item.quantity}`
+  useEffect(() => {
+    if (!scanned) return
+    setIsNew(true)
+    const timer = setTimeout(() => setIsNew(false), HIGHLIGHT_MS)
+    return () => clearTimeout(timer)
+  }, [scanned])
+
+  if (!item) {
+    return (
+      <p className="flex min-h-16 items-center gap-3 rounded-md border border-dashed px-3 text-muted-foreground text-sm">
+        <ScanBarcode aria-hidden className="size-5 shrink-0" />
+        Scanned items will appear here for verification.
+      </p>
+    )
+  }
+  return (
+    <div
+      className={cn(
+        'flex min-h-16 items-center gap-3 rounded-md border px-2 py-1.5',
+        isNew && 'border-success ring-2 ring-success',
+      )}
+    >
+      <Thumbnail key={item.imageUrl} url={item.imageUrl} />
+      <div className="min-w-0 flex-1">
+        <p className="flex items-center gap-1 text-success text-xs">
+          <Check aria-hidden className="size-3" />
+          Last scanned
+        </p>
+        <p className="truncate font-medium">{item.name}</p>
+        <p className="truncate text-muted-foreground text-xs">
+          {[item.variantName, item.barcode].filter(Boolean).join(' · ')}
+        </p>
+      </div>
+      <div className="shrink-0 text-right tabular-nums">
+        <p className="text-muted-foreground text-sm">Qty {item.quantity}</p>
+        <p className="font-semibold">R{(item.price * item.quantity).toFixed(2)}</p>
+      </div>
+    </div>
+  )
+}
+
+function Thumbnail({ url }: { url?: string }) {
+  const [isBroken, setIsBroken] = useState(false)
+  if (isBroken) return null
+  return url ? (
+    <img
+      src={url}
+      alt=""
+      className="size-12 shrink-0 rounded-sm object-cover"
+      onError={() => setIsBroken(true)}
+    />
+  ) : (
+    <Package aria-hidden className="size-12 shrink-0 rounded-sm bg-muted p-3 text-muted-foreground" />
+  )
+}

@@ -90,12 +90,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
           </span>
         </div>
       </div>
-      <NumericKeypad
-        className="content-start"
-        value={text}
-        onChange={setText}
-        onSubmit={isEnough ? finish : undefined}
-      />
+      <NumericKeypad value={text} onChange={setText} onSubmit={isEnough ? finish : undefined} />
       <div className="grid grid-cols-[auto_1fr] gap-2 sm:col-span-2">
         <Button variant="outline" size="lg" onClick={back}>
           Back

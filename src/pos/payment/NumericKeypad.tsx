@@ -13,6 +13,9 @@ interface NumericKeypadProps {
 
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
 
+/** The keys fill whatever height the pad is given. */
+const KEY = 'h-auto min-h-14'
+
 /** What a key makes of an amount; null when it has no place there. */
 export function typeAmount(value: string, key: string, allowDecimal = true): string | null {
   if (key === 'Clear') return ''
@@ -32,7 +35,7 @@ export function NumericKeypad({
 }: NumericKeypadProps) {
   const types = (key: string) => ({
     disabled,
-    className: 'h-14',
+    className: KEY,
     onPress: () => {
       const typed = typeAmount(value, key, allowDecimal)
       if (typed !== null) onChange(typed)
@@ -44,7 +47,10 @@ export function NumericKeypad({
     </KeypadKey>
   )
   return (
-    <div data-rollover className={cn('grid touch-manipulation select-none grid-cols-3 gap-2', className)}>
+    <div
+      data-rollover
+      className={cn('grid touch-manipulation select-none auto-rows-fr grid-cols-3 gap-2', className)}
+    >
       {DIGITS.map((digit) => (
         <KeypadKey key={digit} {...types(digit)}>
           {digit}
@@ -58,7 +64,7 @@ export function NumericKeypad({
       {clear}
       <KeypadKey
         variant="secondary"
-        className="col-span-2 h-14"
+        className={cn(KEY, 'col-span-2')}
         disabled={disabled || !onSubmit}
         onPress={() => onSubmit?.()}
       >

@@ -59,12 +59,7 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
           {!isWhole && `Split amounts must equal ${formatMoney(total)}(currently ${formatMoney(sum)})`}
         </p>
       </div>
-      <NumericKeypad
-        className="content-start"
-        value={cashText}
-        onChange={setCash}
-        onSubmit={isWhole ? finish : undefined}
-      />
+      <NumericKeypad value={cashText} onChange={setCash} onSubmit={isWhole ? finish : undefined} />
       <div className="grid grid-cols-[auto_1fr] gap-2 sm:col-span-2">
         <Button variant="outline" size="lg" onClick={back}>
           Back

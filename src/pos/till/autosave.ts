@@ -1,3 +1,4 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { randomText } from '@/shared/ids'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
@@ -19,6 +20,8 @@ interface AutosavedCart {
   orderType: string
   selectedTable: SelectedTable | null
   savedAt: string
+  /** Set once somebody has pressed Pay: the sale may stand elsewhere by now. */
+  clientSaleId: string | null
 }
 
 interface Autosave {
@@ -47,7 +50,7 @@ export function autosaveCart(till: Till): void {
   const { place, sale } = till.read()
   const autosave = autosaveOf(till)
   if (!place.session?.branch_id || autosave.isRecovering) return
-  const { lines, discountAmount } = till.cart.readCart()
+  const { lines, discountAmount, clientSaleId } = till.cart.readCart()
   try {
     if (lines.length === 0) {
       // A cart of another branch stays for the day when the device is that branch's again.
@@ -64,6 +67,7 @@ export function autosaveCart(till: Till): void {
       orderType: sale.orderType,
       selectedTable: sale.selectedTable,
       savedAt: new Date().toISOString(),
+      clientSaleId,
     }
     localStorage.setItem(STORAGE_KEY, JSON.stringify(saved))
     autosave.hasSaved = true
@@ -82,7 +86,10 @@ function readAutosaved(): Partial<AutosavedCart> | null {
 
 const TOAST_MS = 8000
 
-/** A sale that a power cut or a crash broke off goes to the held orders. Called before the till saves its own. */
+/**
+ * A sale that a power cut or a crash broke off goes to the held orders, unless it was paid by then. Called before the
+ * till saves its own.
+ */
 export async function recoverAutosavedCart(till: Till): Promise<void> {
   const saved = readAutosaved()
   const lines = normaliseCartLines(saved?.cart)
@@ -93,6 +100,20 @@ export async function recoverAutosavedCart(till: Till): Promise<void> {
 
   autosave.isRecovering = true
   autosave.hasSaved = true
+  if (!(await wasPaid(till, saved.clientSaleId))) await holdRecovered(till, saved, lines)
+  autosave.isRecovering = false
+  autosaveCart(till)
+}
+
+/** It then waits to be sent, or is back on the screen for its payment to be finished. */
+async function wasPaid(till: Till, clientSaleId: string | null | undefined): Promise<boolean> {
+  if (!clientSaleId) return false
+  if (till.cart.readCart().clientSaleId === clientSaleId) return true
+  const queued = await offlineStorage.get(STORES.PENDING_SALES, clientSaleId).catch(() => undefined)
+  return queued !== undefined
+}
+
+async function holdRecovered(till: Till, saved: Partial<AutosavedCart>, lines: CartLine[]): Promise<void> {
   try {
     await holdCart(
       till,
@@ -115,6 +136,4 @@ export async function recoverAutosavedCart(till: Till): Promise<void> {
     // It stands nowhere else. On the screen it is saved again with every change.
     till.cart.setCart((present) => [...lines, ...present])
   }
-  autosave.isRecovering = false
-  autosaveCart(till)
 }

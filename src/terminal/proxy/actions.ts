@@ -320,6 +320,8 @@ export interface TerminalActions {
       } | null
     }
   }
+  /** What the branch has sold in the last 30 days, most first. */
+  fetch_best_sellers: { fields: object; reply: { products: { product_id: string; quantity: number }[] } }
   lookup_patrons: { fields: { phone: string }; reply: { patrons: Row<'patrons'>[] } }
   /** A refusal with the code "23505" also has the `patron` who holds the number. */
   register_patron: {

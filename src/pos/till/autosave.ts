@@ -1,7 +1,7 @@
-import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { randomText } from '@/shared/ids'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
+import { isPaid } from '../completion/paymentUnderWay'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { clockTime, holdCart } from './holdCart'
 import type { Till } from './till'
@@ -20,7 +20,7 @@ interface AutosavedCart {
   orderType: string
   selectedTable: SelectedTable | null
   savedAt: string
-  /** Set once somebody has pressed Pay: the sale may stand elsewhere by now. */
+  /** Once it has been brought to payment. */
   clientSaleId: string | null
 }
 
@@ -86,10 +86,7 @@ function readAutosaved(): Partial<AutosavedCart> | null {
 
 const TOAST_MS = 8000
 
-/**
- * A sale that a power cut or a crash broke off goes to the held orders, unless it was paid by then. Called before the
- * till saves its own.
- */
+/** A sale that a power cut or a crash broke off goes to the held orders. Called before the till saves its own. */
 export async function recoverAutosavedCart(till: Till): Promise<void> {
   const saved = readAutosaved()
   const lines = normaliseCartLines(saved?.cart)
@@ -100,20 +97,12 @@ export async function recoverAutosavedCart(till: Till): Promise<void> {
 
   autosave.isRecovering = true
   autosave.hasSaved = true
-  if (!(await wasPaid(till, saved.clientSaleId))) await holdRecovered(till, saved, lines)
-  autosave.isRecovering = false
-  autosaveCart(till)
-}
-
-/** It then waits to be sent, or is back on the screen for its payment to be finished. */
-async function wasPaid(till: Till, clientSaleId: string | null | undefined): Promise<boolean> {
-  if (!clientSaleId) return false
-  if (till.cart.readCart().clientSaleId === clientSaleId) return true
-  const queued = await offlineStorage.get(STORES.PENDING_SALES, clientSaleId).catch(() => undefined)
-  return queued !== undefined
-}
-
-async function holdRecovered(till: Till, saved: Partial<AutosavedCart>, lines: CartLine[]): Promise<void> {
+  const { clientSaleId, savedAt = '' } = saved
+  if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) {
+    autosave.isRecovering = false
+    autosaveCart(till)
+    return
+  }
   try {
     await holdCart(
       till,
@@ -136,4 +125,6 @@ async function holdRecovered(till: Till, saved: Partial<AutosavedCart>, lines: C
     // It stands nowhere else. On the screen it is saved again with every change.
     till.cart.setCart((present) => [...lines, ...present])
   }
+  autosave.isRecovering = false
+  autosaveCart(till)
 }

@@ -68,6 +68,8 @@ export interface SyncedSale {
   duplicate: boolean
   /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
   warning: string | null
+  /** What the sale has added to a stamp card, or all that the member has spent now. Null for points. */
+  loyalty?: { stamps: number; collected: number; required: number | null } | { spent: number } | null
 }
 
 /** A sale as the till makes it, or as it waits in the queue. The queue's own fields are not looked at. */

@@ -10,12 +10,12 @@ import { notify } from '@/ui/toast'
 import { GateFrame } from '../till/GateFrame'
 
 interface NonTradingDayGateProps {
-  tenantId: string | null
+  tenantId?: string | null
   branchId: string
-  terminalId: string | null
-  branchName: string | null
+  terminalId?: string | null
+  branchName?: string | null
   tradingDate: TradingDate
-  reason: string | null
+  reason?: string | null
   onOverrideApproved: () => void
   onExit: () => void
 }
@@ -48,7 +48,7 @@ export function NonTradingDayGate({
   async function open({ userId }: Approver) {
     setIsRecording(true)
     const recording = recordTradingDayOverride({
-      tenantId,
+      tenantId: tenantId ?? null,
       branchId,
       terminalId,
       tradingDate,

@@ -14,8 +14,8 @@ import { TradingDayChoice } from './TradingDayChoice'
 
 interface OpeningFloatProps {
   branchId: string
-  userId: string | null
-  terminalId: string | null
+  userId?: string | null
+  terminalId?: string | null
   businessName: string
   onSessionCreated: (sessionId: string, openingBalance: number) => void
   onBack?: () => void

@@ -37,7 +37,7 @@ export interface ShiftToOpen {
   /** Made once for the opening, however often it is tried. */
   clientSessionId: string
   branchId: string
-  terminalId: string | null
+  terminalId?: string | null
   userId: string
   float: number
   tradingDate: TradingDate

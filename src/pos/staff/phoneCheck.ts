@@ -3,7 +3,8 @@ import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 
 export interface CheckedPerson {
-  branchId: string
+  branchId?: string | null
+  customerId?: string | null
   userId: string
 }
 
@@ -13,12 +14,12 @@ const ANSWER_LIMIT_MS = 15_000
 /** In the terminal's name, for on most tills nobody is signed in. */
 function ask(
   name: string,
-  { branchId, userId }: CheckedPerson,
+  { branchId, customerId, userId }: CheckedPerson,
   fields: Record<string, string>,
   options: CallOptions,
 ) {
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-  const body = { user_id: userId, branchId, terminalAuth, ...fields }
+  const body = { user_id: userId, customer_id: customerId, branchId, terminalAuth, ...fields }
   return callServerFunction(name, body, { timeoutMs: ANSWER_LIMIT_MS, ...options })
 }
 

@@ -29,7 +29,11 @@ export type SignIn =
 const refused = (reason: string): SignIn => ({ outcome: 'refused', reason })
 
 /** Whose code it is: the backend says so, and where nobody answers the branch's roster on this device. */
-export async function signInWithStaffCode(branchId: string, code: string): Promise<SignIn> {
+export async function signInWithStaffCode(
+  branchId: string | null | undefined,
+  code: string,
+): Promise<SignIn> {
+  if (!branchId) return refused('Terminal is not bound to a branch. Please re-authorize this device.')
   if (!navigator.onLine) return signInFromRoster(branchId, code)
   let person: StaffMember | null
   try {

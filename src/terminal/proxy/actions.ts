@@ -245,6 +245,13 @@ export interface Attendance {
   status: 'clocked_in' | 'clocked_out'
 }
 
+export interface StaffOnShift {
+  id: string
+  full_name: string | null
+  avatar_url: string | null
+  clock_in: string
+}
+
 /** What came of a code at the clock. */
 export type ClockResult =
   | { outcome: 'unknown_code' }
@@ -412,10 +419,10 @@ export interface TerminalActions {
     }
     reply: object
   }
-  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts. */
+  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts and who is there. */
   staff_attendance: {
     fields: { clock?: { code: string; direction: 'in' | 'out' } }
-    reply: { result: ClockResult | null; recent: Attendance[] }
+    reply: { result: ClockResult | null; recent: Attendance[]; onShift: StaffOnShift[] }
   }
   sync_hdc_session_start: { fields: { session: CaptureSession }; reply: object }
   sync_hdc_session_end: { fields: { session: CaptureSession }; reply: object }

@@ -50,7 +50,7 @@ export function useCatalogueRows({ branchId, customerId, cashSessionId }: Catalo
       refetchOnWindowFocus: false,
       refetchOnMount: ({ state }: { state: { isInvalidated: boolean } }) => state.isInvalidated,
       refetchOnReconnect: 'always' as const,
-      retry: (failures: number) => rows.length === 0 && failures < RETRIES,
+      retry: (failures: number) => failures < RETRIES && !hasStoredRows(queryClient, branchId!),
       retryDelay: (failures: number) => Math.min(1000 * 2 ** failures, LONGEST_PAUSE_MS),
     })),
   })
@@ -86,6 +86,10 @@ const storedCatalogue = (branchId: string) => ({
   structuralSharing: (before: unknown, now: unknown) =>
     before ? reuseRows(before as CatalogueRow[], now as CatalogueRow[]) : now,
 })
+
+/** Asked of the cache: whoever retries has the functions of the moment at which he began. */
+const hasStoredRows = (queryClient: QueryClient, branchId: string) =>
+  Boolean(queryClient.getQueryData<CatalogueRow[]>(storedCatalogue(branchId).queryKey)?.length)
 
 function useReloadAfterDownload(branchId: string | null | undefined): void {
   const queryClient = useQueryClient()

@@ -150,7 +150,10 @@ function apiOf(
   })
   for (const path of ['/auth/v1/*', '/rest/v1/*', '/realtime/v1/*']) {
     app.use(path, async (c, next) => {
-      if (!hasKey(c.req.raw)) throw new HttpError(401, { message: 'Invalid or missing API key' })
+      const fromEmail = c.req.path === '/auth/v1/verify' && c.req.method === 'GET'
+      if (!fromEmail && !hasKey(c.req.raw)) {
+        throw new HttpError(401, { message: 'Invalid or missing API key' })
+      }
       await next()
     })
   }

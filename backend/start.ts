@@ -8,7 +8,13 @@ const say = (line: string) => console.log(line)
 async function start(): Promise<void> {
   const live = process.argv.includes('--dev')
   if (!live) await buildApplication(say)
-  const backend = await startBackend({ say, site: live ? liveApplication : () => builtApplication() })
+  // The provider of the bot check knows no local addresses.
+  const settings = { TURNSTILE_BYPASS: process.env.TURNSTILE_BYPASS ?? 'true' }
+  const backend = await startBackend({
+    say,
+    settings,
+    site: live ? liveApplication : () => builtApplication(),
+  })
   await printMessages(backend)
   stopOnSignal(backend)
   say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)

@@ -1,3 +1,4 @@
+import { startTransition } from 'react'
 import { createRoot } from 'react-dom/client'
 import '@/ui/theme.css'
 import { installNetworkTracker } from '@/core/connectivity/connectivity'
@@ -5,7 +6,9 @@ import { hardenDomMutations } from '@/core/errors/domGuard'
 import { installGlobalErrorHooks } from '@/core/errors/errorReporter'
 import { installRequestTiming } from '@/core/performance/performanceSampler'
 import { AppRoot } from '@/core/routes/AppRoot'
+import { preloadPage } from '@/core/routes/routes'
 import { registerServiceWorker } from '@/core/serviceWorker/registration'
+import { currentRoute } from '@/core/shell/currentRoute'
 import { isDesktop } from '@/core/shell/platform'
 import { rehydrateFromShell } from '@/core/shell/shellCreds'
 import { installJournalHooks } from '@/core/startup/journalHooks'
@@ -16,6 +19,8 @@ import { installFastTapLock } from '@/ui/fastTap'
 
 /** A shell that doesn't answer costs the terminal its stored sign-in, not its start. */
 const REHYDRATE_LIMIT_MS = 1500
+/** On a slow line the skeleton of a page is better than nothing. */
+const FIRST_PAGE_LIMIT_MS = 500
 const VERSION_PIN_AFTER_MS = 5000
 
 declare global {
@@ -52,12 +57,18 @@ watchTabWake(() => {
 })
 
 function render(): void {
-  createRoot(document.getElementById('root')!, {
+  const root = createRoot(document.getElementById('root')!, {
     // Their boundary reports them as what they are; by way of the console they would arrive there first.
     onCaughtError: (error, { componentStack }) => console.warn(error, componentStack),
-  }).render(<AppRoot />)
+  })
+  // Only a transition goes on without drawing the skeleton when the page is there already.
+  startTransition(() => root.render(<AppRoot />))
 }
 
+const firstPage = withTimeout(preloadPage(currentRoute()), FIRST_PAGE_LIMIT_MS, 'loading the page').catch(
+  () => {},
+)
 withTimeout(rehydrateFromShell(), REHYDRATE_LIMIT_MS, 'reading the shell')
   .catch(() => {})
+  .then(() => firstPage)
   .then(render)

@@ -14,6 +14,7 @@ import {
   findAccount,
   listAccounts,
 } from './accounts'
+import { followLink, inviteAccount, sendRecoveryLink } from './emailLinks'
 import { authError } from './errors'
 import { passwordMatches } from './passwords'
 import {
@@ -65,6 +66,27 @@ export function authRoutes(context: BackendContext): Hono {
       default:
         throw authError(400, 'validation_failed', 'unsupported_grant_type')
     }
+  })
+
+  app.post('/recover', async (c) => {
+    const { email } = await jsonOf(c)
+    const redirectTo = c.req.query('redirect_to')
+    await sendRecoveryLink(context, { email: textOf(email), redirectTo, address: addressOf(c) })
+    return c.json({})
+  })
+
+  app.get('/verify', async (c) => {
+    // Mail filters look at a link before its reader does, and it works only once.
+    if (c.req.method === 'HEAD') return c.body(null)
+    const { token = '', type: kind = '', redirect_to: redirectTo } = c.req.query()
+    return c.redirect(await followLink(context, { token, kind, redirectTo }), 303)
+  })
+
+  app.post('/invite', async (c) => {
+    await refuseAllButServer(context, c.req.raw)
+    const { email, data } = await jsonOf(c)
+    const invited = { email: textOf(email), data: recordOf(data), redirectTo: c.req.query('redirect_to') }
+    return c.json(asUser(await db.transaction((sql) => inviteAccount(context, sql, invited))))
   })
 
   app.post('/logout', async (c) => {
@@ -185,6 +207,11 @@ async function signedIn(context: BackendContext, request: Request): Promise<Call
   return caller
 }
 
+async function refuseAllButServer(context: BackendContext, request: Request): Promise<void> {
+  const caller = await identified(context, request)
+  if (caller.role !== 'service_role') throw authError(403, 'not_admin', 'User not allowed')
+}
+
 /** A token outlives its session by up to an hour; whoever signed out must not be answered as signed in. */
 async function ownAccount(sql: Sql, caller: Caller): Promise<Account> {
   const session = await sql.query('select from auth.sessions where id::text = $1 and user_id = $2', [
@@ -204,8 +231,7 @@ function administratorRoutes(context: BackendContext): Hono {
   const app = new Hono()
 
   app.use(async (c, next) => {
-    const caller = await identified(context, c.req.raw)
-    if (caller.role !== 'service_role') throw authError(403, 'not_admin', 'User not allowed')
+    await refuseAllButServer(context, c.req.raw)
     await next()
   })
 

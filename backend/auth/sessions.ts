@@ -84,8 +84,12 @@ export async function endSessions(
   )
 }
 
+export function isBanned(account: Account): boolean {
+  return account.banned_until !== null && new Date(account.banned_until) > new Date()
+}
+
 export function refuseBanned(account: Account): void {
-  if (account.banned_until && new Date(account.banned_until) > new Date()) {
+  if (isBanned(account)) {
     throw authError(400, 'user_banned', 'User is banned')
   }
 }

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Sql } from '../db/database'
-import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
-import { terminalAuth, trustedTerminal } from './runtime/terminals'
+import { serverFunction } from './runtime/define'
+import { placeOf, terminalAuth } from './runtime/terminals'
 
 const amount = z.coerce.number().nullish()
 
@@ -38,8 +38,8 @@ export default serverFunction({
   input: request,
   async run(call) {
     const { sql } = call
-    const { closure } = call.input
-    await checkCaller(call)
+    const { closure, terminalAuth } = call.input
+    await placeOf(call, { branchId: closure.branch_id, terminalAuth })
     const known = await closureOf(sql, closure)
     const duplicate = { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
     if (known && !known.isSame) return duplicate
@@ -50,20 +50,6 @@ export default serverFunction({
     return known ? { ...duplicate, own: true } : { ok: true }
   },
 })
-
-async function checkCaller({ sql, input, caller }: FunctionCall<z.infer<typeof request>>): Promise<void> {
-  const branchId = input.closure.branch_id
-  if (caller.role === 'service_role') return
-  if (caller.userId) {
-    const { rows } = await sql.query('select where $1::uuid = any (access.branches())', [branchId])
-    if (rows.length) return
-  }
-  if (!input.terminalAuth) throw new Refusal('Please sign in to close this day.', {}, 401)
-  const terminal = await trustedTerminal(sql, input.terminalAuth)
-  if (terminal.branchId !== branchId) {
-    throw new Refusal('This terminal belongs to another branch.', {}, 403)
-  }
-}
 
 async function closureOf(sql: Sql, closure: Closure): Promise<{ isSame: boolean } | undefined> {
   const { rows } = await sql.query<{ isSame: boolean }>(

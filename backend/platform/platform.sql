@@ -59,6 +59,15 @@ create table auth.refresh_tokens (
 create index on auth.refresh_tokens (session_id);
 create index on auth.refresh_tokens (parent);
 
+-- Links in e-mails that sign their reader in once. A new one takes the place of the last.
+create table auth.email_links (
+  user_id uuid not null references auth.users (id) on delete cascade,
+  kind text not null check (kind in ('recovery', 'invite')),
+  digest text not null unique,
+  expires_at timestamptz not null,
+  primary key (user_id, kind)
+);
+
 grant usage on schema public to anon, authenticated, service_role;
 alter default privileges in schema public grant all on tables to anon, authenticated, service_role;
 alter default privileges in schema public grant all on sequences to anon, authenticated, service_role;

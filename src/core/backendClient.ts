@@ -13,6 +13,9 @@ export const SESSION_KEY = `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-au
 /** Links in e-mails bring a session of their own. The client takes it out of the address as soon as it exists. */
 export const openedWithSession: boolean = /[?#&]access_token=/.test(window.location.href)
 
+/** Such a link led to the page for a new password. */
+export const openedForNewPassword: boolean = /[#&]type=recovery(&|$)/.test(window.location.hash)
+
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */
 export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KEY, {
   auth: {

@@ -261,11 +261,12 @@ it('refuses to close a day for a device that nobody trusts, or for another branc
 })
 
 it('never takes terminals that it may not see for closed ones', async () => {
+  const open = [{ terminal_id: tenant.terminalId, is_closed: false }]
+  expect(await fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).toMatchObject(open)
+  localStorage.removeItem('terminal_device_trust')
   await expect(fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).rejects.toThrow()
   await signIn('cashier')
-  expect(await fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).toMatchObject([
-    { terminal_id: tenant.terminalId, is_closed: false },
-  ])
+  expect(await fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).toMatchObject(open)
 })
 
 it('keeps the schedule for a till without a line, and a manager opens a closed day for the whole branch', async () => {
@@ -283,6 +284,7 @@ it('keeps the schedule for a till without a line, and a manager opens a closed d
 
   // A stranger is shown no rows. Taken for "no schedule", the branch would trade on Sundays.
   await signIn(null)
+  localStorage.removeItem('terminal_device_trust')
   expect(await fetchTradingSchedule(branchId)).toMatchObject({ closed_weekdays: [0] })
   localStorage.removeItem(`tillora.tradingSchedule.${branchId}`)
   await expect(fetchTradingSchedule(branchId)).rejects.toThrow()

@@ -3,17 +3,13 @@ import type { z } from 'zod'
 import type { Account, AccountChange } from '../../auth/accounts'
 import type { Sql } from '../../db/database'
 import type { Caller } from '../../identity'
+import type { Message } from '../../outbox'
 
 /**
  * Who may call a function, checked before it runs: `anyone`, any signed-in user, or users with one of these
  * roles. The server itself may call them all.
  */
 export type Access = 'anyone' | 'signed-in' | { roles: readonly string[] }
-
-export interface Message {
-  to: string
-  text: string
-}
 
 /** The sign-in accounts, changed within the function's transaction. A person's `profiles` row is the function's own to write. */
 export interface Accounts {
@@ -42,12 +38,19 @@ export interface FunctionCall<Input> {
   /** Keeps what was written so far even when the function refuses later: a wrong PIN stays counted. */
   keep(): Promise<void>
   setting(name: string): string | undefined
+  /** What `ask` returned. */
+  answer: unknown
 }
 
 export interface ServerFunction<Input = unknown> {
   access: Access
   /** What the body (or, for GET, the query) must hold. */
   input: z.ZodType<Input>
+  /**
+   * Runs before the transaction begins: the place to ask another service. `run` gets what it returns as its
+   * `answer`.
+   */
+  ask?(call: Pick<FunctionCall<Input>, 'input' | 'address' | 'setting'>): Promise<unknown>
   /** Answers a `Response`, or a value that is sent as JSON. */
   run(call: FunctionCall<Input>): Promise<Response | object>
 }

@@ -3,6 +3,7 @@ import { changeAccount, createAccount, deleteAccount, findAccount } from '../../
 import { type BackendContext, HttpError } from '../../context'
 import type { Sql } from '../../db/database'
 import { ANONYMOUS, type Caller } from '../../identity'
+import { queueEmail, queueSms } from '../../outbox'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
@@ -24,6 +25,7 @@ export async function runFunction(
   // The body is read before the transaction begins: a slow line must not hold the database.
   const body = await request.arrayBuffer()
   const given = inputOf(request, body)
+  const answer = await askFirst(context, definition, { caller, given, address })
 
   return context.db.transaction(async (sql) => {
     await sql.query(`select set_config('request.jwt.claims', $1, true)`, [
@@ -45,6 +47,7 @@ export async function runFunction(
           address,
           ...servicesOf(sql),
           setting: context.setting,
+          answer,
         }),
       )
       // Fails when a statement's error was swallowed: nothing would be saved although the reply says so.
@@ -57,6 +60,18 @@ export async function runFunction(
       return refusal
     }
   })
+}
+
+async function askFirst(
+  context: BackendContext,
+  { access, ask, input }: ServerFunction,
+  { caller, given, address }: { caller: Caller; given: unknown; address: string },
+): Promise<unknown> {
+  const checked = ask && input.safeParse(given)
+  // What is wrong with the input is said in one place, with the reply.
+  if (!checked?.success) return undefined
+  await checkRole(context.db, caller, access)
+  return ask!({ input: checked.data, address, setting: context.setting })
 }
 
 /** What anyone may call also answers a device whose session has run out. */
@@ -114,18 +129,8 @@ function servicesOf(sql: Sql): Pick<FunctionCall<unknown>, 'accounts' | 'sendEma
       change: (id, change) => changeAccount(sql, id, change),
       remove: (id) => deleteAccount(sql, id),
     },
-    async sendEmail({ to, subject, text, html }) {
-      await sql.query(
-        `insert into internal.outbox (kind, recipient, subject, body, html) values ('email', $1, $2, $3, $4)`,
-        [to, subject, text, html ?? null],
-      )
-    },
-    async sendSms({ to, text }) {
-      await sql.query(`insert into internal.outbox (kind, recipient, body) values ('sms', $1, $2)`, [
-        to,
-        text,
-      ])
-    },
+    sendEmail: (message) => queueEmail(sql, message),
+    sendSms: (message) => queueSms(sql, message),
     async keep() {
       await sql.query('release savepoint kept')
       await sql.query('savepoint kept')

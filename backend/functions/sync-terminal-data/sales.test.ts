@@ -128,12 +128,10 @@ describe('a sale from a till', () => {
       `insert into cash_register_sessions (branch_id, client_session_id) values ($1, 'offline_sess_1')`,
       [branchId],
     )
-    const { order_number } = await shop.ask('sync_sale', { item })
-    await shop.ask('award_offline_loyalty', {
-      saleId: (await shop.ask('sync_sale', { item })).saleId,
-      patronId: patron,
-      points: 38,
-    })
+    // The till's own award follows the answer to its sale, and that answer may be lost.
+    const { order_number, saleId } = await shop.ask('sync_sale', { item: { ...item, loyalty: null } })
+    await shop.ask('sync_sale', { item })
+    await shop.ask('award_offline_loyalty', { saleId, patronId: patron, points: 38 })
     expect(order_number).toMatch(/-0001$/)
     expect(
       await row(
@@ -157,16 +155,31 @@ describe('a sale from a till', () => {
     })
   })
 
+  it('takes its serial units along, and tells when one was sold before', async () => {
+    const { id: tenant_id } = shop.tenant
+    const unit = randomUUID()
+    await row('insert into stock_units (id, tenant_id, product_id) values ($1, $2, $3)', [
+      unit,
+      tenant_id,
+      shop.cola,
+    ])
+    const sell = async () => shop.ask('sync_sale', { item: { ...newSale(shop), stock_unit_ids: [unit] } })
+    const { saleId } = await sell()
+    expect(await sell()).toMatchObject({ ok: true, warning: 'A serial unit of this sale was sold before' })
+    expect(await row('select status, sale_id from stock_units where id = $1', [unit])).toEqual({
+      status: 'sold',
+      sale_id: saleId,
+    })
+  })
+
   it('pays the open order that it names, once, with the lines of the cart', async () => {
     const server = serviceClient(backend)
-    const open = async () => {
-      const order = { branch_id: shop.tenant.branchId, order_number: 'T-7', order_status: 'pending' }
-      const { data } = await server.from('sales').insert(order).select('id').single()
-      const line = { sale_id: data!.id, product_id: shop.cola, quantity: 5, unit_price: 10, subtotal: 50 }
-      await server.from('sale_items').insert(line)
-      return data!.id
-    }
-    const open_sale_id = await open()
+    // As an order from the app is left: nothing but its payment is open.
+    const order = { branch_id: shop.tenant.branchId, order_number: 'T-7', order_status: 'completed' }
+    const { data } = await server.from('sales').insert(order).select('id').single()
+    const open_sale_id = data!.id
+    const line = { sale_id: open_sale_id, product_id: shop.cola, quantity: 5, unit_price: 10, subtotal: 50 }
+    await server.from('sale_items').insert(line)
     const item = { ...newSale(shop), open_sale_id }
     const paid = { ok: true, saleId: open_sale_id, order_number: 'T-7' }
     expect(await shop.ask('sync_sale', { item })).toMatchObject({ ...paid, duplicate: false })

@@ -101,6 +101,40 @@ begin
   return null;
 end $$;
 
+-- What else changes with a sale: its serial units are sold, its quotes settled, its points given. A till does this
+-- itself once its sale is answered. When that answer was lost the sale stands without it, so a repeat does it too;
+-- each part happens once. Returns what a person should look at.
+create function internal.follow_up_sale(_sale_id uuid, _tenant_id uuid, _item jsonb) returns text
+language plpgsql set search_path = public as $$
+declare
+  _units constant uuid[] := array(
+    select unit::uuid from jsonb_array_elements_text(nullif(_item -> 'stock_unit_ids', 'null')) as unit);
+  _quotes constant uuid[] := array(
+    select quote::uuid from jsonb_array_elements_text(nullif(_item -> 'quote_ids', 'null')) as quote);
+  _points constant numeric := (_item #>> '{loyalty,points_to_award}')::numeric;
+begin
+  if _quotes <> '{}' then
+    update quotes set status = 'converted', converted_sale_id = _sale_id
+    where id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null;
+  end if;
+  if _points > 0 then
+    perform internal.award_points(id, _points, 'earn', _item #>> '{loyalty,description}', _sale_id)
+    from patrons where id = (_item #>> '{loyalty,patron_id}')::uuid and customer_id = _tenant_id;
+  end if;
+  if _units <> '{}' then
+    update stock_units as unit
+    set status = 'sold', sold_at = sale.created_at, sale_id = sale.id, client_id = sale.patron_id
+    from sales as sale
+    -- One that came back since keeps the sale's id and stays on the shelf.
+    where sale.id = _sale_id and unit.id = any (_units) and unit.tenant_id = _tenant_id
+      and unit.status <> 'sold' and unit.sale_id is distinct from _sale_id;
+    if exists (select from stock_units where id = any (_units) and sale_id is distinct from _sale_id) then
+      return 'A serial unit of this sale was sold before';
+    end if;
+  end if;
+  return null;
+end $$;
+
 -- Writes a sale that a terminal sends, with all of its rows. Every row brings its id, so what an earlier attempt
 -- has written, on whichever road, stays as it is and the rest is added. The header is completed last: stock, late
 -- sales and ledger follow that and must find the rows. A completed sale is whole and is never touched again; a
@@ -121,10 +155,13 @@ declare
   _number text;
   _line_count integer := jsonb_array_length(_item -> 'sale_items');
   _written integer;
-  _units integer;
   _warning text;
 begin
   select customer_id, code into _tenant_id, _branch_code from branches where id = _branch_id;
+  if _terminal_id is null then
+    select id into _terminal_id from terminals
+    where id = (_header ->> 'terminal_id')::uuid and branch_id = _branch_id;
+  end if;
   _given := jsonb_populate_record(null::sales, _defaults || (_header - 'cash_session_id'));
   if _given.branch_id is distinct from _branch_id then
     raise exception 'This sale belongs to another branch' using errcode = 'TL001';
@@ -134,7 +171,16 @@ begin
   end if;
 
   select * into _sale from sales where client_sale_id = _given.client_sale_id for no key update;
-  if not found and (_item ->> 'open_sale_id') is not null then
+  if found then
+    if _sale.branch_id is distinct from _branch_id then
+      raise exception 'This sale belongs to another branch' using errcode = 'TL001';
+    end if;
+    if _sale.order_status = 'completed' then
+      return jsonb_build_object(
+        'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
+        'duplicate', true, 'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
+    end if;
+  elsif (_item ->> 'open_sale_id') is not null then
     select * into _sale from sales
     where id = (_item ->> 'open_sale_id')::uuid and branch_id = _branch_id
     for no key update;
@@ -146,16 +192,6 @@ begin
     delete from sale_items where sale_id = _sale.id and id not in (
       select (line ->> 'id')::uuid from jsonb_array_elements(_item -> 'sale_items') as line
     );
-  end if;
-  if _sale.id is not null then
-    if _sale.branch_id is distinct from _branch_id then
-      raise exception 'This sale belongs to another branch' using errcode = 'TL001';
-    end if;
-    if _sale.order_status = 'completed' then
-      return jsonb_build_object(
-        'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
-        'duplicate', true, 'warning', null);
-    end if;
   end if;
 
   _warning := internal.sale_differences(
@@ -185,7 +221,7 @@ begin
       is_historical_capture, hdc_session_id, hdc_activated_by, hdc_reason, offline_sync_status, is_sandbox,
       created_at
     ) values (
-      _given.client_sale_id, _branch_id, coalesce(_terminal_id, _given.terminal_id), _given.user_id,
+      _given.client_sale_id, _branch_id, _terminal_id, _given.user_id,
       _given.waiter_id, _given.cash_session_id, _number, _given.invoice_number, _given.order_type,
       _given.table_id, _given.table_number, _given.guest_count, _given.patron_id, _given.customer_name,
       nullif(concat_ws(' | ', _given.notes, 'Offline ref: ' || nullif(_given.order_number, _number), _warning), ''),
@@ -260,26 +296,10 @@ begin
   from jsonb_populate_recordset(null::pos_payments, _item -> 'pos_payments')
   on conflict do nothing;
 
-  if jsonb_array_length(coalesce(_item -> 'stock_unit_ids', '[]')) > 0 then
-    update stock_units
-    set status = 'sold', sold_at = _sale.created_at, sale_id = _sale.id, client_id = _given.patron_id
-    where tenant_id = _tenant_id and (status <> 'sold' or sale_id = _sale.id)
-      and id in (select unit::uuid from jsonb_array_elements_text(_item -> 'stock_unit_ids') as unit);
-    get diagnostics _units = row_count;
-    if _units < jsonb_array_length(_item -> 'stock_unit_ids') then
-      _warning := concat_ws(' | ', _warning, 'A serial unit of this sale was sold before');
-    end if;
-  end if;
-  if jsonb_array_length(coalesce(_item -> 'quote_ids', '[]')) > 0 then
-    update quotes set status = 'converted', converted_sale_id = _sale.id
-    where tenant_id = _tenant_id and converted_sale_id is null
-      and id in (select quote::uuid from jsonb_array_elements_text(_item -> 'quote_ids') as quote);
-  end if;
-
   if _sale.payment_status = 'pending' then
     update sales set
       client_sale_id = _given.client_sale_id,
-      terminal_id = coalesce(_terminal_id, _given.terminal_id),
+      terminal_id = _terminal_id,
       user_id = _given.user_id,
       waiter_id = _given.waiter_id,
       cash_session_id = _given.cash_session_id,
@@ -312,15 +332,10 @@ begin
     where id = _sale.id;
   end if;
 
-  if (_item #>> '{loyalty,points_to_award}')::numeric > 0 then
-    perform internal.award_points(
-      (select id from patrons where id = (_item #>> '{loyalty,patron_id}')::uuid and customer_id = _tenant_id),
-      (_item #>> '{loyalty,points_to_award}')::numeric, 'earn', _item #>> '{loyalty,description}', _sale.id);
-  end if;
-
   return jsonb_build_object(
     'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
-    'duplicate', false, 'warning', _warning);
+    'duplicate', false,
+    'warning', nullif(concat_ws(' | ', _warning, internal.follow_up_sale(_sale.id, _tenant_id, _item)), ''));
 end $$;
 
 -- Each sale by itself: one that can't be written doesn't hold back the others of its batch, and its code tells the

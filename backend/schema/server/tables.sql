@@ -17,6 +17,20 @@ create table internal.failed_attempts (
   blocked_until timestamptz
 );
 
+-- One row for each code sent by SMS; the latest of a purpose counts.
+create table internal.texted_codes (
+  id bigint generated always as identity primary key,
+  purpose text not null,
+  phone text not null,
+  salt text not null,
+  digest text not null,
+  attempts integer not null default 0,
+  created_at timestamptz not null default now(),
+  expires_at timestamptz not null,
+  used_at timestamptz
+);
+create index on internal.texted_codes (purpose, created_at);
+
 -- E-mails and SMS messages wait here for their delivery, written in the transaction that causes them.
 create table internal.outbox (
   id bigint generated always as identity primary key,

@@ -18,6 +18,7 @@ export const TERMINAL_SIGN_IN = '/terminal-login'
 export const ROUTES: AppRoute[] = [
   { path: '/', redirectTo: '/auth', webOnly: true },
   { path: '/enterprise', webOnly: true },
+  { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', webOnly: true },
   { path: '/onboarding', webOnly: true },
   { path: '/dashboard', load: () => import('../pages/DashboardPage'), webOnly: true, secondFactor: true },
@@ -25,6 +26,8 @@ export const ROUTES: AppRoute[] = [
   { path: '/admin/sale-integrity', webOnly: true, secondFactor: true },
   { path: '/employee-portal', webOnly: true },
   { path: '/online-orders', webOnly: true, secondFactor: true },
+  { path: '/reset-password', load: () => import('@/auth/ResetPasswordPage') },
+  { path: '/accept-invite', load: () => import('@/auth/AcceptInvitePage') },
   { path: '/install', load: () => import('../pages/InstallPage') },
   { path: '/download', load: () => import('../pages/DownloadPage') },
   { path: '/download/:which', load: () => import('../pages/DownloadPage') },
@@ -33,3 +36,10 @@ export const ROUTES: AppRoute[] = [
 /** Links to pages appear together with the pages. */
 export const hasPage = (path: string): boolean =>
   ROUTES.some((route) => route.path === path && (route.load ?? route.redirectTo) !== undefined)
+
+/** Loads the page of an address ahead of its drawing. */
+export async function preloadPage(path: string): Promise<void> {
+  const route = ROUTES.find((known) => known.path === path)
+  if (route?.redirectTo) await preloadPage(route.redirectTo)
+  else await route?.load?.()
+}

@@ -405,8 +405,8 @@ export type ActionReply<Name extends TerminalActionName> = TerminalActions[Name]
 
 /**
  * One member of staff in the reply of `terminal-offline-roster`. The code itself never comes to a device: it holds
- * the result of PBKDF2 with SHA-256 over the code in UTF-8, 32 bytes in lower-case hex. All entries of a company
- * share one salt, so that a till derives a typed code once and not once for each colleague.
+ * the result of PBKDF2 with SHA-256 over the code in UTF-8, 32 bytes in lower-case hex. Colleagues share a salt
+ * where they can, so a till that keeps what it derived for each salt derives a typed code once, not once for each.
  */
 export interface RosterEntry {
   id: string

@@ -1,0 +1,157 @@
+import { createHash, randomBytes } from 'node:crypto'
+import type { BackendContext } from '../context'
+import type { Sql } from '../db/database'
+import { queueEmail } from '../outbox'
+import { type Account, changeAccount, createAccount, findAccount } from './accounts'
+import { authError } from './errors'
+import { isBanned, sessionReply, startSession } from './sessions'
+import { countFailure, secondsToWait } from './throttle'
+
+type LinkKind = 'recovery' | 'invite'
+
+/** An invitation may be read on the next working day; whoever forgot a password is waiting for the mail. */
+const LIFETIME: Record<LinkKind, string> = { recovery: '1 hour', invite: '24 hours' }
+
+const digestOf = (token: string) => createHash('sha256').update(token).digest('base64url')
+
+/**
+ * The page that a link leads to. Only the path is taken from the request: a link that signs somebody in must
+ * never hand the session to another site.
+ */
+function pageOf(context: BackendContext, redirectTo: string | undefined): URL {
+  const page = new URL(context.publicUrl())
+  if (redirectTo && URL.canParse(redirectTo, page.href)) {
+    const { pathname, search } = new URL(redirectTo, page)
+    page.pathname = pathname
+    page.search = search
+  }
+  return page
+}
+
+async function newLink(
+  context: BackendContext,
+  sql: Sql,
+  userId: string,
+  kind: LinkKind,
+  redirectTo: string | undefined,
+): Promise<string> {
+  const token = randomBytes(24).toString('base64url')
+  await sql.query(
+    `insert into auth.email_links (user_id, kind, digest, expires_at) values ($1, $2, $3, now() + $4::interval)
+     on conflict (user_id, kind) do update set digest = excluded.digest, expires_at = excluded.expires_at`,
+    [userId, kind, digestOf(token), LIFETIME[kind]],
+  )
+  const link = new URL(`${context.publicUrl()}/auth/v1/verify`)
+  link.search = new URLSearchParams({
+    token,
+    type: kind,
+    redirect_to: pageOf(context, redirectTo).href,
+  }).toString()
+  return link.href
+}
+
+/** Answers alike whether or not somebody has the address, the limits included. */
+export async function sendRecoveryLink(
+  context: BackendContext,
+  request: { email: string; redirectTo?: string; address: string },
+): Promise<void> {
+  const email = request.email.trim().toLowerCase()
+  if (!email) throw authError(400, 'validation_failed', 'Password recovery requires an email')
+  const limits = [
+    { key: `recovery ${email}`, freeFailures: 3 },
+    { key: `recovery from ${request.address}`, freeFailures: 30 },
+  ]
+  await context.db.transaction(async (sql) => {
+    const seconds = await secondsToWait(sql, limits)
+    if (seconds > 0) {
+      throw authError(
+        429,
+        'over_email_send_rate_limit',
+        `For security purposes, you can only request this after ${seconds} ${seconds === 1 ? 'second' : 'seconds'}.`,
+      )
+    }
+    for (const limit of limits) await countFailure(sql, limit)
+    const account = await findAccount(sql, 'email', email)
+    if (!account) return
+    const link = await newLink(context, sql, account.id, 'recovery', request.redirectTo)
+    await queueEmail(sql, {
+      to: email,
+      subject: 'Reset your Tillora password',
+      text: [
+        'Somebody asked to reset the password of your Tillora account.',
+        `To choose a new password, open this link within an hour. It works once.\n${link}`,
+        'If it was not you, you need not do anything: your password stays as it is.',
+      ].join('\n\n'),
+    })
+  })
+}
+
+/** Makes the account, unless an earlier invitation did, and sends its owner the way in. */
+export async function inviteAccount(
+  context: BackendContext,
+  sql: Sql,
+  invited: { email: string; data?: Record<string, unknown>; redirectTo?: string },
+): Promise<Account> {
+  const before = await findAccount(sql, 'email', invited.email)
+  if (before?.email_confirmed_at) {
+    throw authError(422, 'email_exists', 'A user with this email address has already been registered')
+  }
+  const change = { email: invited.email, user_metadata: invited.data }
+  const account = before ? await changeAccount(sql, before.id, change) : await createAccount(sql, change)
+  const link = await newLink(context, sql, account.id, 'invite', invited.redirectTo)
+  await queueEmail(sql, {
+    to: account.email!,
+    subject: 'You have been invited to Tillora',
+    text: [
+      'You have been invited to Tillora.',
+      `To choose your password, open this link within 24 hours. It works once.\n${link}`,
+      'If the link has expired, ask the person who invited you for a new one.',
+    ].join('\n\n'),
+  })
+  return account
+}
+
+/** Where the reader of an e-mail goes next, with a new session or the reason why there is none. */
+export async function followLink(
+  context: BackendContext,
+  { token, kind, redirectTo }: { token: string; kind: string; redirectTo?: string },
+): Promise<string> {
+  const page = pageOf(context, redirectTo)
+  const opened = await context.db.transaction(async (sql) => {
+    const { rows } = await sql.query<{ user_id: string; valid: boolean }>(
+      `delete from auth.email_links where digest = $1 and kind = $2
+       returning user_id, expires_at > now() as valid`,
+      [digestOf(token), kind],
+    )
+    if (!rows[0]?.valid) return null
+    // Whoever reads the mail has shown that the address is theirs.
+    const account = await changeAccount(sql, rows[0].user_id, { email_confirm: true })
+    return isBanned(account) ? null : { account, tokens: await startSession(sql, account.id) }
+  })
+  if (!opened) {
+    return withFragment(page, {
+      error: 'access_denied',
+      error_code: 'otp_expired',
+      error_description: 'Email link is invalid or has expired',
+    })
+  }
+  const { access_token, expires_in, expires_at, refresh_token, token_type } = await sessionReply(
+    context,
+    opened.account,
+    opened.tokens,
+  )
+  return withFragment(page, {
+    access_token,
+    expires_at: String(expires_at),
+    expires_in: String(expires_in),
+    refresh_token,
+    token_type,
+    type: kind,
+  })
+}
+
+/** A fragment stays in the browser; a query would end up in the logs of every server on the way. */
+function withFragment(page: URL, values: Record<string, string>): string {
+  page.hash = new URLSearchParams(values).toString()
+  return page.href
+}

@@ -1,0 +1,93 @@
+import type { Sql } from '../../db/database'
+import { type FunctionCall, Refusal } from '../runtime/define'
+
+const LIFE_MINUTES = 10
+const TRIES = 5
+/** With five tries for each code, a thief of the password has 100 guesses a day at a million codes. */
+const CODES_A_DAY = 20
+/** A message costs money, and a phone that buzzes without end is a weapon. */
+const CODES_IN_A_ROW = 5
+const ROW_MINUTES = 15
+/** A million codes at some 20 ms each take hours; a code lives for minutes. */
+const HASH_ROUNDS = 100_000
+
+const hex = (bytes: ArrayBuffer | Uint8Array) => Buffer.from(bytes as Uint8Array).toString('hex')
+
+async function digestOf(code: string, salt: string): Promise<string> {
+  const encoder = new TextEncoder()
+  const key = await crypto.subtle.importKey('raw', encoder.encode(code), 'PBKDF2', false, ['deriveBits'])
+  const how = { name: 'PBKDF2', hash: 'SHA-256', salt: encoder.encode(salt), iterations: HASH_ROUNDS }
+  return hex(await crypto.subtle.deriveBits(how, key, 256))
+}
+
+function newCode(): string {
+  // The largest multiple of a million that fits: beyond it some codes would come up more often.
+  const limit = 4_294_000_000
+  let number: number
+  do number = crypto.getRandomValues(new Uint32Array(1))[0]!
+  while (number >= limit)
+  return String(number % 1_000_000).padStart(6, '0')
+}
+
+/** Sends a new code to a phone; it takes the place of the last one for the same purpose. */
+export async function textCode(
+  { sql, sendSms }: Pick<FunctionCall<unknown>, 'sql' | 'sendSms'>,
+  purpose: string,
+  phone: string,
+): Promise<void> {
+  await refuseTooMany(sql, purpose)
+  const code = newCode()
+  const salt = hex(crypto.getRandomValues(new Uint8Array(16)))
+  await sql.query(
+    `insert into internal.texted_codes (purpose, phone, salt, digest, expires_at)
+     values ($1, $2, $3, $4, now() + make_interval(mins => $5))`,
+    [purpose, phone, salt, await digestOf(code, salt), LIFE_MINUTES],
+  )
+  await sendSms({
+    to: phone,
+    text: `${code} is your Tillora code. It works for ${LIFE_MINUTES} minutes. Never give it to anybody, not even to us.`,
+  })
+}
+
+async function refuseTooMany(sql: Sql, purpose: string): Promise<void> {
+  await sql.query('select pg_advisory_xact_lock(hashtext($1))', [purpose])
+  await sql.query(`delete from internal.texted_codes where created_at < now() - interval '1 day'`)
+  const { rows } = await sql.query<{ today: number; lately: number; minutes: number }>(
+    `select count(*)::int as today, count(*) filter (where created_at > now() - $2::interval)::int as lately,
+       ceil(extract(epoch from min(created_at) filter (where created_at > now() - $2::interval)
+         + $2::interval - now()) / 60)::int as minutes
+     from internal.texted_codes where purpose = $1`,
+    [purpose, `${ROW_MINUTES} minutes`],
+  )
+  const { today, lately, minutes } = rows[0]!
+  if (today >= CODES_A_DAY) throw new Refusal('Too many codes were sent today. Please try again tomorrow.')
+  if (lately >= CODES_IN_A_ROW) {
+    const wait = minutes === 1 ? '1 minute' : `${minutes} minutes`
+    throw new Refusal(`Too many codes were sent. Please try again in ${wait}.`)
+  }
+}
+
+/** Accepts the latest code once, or refuses with a text that says what to do. */
+export async function acceptCode(
+  { sql, keep }: Pick<FunctionCall<unknown>, 'sql' | 'keep'>,
+  purpose: string,
+  phone: string,
+  code: string,
+): Promise<void> {
+  // Counted before it is compared, and also when it is refused.
+  const { rows } = await sql.query<{ id: number; salt: string; digest: string; attempts: number }>(
+    `update internal.texted_codes set attempts = attempts + 1
+     where id = (select max(id) from internal.texted_codes where purpose = $1)
+       and phone = $2 and used_at is null and expires_at > now()
+     returning id, salt, digest, attempts`,
+    [purpose, phone],
+  )
+  await keep()
+  const sent = rows[0]
+  if (!sent) throw new Refusal('This code has expired. Please ask for a new one.')
+  if (sent.attempts > TRIES) throw new Refusal('Too many wrong codes. Please ask for a new one.')
+  if ((await digestOf(code, sent.salt)) !== sent.digest) {
+    throw new Refusal('This code is not right. Please check it and try again.')
+  }
+  await sql.query('update internal.texted_codes set used_at = now() where id = $1', [sent.id])
+}

@@ -1,0 +1,161 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import {
+  type Backend,
+  clientFor,
+  messagesTo,
+  newPerson,
+  newTenant,
+  type Person,
+  startTestBackend,
+} from '../testing'
+
+let backend: Backend
+let seat = 0
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+
+async function call(person: Person | undefined, name: string, body?: object) {
+  const client = await clientFor(backend, person)
+  return (await client.functions.invoke(name, { body })).data
+}
+
+describe('texted codes', () => {
+  let person: Person
+  let phone: string
+  beforeEach(async () => {
+    person = await newPerson(backend, 'branch_manager')
+    phone = `+2782555${1000 + ++seat}`
+    await backend.context.db.query('update profiles set phone = $2 where id = $1', [
+      person.id,
+      // As the profile form stores it.
+      phone.replace('+27', '0'),
+    ])
+  })
+
+  const send = () => call(person, 'mfa-send-code')
+  const verify = (otp_code: string) => call(person, 'mfa-verify-code', { otp_code })
+  const lastCode = async () => /\d{6}/.exec((await messagesTo(backend, phone))[0]!.body)![0]
+  const wrong = (code: string) => String((Number(code) + 1) % 1_000_000).padStart(6, '0')
+
+  it('pass once, the latest only, and only for their person', async () => {
+    expect(await send()).toMatchObject({ masked_phone: `+27•••••${phone.slice(-3)}` })
+    const first = await lastCode()
+    await send()
+    const code = await lastCode()
+    expect(
+      await call(await newPerson(backend, 'cashier'), 'mfa-verify-code', { otp_code: code }),
+    ).toMatchObject({
+      success: false,
+    })
+    if (first !== code) expect(await verify(first)).toMatchObject({ success: false })
+    expect(await verify(code)).toEqual({ success: true })
+    expect(await verify(code)).toMatchObject({ success: false })
+  })
+
+  it('lock after five wrong ones, also for the right one', async () => {
+    await send()
+    const code = await lastCode()
+    for (let tries = 0; tries < 5; tries++) {
+      expect(await verify(wrong(code))).toMatchObject({ error: expect.stringContaining('not right') })
+    }
+    expect(await verify(code)).toMatchObject({ success: false, error: expect.stringContaining('Too many') })
+  })
+
+  it('expire, and do not prove a number that was changed since', async () => {
+    await send()
+    const code = await lastCode()
+    await backend.context.db.query(`update profiles set phone = '+27825559999' where id = $1`, [person.id])
+    expect(await verify(code)).toMatchObject({ success: false })
+    await backend.context.db.query('update profiles set phone = $2 where id = $1', [person.id, phone])
+    await backend.context.db.query(
+      `update internal.texted_codes set expires_at = now() - interval '1 second'`,
+    )
+    expect(await verify(code)).toMatchObject({ success: false, error: expect.stringContaining('expired') })
+  })
+
+  it('are not sent without end, and are nowhere to be read but on the phone', async () => {
+    for (let count = 0; count < 5; count++) expect(await send()).toMatchObject({ success: true })
+    expect(await send()).toMatchObject({ success: false, error: expect.stringContaining('15 minutes') })
+    expect(await messagesTo(backend, phone)).toHaveLength(5)
+    const { rows } = await backend.context.db.query('select * from internal.texted_codes')
+    expect(JSON.stringify(rows)).not.toContain(`"${await lastCode()}"`)
+  })
+})
+
+describe('the log of sign-ins', () => {
+  const attempt = (success: boolean) =>
+    call(undefined, 'log-login-attempt', {
+      email: 'naledi@example.co.za',
+      success,
+      failure_reason: success ? undefined : 'Invalid login credentials',
+    })
+  const isBlocked = async () => (await call(undefined, 'log-login-attempt', { action: 'pre-check' })).blocked
+
+  it('blocks an address after too many failures until the operator releases it', async () => {
+    await attempt(true)
+    for (let count = 0; count < 49; count++) await attempt(false)
+    expect(await isBlocked()).toBe(false)
+    await attempt(false)
+    expect(await isBlocked()).toBe(true)
+
+    await backend.context.db.query('update blocked_ips set is_active = false, released_at = now()')
+    expect(await isBlocked()).toBe(false)
+    // One more mistake must not undo what the operator has just done.
+    await attempt(false)
+    expect(await isBlocked()).toBe(false)
+  })
+})
+
+describe('the bot check', () => {
+  const check = (token: string) => call(undefined, 'verify-turnstile', { token })
+
+  it("asks the provider, and is left out only by the server's own setting", async () => {
+    const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+    expect(await check('bypass')).toMatchObject({ success: false })
+
+    const asked: string[] = []
+    const provider = createServer((request, response) => {
+      request.on('data', (part) => asked.push(String(part)))
+      request.on('end', () => {
+        const success = asked.at(-1)!.includes('response=person')
+        response.end(
+          JSON.stringify(success ? { success } : { success, 'error-codes': ['timeout-or-duplicate'] }),
+        )
+      })
+    })
+    await new Promise<void>((resolve) => provider.listen(0, '127.0.0.1', resolve))
+    vi.stubEnv('TURNSTILE_SECRET_KEY', 'hush')
+    vi.stubEnv('TURNSTILE_VERIFY_URL', `http://127.0.0.1:${(provider.address() as AddressInfo).port}`)
+    expect(await check('person')).toEqual({ success: true })
+    expect(asked.at(-1)).toContain('secret=hush')
+    expect(await check('bypass')).toEqual({ success: false, errors: ['timeout-or-duplicate'] })
+    provider.closeAllConnections()
+    await new Promise((resolve) => provider.close(resolve))
+    expect(await check('person')).toEqual({ success: false, errors: ['internal-error'] })
+
+    vi.stubEnv('TURNSTILE_BYPASS', 'true')
+    expect(await check('anything')).toEqual({ success: true })
+    log.mockRestore()
+    vi.unstubAllEnvs()
+  })
+})
+
+it('sets only the own PIN, one that nobody in the company has', async () => {
+  const { cashier, waiter } = (await newTenant(backend)).people
+  const setPin = (pin: string, userId = cashier.id) =>
+    call(cashier, 'manage-user', { action: 'set_pin', userId, pin })
+  const codeOf = async ({ id }: Person) =>
+    (await backend.context.db.query('select waiter_code from profiles where id = $1', [id])).rows[0]!
+      .waiter_code
+
+  expect(await setPin('7305', waiter.id)).toMatchObject({ success: false })
+  expect(await setPin('1234')).toMatchObject({ success: false })
+  expect(await setPin(waiter.waiterCode!)).toMatchObject({ error: expect.stringContaining('already in use') })
+  expect([await codeOf(cashier), await codeOf(waiter)]).toEqual([cashier.waiterCode, waiter.waiterCode])
+  expect(await setPin('7305')).toEqual({ success: true })
+  expect(await codeOf(cashier)).toBe('7305')
+})

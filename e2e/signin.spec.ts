@@ -1,0 +1,147 @@
+import { expect, type Page, test } from '@playwright/test'
+import { builtApplication } from '../backend/application'
+import { type Backend, messagesTo, newTenant, type Person, startTestBackend } from '../backend/testing'
+
+let backend: Backend
+let person: Person
+
+test.beforeAll(async () => {
+  backend = await startTestBackend({
+    site: () => builtApplication(),
+    settings: { TURNSTILE_BYPASS: 'true' },
+  })
+})
+test.beforeEach(async () => {
+  person = (await newTenant(backend)).people.branch_manager
+})
+test.afterAll(() => backend.close())
+
+async function signIn(page: Page, { email, password } = person) {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill(password)
+  await page.keyboard.press('Enter')
+}
+
+const dashboard = (page: Page) => page.getByRole('button', { name: 'Sign out' })
+
+test('a forgotten password is reset by e-mail, and who walks away is signed out', async ({ page }) => {
+  await page.clock.install()
+  await page.goto(`${backend.url}/auth`)
+  await expect(page.getByLabel('Email')).toBeFocused()
+  await signIn(page, { ...person, password: 'last-years-one' })
+  await expect(page.getByText('Invalid login credentials')).toBeVisible()
+  await expect(page.getByLabel('Password')).toBeFocused()
+
+  await page.getByRole('button', { name: 'Forgot password?' }).click()
+  await expect(page.getByText('Password reset link sent! Check your email.')).toBeVisible()
+  const [mail] = await messagesTo(backend, person.email)
+  await page.goto(/http\S+/.exec(mail!.body)![0])
+  await page.getByLabel('New Password').fill('biltong-and-rooibos')
+  await page.getByLabel('Confirm Password').fill('biltong-and-roibos')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Passwords do not match')).toBeVisible()
+  await page.getByLabel('Confirm Password').fill('biltong-and-rooibos')
+  await page.keyboard.press('Enter')
+
+  await expect(page).toHaveURL(/\/auth$/)
+  await signIn(page, { ...person, password: 'biltong-and-rooibos' })
+  await expect(dashboard(page)).toBeVisible()
+
+  await page.clock.fastForward('28:01')
+  await expect(page.getByText('You will be logged out in 2 minutes due to inactivity.')).toBeVisible()
+  await page.clock.fastForward('02:00')
+  await expect(page.getByText('You have been logged out due to inactivity.')).toBeVisible()
+  await page.goto(`${backend.url}/dashboard`)
+  await expect(page).toHaveURL(/\/auth$/)
+})
+
+test('nobody gets past the second factor without its code', async ({ page }) => {
+  const phone = '+27825550199'
+  await backend.context.db.query('update profiles set phone = $2 where id = $1', [person.id, phone])
+  await backend.context.db.query(
+    'insert into user_mfa_settings (user_id, sms_mfa_enabled) values ($1, true)',
+    [person.id],
+  )
+  const dialog = page.getByRole('dialog')
+  const enter = async (code: string) => {
+    await dialog.getByLabel('6-digit code').fill(code)
+    await dialog.getByRole('button', { name: 'Verify & Continue' }).click()
+  }
+  const codeSent = async () => /\d{6}/.exec((await messagesTo(backend, phone))[0]!.body)![0]
+
+  await page.goto(`${backend.url}/auth`)
+  await signIn(page)
+  await expect(dialog).toContainText('+27•••••199')
+  const code = await codeSent()
+  await enter(code === '000000' ? '000001' : '000000')
+  await expect(page.getByText('This code is not right.')).toBeVisible()
+
+  // Neither the address of the page, nor a request that is blocked, opens the door.
+  await page.goto(`${backend.url}/dashboard`)
+  await expect(dialog).toBeVisible()
+  await page.route('**/rest/v1/user_mfa_settings*', (route) => route.fulfill({ status: 403, json: {} }))
+  await page.goto(`${backend.url}/dashboard`)
+  await expect(page.getByText('We could not check your sign-in')).toBeVisible()
+  await expect(dashboard(page)).toBeHidden()
+  await page.unroute('**/rest/v1/user_mfa_settings*')
+
+  await page.goto(`${backend.url}/auth`)
+  await expect(dialog).toContainText('+27•••••199')
+  await page.keyboard.press('Escape')
+  await expect(page.getByText('Signed out — MFA verification cancelled')).toBeVisible()
+  await page.goto(`${backend.url}/dashboard?tab=sales`)
+  await signIn(page)
+  await expect(dialog).toContainText('+27•••••199')
+  await enter(await codeSent())
+  await expect(page).toHaveURL(/\/dashboard\?tab=sales$/)
+
+  // Trusted for a day: the next sign-in on this browser asks for no code.
+  await dashboard(page).click()
+  await page.goto(`${backend.url}/auth`)
+  await signIn(page)
+  await expect(dashboard(page)).toBeVisible()
+})
+
+test('a blocked address is told so, and no password is tried', async ({ page }) => {
+  const { db } = backend.context
+  await db.query(`insert into blocked_ips (ip_address) values ('127.0.0.1')`)
+  await page.goto(`${backend.url}/auth`)
+  await signIn(page)
+  await expect(page.getByText('Access denied. Your IP has been blocked.')).toBeVisible()
+  await db.query('update blocked_ips set is_active = false, released_at = now()')
+  await signIn(page)
+  await expect(dashboard(page)).toBeVisible()
+})
+
+test('an invitation lets the invited person in, and nobody through an old one', async ({ page }) => {
+  const invite = async () => {
+    await backend.context.db.query('update auth.users set email_confirmed_at = null where id = $1', [
+      person.id,
+    ])
+    await fetch(`${backend.url}/auth/v1/invite?redirect_to=/accept-invite`, {
+      method: 'POST',
+      headers: { apikey: backend.serviceKey, 'content-type': 'application/json' },
+      body: JSON.stringify({ email: person.email, data: { full_name: 'Nomsa Sithole' } }),
+    })
+    return /http\S+/.exec((await messagesTo(backend, person.email))[0]!.body)![0]
+  }
+  const link = await invite()
+  await page.goto(link)
+  await expect(page.getByRole('heading', { name: 'Welcome, Nomsa Sithole!' })).toBeVisible()
+  await page.getByLabel('Password', { exact: true }).fill('biltong-and-rooibos')
+  await page.getByLabel('Confirm Password').fill('biltong-and-rooibos')
+  await page.getByLabel('4-Digit POS PIN').fill('12 34')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('This PIN is too easy to guess')).toBeVisible()
+  await page.getByLabel('4-Digit POS PIN').fill('7305')
+  await page.keyboard.press('Enter')
+  await expect(dashboard(page)).toBeVisible()
+  const { rows } = await backend.context.db.query('select waiter_code from profiles where id = $1', [
+    person.id,
+  ])
+  expect(rows).toEqual([{ waiter_code: '7305' }])
+
+  // Somebody is signed in here, and must not be greeted as the invited person.
+  await page.goto(link)
+  await expect(page.getByRole('heading', { name: 'Invalid or Expired Link' })).toBeVisible()
+})

@@ -1,0 +1,35 @@
+import { Link } from 'react-router'
+import { hasPage } from '@/core/routes/routes'
+
+const LEGAL_PAGES = [
+  { path: '/terms', name: 'Terms' },
+  { path: '/legal/privacy-policy', name: 'Privacy' },
+  { path: '/popia', name: 'POPIA' },
+  { path: '/legal', name: 'Legal' },
+]
+
+const LINK = 'touch-area focus-ring rounded-sm hover:underline'
+
+const OWNER: string = import.meta.env.VITE_OWNER_NAME ?? 'Tillora'
+const PHONE: string | undefined = import.meta.env.VITE_OWNER_PHONE
+
+/** Who stands behind the application, along the foot of a page. */
+export function AppLegalFooter() {
+  return (
+    <footer className="flex flex-wrap justify-center gap-x-4 gap-y-1 px-4 py-5 text-muted-foreground text-xs">
+      <span>
+        © {new Date().getFullYear()} {OWNER}
+      </span>
+      {PHONE && (
+        <a href={`tel:${PHONE.replace(/[^\d+]/g, '')}`} className={LINK}>
+          {PHONE}
+        </a>
+      )}
+      {LEGAL_PAGES.filter(({ path }) => hasPage(path)).map(({ path, name }) => (
+        <Link key={path} to={path} className={LINK}>
+          {name}
+        </Link>
+      ))}
+    </footer>
+  )
+}

@@ -1,0 +1,137 @@
+import { ShieldCheck } from 'lucide-react'
+import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { backendClient } from '@/core/backendClient'
+import { useAuth } from '@/core/session/AuthProvider'
+import { markMfaDeviceTrusted, markMfaVerified } from '@/core/session/mfaDevice'
+import { Button } from '@/ui/Button'
+import { Checkbox } from '@/ui/Checkbox'
+import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Label } from '@/ui/Label'
+import { OneTimeCode } from '@/ui/OneTimeCode'
+import { notify } from '@/ui/toast'
+import { sendMobileCode, verifyMobileCode } from './mobileCode'
+import { SubmitButton } from './SubmitButton'
+
+interface MfaCodeDialogProps {
+  open: boolean
+  onSuccess: () => void
+  onCancel: () => void
+}
+
+export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDialogProps) {
+  const { user } = useAuth()
+  const [trust, setTrust] = useState(true)
+  const { sending, phone, send } = useSentCode(open)
+  const [verifying, setVerifying] = useState(false)
+  const [code, setCode] = useState('')
+  const input = useRef<HTMLInputElement>(null)
+  const ready = phone !== null && !verifying
+
+  useEffect(() => {
+    if (ready) input.current?.focus()
+  }, [ready])
+
+  async function verify(event: FormEvent) {
+    event.preventDefault()
+    if (code.length !== 6 || verifying) return
+    setVerifying(true)
+    try {
+      await verifyMobileCode(code, 'Verification failed')
+      markMfaVerified()
+      if (trust) await trustThisBrowser(user?.id)
+      onSuccess()
+    } catch (error) {
+      notify.error((error as Error).message)
+      setCode('')
+    }
+    setVerifying(false)
+  }
+
+  return (
+    <Dialog open={open} onOpenChange={(next) => !next && onCancel()}>
+      <DialogContent
+        // Clear of the phone's keyboard, which covers the lower half.
+        className="max-w-sm max-sm:top-4 max-sm:translate-y-0"
+        onInteractOutside={(event) => event.preventDefault()}
+      >
+        <DialogHeader className="justify-items-center px-6 pt-8 text-center sm:px-8">
+          <ShieldCheck className="mb-2 size-10 text-primary" />
+          <DialogTitle className="text-xl">Two-Step Verification</DialogTitle>
+          <DialogDescription className="min-h-10">
+            {phone
+              ? `We sent a 6-digit code to ${phone}. Enter it below.`
+              : 'Sending a verification code to your phone…'}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody className="px-6 pb-6 sm:px-8">
+          <form onSubmit={verify} className="grid gap-5">
+            <div className="justify-self-center">
+              <OneTimeCode
+                ref={input}
+                aria-label="6-digit code"
+                value={code}
+                onValueChange={setCode}
+                disabled={!ready}
+              />
+            </div>
+            <Label className="font-normal">
+              <Checkbox
+                checked={trust}
+                onCheckedChange={(checked) => setTrust(checked === true)}
+                disabled={verifying}
+              />
+              Trust this device for 24 hours (skip code on this browser)
+            </Label>
+            <SubmitButton busy={verifying} disabled={code.length !== 6}>
+              Verify & Continue
+            </SubmitButton>
+            <div className="-mx-3 flex justify-between">
+              <Button variant="ghost" size="sm" onClick={send} disabled={sending}>
+                {sending ? 'Sending…' : 'Resend code'}
+              </Button>
+              <Button variant="ghost" size="sm" onClick={onCancel}>
+                Cancel & sign out
+              </Button>
+            </div>
+          </form>
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Sends one code for each opening. `phone` is null until one was sent. */
+function useSentCode(open: boolean) {
+  const running = useRef(false)
+  const [sending, setSending] = useState(false)
+  const [phone, setPhone] = useState<string | null>(null)
+
+  async function send() {
+    if (running.current) return
+    running.current = true
+    setSending(true)
+    try {
+      const sentTo = await sendMobileCode()
+      setPhone(sentTo)
+      notify.success(`Code sent to ${sentTo || 'your phone'}`)
+    } catch (error) {
+      notify.error((error as Error).message)
+    }
+    running.current = false
+    setSending(false)
+  }
+
+  const sendFirst = useEffectEvent(send)
+  useEffect(() => {
+    if (open) void sendFirst()
+    else setPhone(null)
+  }, [open])
+
+  return { sending, phone, send }
+}
+
+async function trustThisBrowser(known: string | undefined): Promise<void> {
+  const id = known ?? (await backendClient.auth.getUser()).data.user?.id
+  if (id) markMfaDeviceTrusted(id)
+  else console.warn('[MFA] Could not resolve user id — trust-this-device skipped')
+}

@@ -1,0 +1,59 @@
+import { type FormEvent, useState } from 'react'
+import { Button } from '@/ui/Button'
+import { notify } from '@/ui/toast'
+import { EntryField } from './EntryField'
+import { verifyMobileCode } from './mobileCode'
+import { SubmitButton } from './SubmitButton'
+
+interface PhoneCodeStepProps {
+  sentTo: string
+  sending: boolean
+  onResend: () => void
+  onBack: () => void
+  onVerified: () => void
+}
+
+export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }: PhoneCodeStepProps) {
+  const [code, setCode] = useState('')
+  const [verifying, setVerifying] = useState(false)
+
+  async function verify(event: FormEvent) {
+    event.preventDefault()
+    if (code.length !== 6) return notify.error('Enter the 6-digit code')
+    setVerifying(true)
+    try {
+      await verifyMobileCode(code, 'Invalid code')
+      onVerified()
+    } catch (error) {
+      notify.error((error as Error).message || 'Verification failed')
+      setVerifying(false)
+    }
+  }
+
+  return (
+    <form noValidate onSubmit={verify} className="grid">
+      <EntryField
+        label={`Enter the 6-digit code sent to ${sentTo}.`}
+        name="code"
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        autoFocus
+        placeholder="123456"
+        value={code}
+        onValueChange={(text) => setCode(text.replace(/\D/g, '').slice(0, 6))}
+        className="text-lg tabular-nums tracking-widest"
+      />
+      <div className="grid grid-cols-2 gap-2">
+        <Button variant="outline" size="lg" onClick={onBack} disabled={verifying}>
+          Change number
+        </Button>
+        <SubmitButton busy={verifying} disabled={code.length !== 6}>
+          {verifying ? 'Verifying' : 'Verify'}
+        </SubmitButton>
+      </div>
+      <Button variant="link" size="sm" onClick={onResend} disabled={sending} className="justify-self-center">
+        {sending ? 'Sending…' : 'Resend code'}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,68 @@
+import { backendClient } from '@/core/backendClient'
+import { hasPage } from '@/core/routes/routes'
+import { callServerFunction, type ServerFunctionError } from '@/core/serverFunctions'
+import { checkSecondFactor } from '@/core/session/MfaRouteGuard'
+import { clearMfaVerified } from '@/core/session/mfaDevice'
+import { logLoginAttempt, precheckLoginIp } from './loginAttempts'
+
+/** A refusal in words for the person; `hint` says more where the fixed text alone would mislead. */
+export class SignInRefusal extends Error {
+  constructor(
+    message: string,
+    readonly code?: string,
+    readonly hint?: string,
+  ) {
+    super(message)
+  }
+}
+
+export async function refuseBlockedAddress(): Promise<void> {
+  if ((await precheckLoginIp()).blocked) {
+    throw new SignInRefusal('Access denied. Your IP has been blocked. Contact administrator.')
+  }
+}
+
+export async function verifyPerson(token: string): Promise<void> {
+  try {
+    await callServerFunction('verify-turnstile', { token })
+  } catch (error) {
+    const { kind, reply } = error as ServerFunctionError
+    const codes = Array.isArray(reply?.errors) && reply.errors.length ? ` (${reply.errors.join(', ')})` : ''
+    throw new SignInRefusal(
+      `Human verification failed${codes}. Please wait for the check to complete and try again.`,
+      undefined,
+      kind === 'connection' ? 'The server did not answer. Check your internet connection.' : undefined,
+    )
+  }
+}
+
+/** Opens the session and answers whose it is. */
+export async function signInWithPassword(email: string, password: string): Promise<string> {
+  clearMfaVerified()
+  const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
+  if (error) {
+    await logLoginAttempt(email, false, error.message)
+    throw new SignInRefusal(error.message, error.code)
+  }
+  await logLoginAttempt(email, true)
+  return data.user.id
+}
+
+export type NextStep = 'second factor' | 'onboarding' | 'return'
+
+export async function nextStepFor(userId: string): Promise<NextStep> {
+  const [factor, isNewTenant] = await Promise.all([checkSecondFactor(userId), hasOpenChecklist(userId)])
+  if (factor === 'needs-code') return 'second factor'
+  // A check that failed is made again by the guard in front of the return path; the onboarding page has none.
+  return factor === 'passed' && isNewTenant && hasPage('/onboarding') ? 'onboarding' : 'return'
+}
+
+async function hasOpenChecklist(userId: string): Promise<boolean> {
+  const { data } = await backendClient
+    .from('signup_onboarding_checklist')
+    .select('id, completed_at')
+    .eq('user_id', userId)
+    .limit(1)
+    .maybeSingle()
+  return data !== null && !data.completed_at
+}

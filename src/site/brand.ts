@@ -1,0 +1,3 @@
+import logo from './images/tillora-logo.svg'
+
+export const FULL_LOGO_URL: string = logo

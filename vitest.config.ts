@@ -23,7 +23,7 @@ export default defineConfig({
         test: {
           name: 'backend',
           environment: 'node',
-          include: ['backend/**/*.test.ts', 'src/**/*.backend.test.{ts,tsx}'],
+          include: ['backend/**/*.test.ts', 'drills/**/*.test.ts', 'src/**/*.backend.test.{ts,tsx}'],
           globalSetup: ['backend/prepareTests.ts'],
           testTimeout: 30_000,
           hookTimeout: 60_000,

@@ -21,6 +21,7 @@ import {
   isClosureCoveredByTombstone,
   refreshDayEndTombstones,
 } from './dayEndTombstones'
+import { readClosures } from './refreshClosures'
 import { attributeSales, settleClosedDay } from './settleClosedDay'
 
 /** A stalled line must not hold up everything that is queued behind. What landed is recognised next time. */
@@ -83,15 +84,7 @@ const cachedCopy = (
   { id, payload }: QueuedDayEndClosure,
   cacheId: string,
   pending: boolean,
-): CachedClosure => ({
-  id: cacheId,
-  branch_id: payload.branch_id,
-  trading_date: payload.trading_date,
-  closed_at: payload.closed_at,
-  closed_by: payload.closed_by ?? null,
-  client_closure_id: id,
-  pending,
-})
+): CachedClosure => ({ ...payload, id: cacheId, client_closure_id: id, pending })
 
 export async function getQueuedClosures(): Promise<QueuedDayEndClosure[]> {
   const records = await offlineStorage.getAll<QueuedDayEndClosure>(STORES.PENDING_SALES)
@@ -230,7 +223,11 @@ export async function syncCachedDayEndClosureRescue({
   const cutOff = Date.now() - days * DAY_MS
   const tombstones = await refreshDayEndTombstones(branchId, days)
   const waiting = new Set((await getQueuedClosures()).map(({ id }) => id))
+  const held = await readClosures(branchId, new Date(cutOff).toISOString()).catch(() => [])
+  const closedDays = new Set(held.map(({ trading_date }) => trading_date))
   for (const cached of await listCachedClosures(branchId)) {
+    // Asked for each of them, the backend would answer three weeks of "yes" at every start of the till.
+    if (closedDays.has(cached.trading_date?.slice(0, 10) ?? '')) continue
     const isRecent = Date.parse(cached.closed_at ?? cached.created_at ?? '') >= cutOff
     // The queue sends its own closures with their counts; a copy without any would close the day at nought.
     if (!isRecent || waiting.has(cached.client_closure_id ?? cached.id) || !hasAmounts(cached)) continue

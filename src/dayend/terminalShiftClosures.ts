@@ -41,6 +41,8 @@ export interface LocalShiftClosure extends ShiftClose {
   offline_committed?: boolean
   shift_number?: number | null
   shift_label?: string | null
+  /** Of rows that came from the backend: "skipped_offline" for a terminal that a manager left out of a day end. */
+  closure_status?: string | null
 }
 
 export interface ShiftClosureFilter {
@@ -93,6 +95,23 @@ const isStoreMissing = (error: unknown) =>
 export async function getQueuedShiftClosures(): Promise<LocalShiftClosure[]> {
   return (await listLocalShiftClosures()).filter(({ status }) => status !== 'synced')
 }
+
+/** When this terminal's drawer was last counted. Null when the device doesn't know. */
+export async function getLatestShiftClosureForTerminal(
+  branchId: string | null | undefined,
+  terminalId: string | null | undefined,
+): Promise<Pick<LocalShiftClosure, 'closed_at' | 'trading_date'> | null> {
+  if (!branchId || !terminalId) return null
+  const closures = await listLocalShiftClosures({ branchId, terminalId }).catch(() => [])
+  const latest = closures
+    .filter((closure) => closure.closed_at && wasCounted(closure))
+    .sort((a, b) => Date.parse(b.closed_at) - Date.parse(a.closed_at))[0]
+  return latest ? { closed_at: latest.closed_at, trading_date: latest.trading_date } : null
+}
+
+/** Leaving a terminal out of a day end writes a row too, over the counts of a Z-read if there was one. */
+const wasCounted = ({ closure_status, cash_counted, cash_expected, total_revenue }: LocalShiftClosure) =>
+  closure_status !== 'skipped_offline' || [cash_counted, cash_expected, total_revenue].some(Number)
 
 export const newClientClosureId = (): string => `tsc_${Date.now().toString(36)}_${randomText(8)}`
 

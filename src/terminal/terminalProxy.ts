@@ -2,7 +2,8 @@ import type { PostgrestError } from '@supabase/supabase-js'
 import { backendClient } from '@/core/backendClient'
 import type { Database, Tables } from '@/core/database.types'
 import { isAuthOrRlsError } from '@/core/rightsError'
-import { type CallOptions, callServerFunction } from '@/core/serverFunctions'
+import { type CallOptions, callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import type { ActionFields, ActionReply, TerminalActionName } from './proxy/actions'
 import { getTerminalAuth, noteTerminalProxyError, type TerminalAuth } from './terminalAuth'
 import { readTerminalSession } from './terminalSession'
 
@@ -23,6 +24,33 @@ export async function askTerminalProxy<Reply = Record<string, unknown>>(
     throw error
   }
 }
+
+/**
+ * Asks in the name of the terminal, or of the person who is signed in where the device has no standing with the
+ * backend, or has lost it. Both get the same answers.
+ */
+export async function askForBranch<Name extends TerminalActionName>(
+  action: Name,
+  branchId: string,
+  terminalAuth: TerminalAuth | null,
+  fields: ActionFields<Name>,
+  options: CallOptions = {},
+): Promise<ActionReply<Name>> {
+  if (terminalAuth) {
+    try {
+      return await askTerminalProxy<ActionReply<Name>>(action, terminalAuth, { ...fields }, options)
+    } catch (error) {
+      const isStranger = error instanceof ServerFunctionError && error.kind === 'identity'
+      if (!isStranger || !(await isSignedIn())) throw error
+    }
+  } else if (!(await isSignedIn())) {
+    throw new Error(NOBODY)
+  }
+  const body = { action, branchId, terminalAuth: null, ...fields }
+  return callServerFunction<ActionReply<Name>>('sync-terminal-data', body, options)
+}
+
+const NOBODY = 'Nobody is signed in, and this terminal is not registered'
 
 type TableOrView = keyof (Database['public']['Tables'] & Database['public']['Views'])
 
@@ -57,7 +85,7 @@ export async function selectWithProxyFallback<Table extends TableOrView>(
   if (error) throw isAuthOrRlsError(error) ? (refusal ?? error) : error
   // Row rules answer a stranger with no rows instead of an error, and "nothing there" would empty his caches.
   if (!data?.length && !(await isSignedIn())) {
-    throw refusal ?? new Error('Nobody is signed in, and this terminal is not registered')
+    throw refusal ?? new Error(NOBODY)
   }
   return data ?? []
 }

@@ -106,7 +106,13 @@ function release(): void {
   lastRelease = performance.now()
 }
 
+/** Who types fast lands on the next key, or on the button after it, before the last key is let go. */
+function isTypedOn(event: Event): boolean {
+  return event.target instanceof Element && event.target.closest('[data-rollover]') !== null
+}
+
 function onPointerEnd(event: globalThis.PointerEvent): void {
+  if (isTypedOn(event)) return
   if (holder === null || holder === event.pointerId) release()
 }
 
@@ -114,8 +120,10 @@ function onPointerDown(event: globalThis.PointerEvent): void {
   if (event.pointerType === 'mouse' || isTouchDisabledRoute()) return
   const element = interactiveAt(event)
   if (!element || element.matches(':disabled, [aria-disabled="true"]')) return
-  // Who types fast lands on the next key before the last one is let go.
-  if (element.closest('[data-rollover]')) return
+  if (isTypedOn(event)) {
+    armed = null
+    return
+  }
   if (tryAcquire(event.pointerId)) {
     armed = element
   } else {

@@ -13,15 +13,23 @@ export const pullSalesDelta = terminalAction<'pull_sales_delta'>({
     const { sinceISO } = fields
     const changed = await salesWithRows(
       sql,
-      `updated_at >= $2 order by updated_at, id limit ${SALES_A_REPLY}`,
+      // A day end files many sales at one and the same time. Parted, they would be asked for again for ever.
+      `updated_at >= $2 and not is_historical
+       order by updated_at fetch first ${SALES_A_REPLY} rows with ties`,
       [place.branchId, sinceISO],
     )
     const newest = changed.sales.at(-1)?.updated_at ?? null
+    const { rows } = await sql.query<{ now: string; next: string | null }>(
+      `select to_jsonb(clock_timestamp()) #>> '{}' as now,
+         to_jsonb($1::timestamptz + interval '1 microsecond') #>> '{}' as next`,
+      [newest],
+    )
     return {
       ...changed,
       ...(await drawerHistory(sql, place.branchId, sinceISO, null)),
-      nextSinceISO: changed.sales.length === SALES_A_REPLY ? newest : null,
+      nextSinceISO: changed.sales.length >= SALES_A_REPLY ? rows[0]!.next : null,
       cursorISO: newest && new Date(Date.parse(newest) - OVERLAP).toISOString(),
+      nowISO: rows[0]!.now,
     }
   },
 })

@@ -271,21 +271,27 @@ export class OfflineStorage {
   }
 
   /**
-   * Changes a record as it stands at that moment, whatever other windows have made of it since it was read. A
-   * change that gives nothing leaves it alone. Returns the record as it stands afterwards.
+   * Changes records as they stand at that moment, whatever other windows have made of them since they were read,
+   * and all of them or none. A change that gives null deletes the record, one that gives nothing leaves it alone.
+   * Returns what then stands under each key.
    */
-  async update<T extends OfflineRecord>(
+  update<T extends OfflineRecord>(
     store: StoreName,
-    key: IDBValidKey,
-    change: (current: T | undefined) => T | undefined,
-  ): Promise<T | undefined> {
+    keys: readonly IDBValidKey[],
+    change: (current: T | undefined, key: IDBValidKey) => T | null | undefined,
+  ): Promise<(T | undefined)[]> {
     return this.withRetry((db) =>
-      write(db, store, async (target) => {
-        const current = await target.get(key)
-        const changed = change(current)
-        if (changed) await target.put(changed)
-        return changed ?? current
-      }),
+      write(db, store, (target) =>
+        Promise.all(
+          keys.map(async (key) => {
+            const current = await target.get(key)
+            const changed = change(current, key)
+            if (changed === null) await target.delete(key)
+            else if (changed) await target.put(changed)
+            return changed === undefined ? current : (changed ?? undefined)
+          }),
+        ),
+      ),
     )
   }
 

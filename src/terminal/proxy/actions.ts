@@ -117,6 +117,8 @@ export interface SalesHistory {
   nextSinceISO: string | null
   /** Where the next pull may begin, some minutes before the newest change that this reply holds. */
   cursorISO: string | null
+  /** The backend's own time, from which a device learns by how much its clock is wrong. */
+  nowISO?: string
 }
 
 export interface SessionClosing {

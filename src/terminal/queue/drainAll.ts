@@ -1,6 +1,9 @@
 import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
+import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
 import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
+import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
+import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { chargePatronAccountViaProxy } from '../proxy/charges'
 import { syncPendingSessions } from '../sessions/syncSessions'
@@ -22,6 +25,9 @@ const NOTHING: SyncCounts = { synced: 0, failed: 0 }
 const STAGES = {
   sessions: syncPendingSessions,
   sales: uploadQueuedSales,
+  cashUps: syncQueuedReconciliations,
+  payouts: syncQueuedDrawerPayouts,
+  shiftClosures: syncQueuedShiftClosures,
   closures: syncQueuedClosures,
   accountCharges: async () => {
     const { sent, failed } = await syncPendingAccountCharges(chargePatronAccountViaProxy)
@@ -58,6 +64,9 @@ async function drain(): Promise<DrainReport> {
     online: await probeConnectivity(PROBE),
     sessions: NOTHING,
     sales: { ...NOTHING, needsReview: 0 },
+    cashUps: NOTHING,
+    payouts: NOTHING,
+    shiftClosures: NOTHING,
     closures: NOTHING,
     accountCharges: NOTHING,
     heldOrders: NOTHING,

@@ -4,7 +4,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId, randomText } from '@/shared/ids'
 import { type LocalHeldOrder, readQueue } from './queueRecords'
-import { dataOf, isDuplicateSyncError, requestLimit } from './uploadErrors'
+import { dataOf, isDuplicateSyncError, once } from './uploadErrors'
 
 export const HELD_ORDER_KIND = 'held_order'
 
@@ -40,7 +40,7 @@ export async function listLocalHeldOrders(branchId: string): Promise<LocalHeldOr
 export async function markLocalHeldRecalled(id: string): Promise<void> {
   await offlineStorage.update<LocalHeldOrder>(
     STORES.PENDING_SALES,
-    id,
+    [id],
     (order) => order && { ...order, status: 'recalled' },
   )
 }
@@ -72,16 +72,15 @@ async function settle(order: LocalHeldOrder): Promise<void> {
   }
   await insertHeldOrder(order)
   // Kept until the next upload: a till that still shows it may recall it, and is then heard above.
-  await offlineStorage.update<LocalHeldOrder>(STORES.PENDING_SALES, order.id, (current) =>
+  await offlineStorage.update<LocalHeldOrder>(STORES.PENDING_SALES, [order.id], (current) =>
     current?.status === 'held' ? { ...current, synced: true } : undefined,
   )
 }
 
 async function insertHeldOrder(order: LocalHeldOrder): Promise<void> {
   const { branch_id, terminal_id, customer_name, order_type, table_id, held_by, held_at } = order
-  const reply = await backendClient
-    .from('held_orders')
-    .insert({
+  const reply = await once(
+    backendClient.from('held_orders').insert({
       id: order.server_id,
       branch_id,
       terminal_id,
@@ -91,17 +90,13 @@ async function insertHeldOrder(order: LocalHeldOrder): Promise<void> {
       cart_data: order.cart_data as Json,
       held_by,
       held_at,
-    })
-    .abortSignal(requestLimit())
+    }),
+  )
   if (!isDuplicateSyncError(reply.error)) dataOf(reply)
 }
 
 async function removeHeldOrder(order: LocalHeldOrder): Promise<void> {
-  const reply = await backendClient
-    .from('held_orders')
-    .delete()
-    .eq('id', order.server_id)
-    .abortSignal(requestLimit())
+  const reply = await once(backendClient.from('held_orders').delete().eq('id', order.server_id))
   dataOf(reply)
 }
 
@@ -110,7 +105,7 @@ async function noteFailure(order: LocalHeldOrder, error: unknown): Promise<void>
   await offlineStorage
     .update<LocalHeldOrder>(
       STORES.PENDING_SALES,
-      order.id,
+      [order.id],
       (current) => current && { ...current, attempts: current.attempts + 1, last_error },
     )
     .catch((failure) => console.warn('[localHeldOrders] the failure could not be noted', failure))

@@ -1,7 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { Insert } from '@/core/writes'
 import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
+import type { CashUpItem, DrawerPayout } from '../proxy/actions'
 
 /** How often the backend may refuse an operation before a person has to look at it. */
 export const MAX_SYNC_ATTEMPTS = 5
@@ -49,7 +49,7 @@ export interface QueuedPayout extends QueueFields {
   kind: 'drawer_payout'
   client_payout_id: string
   status: QueueStatus
-  payload: Record<string, unknown>
+  payload: DrawerPayout
 }
 
 export interface QueuedReconciliation extends QueueFields {
@@ -59,8 +59,8 @@ export interface QueuedReconciliation extends QueueFields {
   branch_id: string
   terminal_id: string | null
   user_id: string | null
-  reconciliation: Partial<Insert<'cash_reconciliations'>>
-  counts: object[]
+  reconciliation: CashUpItem['reconciliation']
+  counts: CashUpItem['counts']
 }
 
 export interface LocalHeldOrder extends QueueFields {
@@ -99,29 +99,39 @@ export function isWaiting(record: PendingQueueItem): boolean {
 }
 
 /**
- * Notes how an attempt went. `record` is the sale as it stood before the attempt, which is counted once, when it
- * begins or when it has failed. Meanwhile the till may have printed the receipt, or somebody may have discarded the
- * sale: neither is undone here.
+ * Notes how an attempt goes. Only a refusal counts as one: five power cuts or five evenings without a line are no
+ * reason to put a sale aside. Meanwhile the till may have printed a receipt, or somebody may have discarded a sale,
+ * and neither is undone here.
  */
+export async function noteSales(
+  records: readonly QueuedSale[],
+  status: QueueStatus,
+  error?: string,
+): Promise<QueuedSale[]> {
+  const noted = records.map((record): QueuedSale => {
+    const attempts = record.attempts + (status === 'failed' ? 1 : 0)
+    return {
+      ...record,
+      attempts,
+      status: attempts >= MAX_SYNC_ATTEMPTS && status !== 'synced' ? 'needs_review' : status,
+      last_error: error ?? null,
+      updated_at: new Date().toISOString(),
+    }
+  })
+  const byId = new Map(noted.map((record) => [record.id as IDBValidKey, record]))
+  await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [...byId.keys()], (current, id) => {
+    const record = byId.get(id)!
+    return current && { ...record, receipt: current.receipt ?? record.receipt }
+  })
+  return noted
+}
+
 export async function updateQueueRecordStatus(
   record: QueuedSale,
   status: QueueStatus,
   error?: string,
 ): Promise<QueuedSale> {
-  const attempts = record.attempts + (status === 'retrying' || status === 'failed' ? 1 : 0)
-  const changed: QueuedSale = {
-    ...record,
-    attempts,
-    status: attempts >= MAX_SYNC_ATTEMPTS && status !== 'synced' ? 'needs_review' : status,
-    last_error: error ?? null,
-    updated_at: new Date().toISOString(),
-  }
-  const stored = await offlineStorage.update<QueuedSale>(
-    STORES.PENDING_SALES,
-    record.id,
-    (current) => current && { ...changed, receipt: current.receipt ?? changed.receipt },
-  )
-  return stored ?? changed
+  return (await noteSales([record], status, error))[0]!
 }
 
 /** Ids of a capture session that the device made up are no ids to the backend. */

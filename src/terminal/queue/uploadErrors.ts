@@ -7,7 +7,14 @@ import { isQueuedSale, type PendingQueueItem } from './queueRecords'
 /** A stalled line must not hold up what waits behind. What landed all the same is recognised next time. */
 export const REQUEST_LIMIT_MS = 20_000
 
-export const requestLimit = () => AbortSignal.timeout(REQUEST_LIMIT_MS)
+interface TableRequest {
+  retry(enabled: boolean): this
+  abortSignal(signal: AbortSignal): this
+}
+
+/** The client library repeats reads by itself, for seven seconds. The queue has its own way of trying again. */
+export const once = <Request extends TableRequest>(request: Request): Request =>
+  request.retry(false).abortSignal(AbortSignal.timeout(REQUEST_LIMIT_MS))
 
 /** The backend will never take this as it is: a person has to look at it. */
 export class UnsendableError extends Error {
@@ -52,14 +59,20 @@ export function isNoConnection(error: unknown): boolean {
   return error instanceof RequestError && error.status >= 500
 }
 
-/** Values that no column takes, and rows that break a rule of their table. */
-const NEVER_ACCEPTED = /^(22...|23502|23514)$/
+const codeOf = (error: unknown) =>
+  error instanceof ServerFunctionError ? error.reply.code : (error as { code?: string } | null)?.code
 
-export function isUnsendable(error: unknown): boolean {
-  if (error instanceof UnsendableError) return true
-  const code = error instanceof ServerFunctionError ? error.reply.code : (error as RequestError).code
-  return !isNoConnection(error) && NEVER_ACCEPTED.test(String(code))
-}
+/** The same request will pass some other time, and isn't counted as an attempt. */
+export const isPassing = (error: unknown): boolean => isNoConnection(error) || codeOf(error) === 'BUSY'
+
+/**
+ * What the terminal's function calls wrong in itself, values that no column takes, and rows that break a rule of
+ * their table.
+ */
+const NEVER_ACCEPTED = /^(INVALID|OTHER_BRANCH|ORDER_SETTLED|22...|23502|23514)$/
+
+export const isUnsendable = (error: unknown): boolean =>
+  error instanceof UnsendableError || (!isPassing(error) && NEVER_ACCEPTED.test(String(codeOf(error))))
 
 const textOf = (error: unknown) => {
   const { message, code, status } = Object(error) as Record<string, unknown>

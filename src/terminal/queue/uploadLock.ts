@@ -23,8 +23,8 @@ interface Lease {
   beat: number
 }
 
-const changeLease = (change: (current: Lease | undefined) => Lease | undefined) =>
-  offlineStorage.update<Lease>(STORES.SYNC_EVENTS, LOCK_NAME, change)
+const changeLease = async (change: (current: Lease | undefined) => Lease | undefined) =>
+  (await offlineStorage.update<Lease>(STORES.SYNC_EVENTS, [LOCK_NAME], change))[0]
 
 const lease = (holder: string | null, beat: number): Lease => ({
   id: LOCK_NAME,

@@ -1,28 +1,10 @@
-import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { readOfflineSale } from '@/pos/sale/offlineSale'
-import { lastStaffId } from '../lastStaff'
-import { getTerminalAuth, isTerminalProxyTrustRevoked } from '../terminalAuth'
-import { askTerminalProxy } from '../terminalProxy'
-import { writeSaleDirectly } from './directSale'
+import { ServerFunctionError } from '@/core/serverFunctions'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
-import {
-  clearSyncedPendingItem,
-  isQueuedSale,
-  type PendingQueueItem,
-  type QueuedSale,
-  sanitiseHdcIds,
-  updateQueueRecordStatus,
-} from './queueRecords'
-import {
-  isNoConnection,
-  isProxyEligibleSyncError,
-  isRecoverableNeedsReviewSale,
-  isUnanswered,
-  isUnsendable,
-  REQUEST_LIMIT_MS,
-  UnsendableError,
-} from './uploadErrors'
+import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
+import { isQueuedSale, noteSales, type QueuedSale, sanitiseHdcIds } from './queueRecords'
+import { isOfSameTerminal, type SaleOutcome, sendSales } from './sendSales'
+import { isNoConnection, isPassing, isRecoverableNeedsReviewSale, isUnsendable } from './uploadErrors'
 
 export interface SaleSyncCounts {
   synced: number
@@ -30,156 +12,131 @@ export interface SaleSyncCounts {
   needsReview: number
 }
 
+/** As many as the backend takes in one request: some 150 kB. */
+const LARGEST_BATCH = 50
+
 /** On a bad line every third request may get lost; this many in a row are no bad line but none. */
-const UNANSWERED_IN_A_ROW = 5
+const LOST_IN_A_ROW = 5
 
 /** Sends the sales that wait, also those that are rung up meanwhile. Runs under the lock of all uploads. */
 export async function uploadQueuedSales(): Promise<SaleSyncCounts> {
   const counts: SaleSyncCounts = { synced: 0, failed: 0, needsReview: 0 }
   const tried = new Set<string>()
-  let unanswered = 0
   for (;;) {
-    const queue = await readWholeQueue()
-    const sessions = sessionsOf(queue)
-    const due = queue.filter(isQueuedSale).filter((sale) => !tried.has(sale.id) && isDue(sale, sessions))
-    if (due.length === 0) return counts
-    for (const sale of due) {
-      tried.add(sale.id)
-      const outcome = await upload(sale, sessions)
-      counts[outcome.counted]++
-      unanswered = outcome.unanswered ? unanswered + 1 : 0
-      if (unanswered === UNANSWERED_IN_A_ROW) return counts
-    }
+    const due = (await dueSales(counts, tried)).filter(({ id }) => !tried.has(id))
+    for (const { id } of due) tried.add(id)
+    if (due.length === 0 || !(await sendAll(due, counts))) return counts
   }
 }
 
-type Sessions = Map<string, string | null>
-
-/** The backend's id of each cash session that was opened on this device; null while the backend has none. */
-function sessionsOf(queue: PendingQueueItem[]): Sessions {
-  return new Map(
-    queue.flatMap((record) =>
-      record.kind === 'cash_session_open'
-        ? [[record.client_session_id, record.server_session_id ?? null] as const]
-        : [],
-    ),
+/** The sales that can be sent now, as the backend takes them. */
+async function dueSales(counts: SaleSyncCounts, tried: Set<string>): Promise<QueuedSale[]> {
+  const queue = await readWholeQueue()
+  const sessions = mapClientToServerSessionIds(queue)
+  const prepared: QueuedSale[] = []
+  for (const sale of queue) {
+    if (!isQueuedSale(sale) || tried.has(sale.id) || !isDue(sale, sessions)) continue
+    const record = sale.status === 'needs_review' ? { ...sale, attempts: 0 } : sale
+    try {
+      prepared.push(prepareQueuedSaleForSync(record, sessions))
+    } catch (error) {
+      tried.add(sale.id)
+      await noteFailure(record, error as Error, counts)
+    }
+  }
+  // Old records got ids for their rows just now, and the next attempt must know them.
+  const upgraded = new Set(queue.filter((sale) => isQueuedSale(sale) && !sale.format).map(({ id }) => id))
+  await noteSales(
+    prepared.filter(({ id }) => upgraded.has(id)),
+    'queued',
   )
+  return prepared
 }
 
-function isDue(record: QueuedSale, sessions: Sessions): boolean {
+function isDue(record: QueuedSale, sessions: SessionIds): boolean {
   if (record.synced || record.status === 'synced') return false
   // A session that is still on its way takes its sales along when it has arrived.
   if (sessions.get(record.sale.cash_session_id ?? '') === null) return false
-  return (
-    record.status !== 'needs_review' ||
-    isRecoverableNeedsReviewSale(record) ||
-    sanitiseHdcIds(record.sale).hdc_session_id !== record.sale.hdc_session_id ||
-    sanitiseHdcIds(record.sale).hdc_activated_by !== record.sale.hdc_activated_by
-  )
+  return record.status !== 'needs_review' || isRecoverableNeedsReviewSale(record) || hasForeignHdcIds(record)
 }
 
-interface Outcome {
-  counted: keyof SaleSyncCounts
-  unanswered?: boolean
+/** Made by a release that sent them as they were; they are left out now. */
+function hasForeignHdcIds({ sale }: QueuedSale): boolean {
+  const clean = sanitiseHdcIds(sale)
+  return clean.hdc_session_id !== sale.hdc_session_id || clean.hdc_activated_by !== sale.hdc_activated_by
 }
 
-async function upload(queued: QueuedSale, sessions: Sessions): Promise<Outcome> {
-  let record = queued.status === 'needs_review' ? { ...queued, attempts: 0 } : queued
+/** False when the line is gone, and nothing more can be sent. */
+async function sendAll(due: QueuedSale[], counts: SaleSyncCounts): Promise<boolean> {
+  let waiting = due
+  let size = LARGEST_BATCH
+  let lostInARow = 0
+  while (waiting.length > 0) {
+    const batch = waiting.filter((sale) => isOfSameTerminal(sale, waiting[0]!)).slice(0, size)
+    const outcomes = await send(batch)
+    const isLost = (sale: QueuedSale) => isNoConnection(outcomes.get(sale))
+    lostInARow = batch.every(isLost) ? lostInARow + 1 : 0
+    const isLineGone = lostInARow === LOST_IN_A_ROW
+
+    // Less in a request gets through a bad line sooner, and shows which sale a server stumbles over.
+    const isSplit = batch.length > 1 && !isLineGone
+    const again = isSplit ? batch.filter((sale) => isLost(sale) || isRefusedAsWhole(outcomes)) : []
+    const settled = new Set(batch.filter((sale) => !again.includes(sale)))
+    await settle(settled, outcomes, counts)
+    if (isLineGone) return false
+    waiting = waiting.filter((sale) => !settled.has(sale))
+    size = again.length > 0 ? Math.ceil(batch.length / 2) : Math.min(size * 2, LARGEST_BATCH)
+  }
+  return true
+}
+
+/** One sale that can't even be read makes the backend refuse the others with it. */
+function isRefusedAsWhole(outcomes: Map<QueuedSale, SaleOutcome>): boolean {
+  const [error, ...others] = new Set(outcomes.values())
+  return others.length === 0 && error instanceof ServerFunctionError && error.kind === 'refused'
+}
+
+async function send(batch: QueuedSale[]): Promise<Map<QueuedSale, SaleOutcome>> {
+  // A store that takes no notes is no reason to keep sales from being sent.
+  await noteSales(batch, 'retrying').catch(() => {})
+  const outcomes = await sendSales(batch).catch((error: Error) => batch.map(() => error))
+  return new Map(batch.map((sale, at) => [sale, outcomes[at]!]))
+}
+
+async function settle(
+  sales: Set<QueuedSale>,
+  outcomes: Map<QueuedSale, SaleOutcome>,
+  counts: SaleSyncCounts,
+): Promise<void> {
+  const arrived: QueuedSale[] = []
+  for (const sale of sales) {
+    const error = outcomes.get(sale)
+    if (error) await noteFailure(sale, error, counts)
+    else arrived.push(sale)
+  }
+  counts.synced += arrived.length
+  await forget(arrived)
+}
+
+async function forget(arrived: QueuedSale[]): Promise<void> {
+  const ids = arrived.map(({ id }) => id)
+  const tickets = arrived.flatMap(({ kitchen_ticket }) => kitchen_ticket?.client_ticket_id ?? [])
+  removeEmergencySales(ids)
   try {
-    record = prepareQueuedSaleForSync(record, sessions)
-    const noted = updateQueueRecordStatus(record, 'retrying')
-    // Rows of an old record got their ids just now, and the next attempt must know them. Apart from that a store
-    // that takes nothing is no reason to keep a sale from being sent.
-    await (record.format === queued.format ? noted.catch(() => {}) : noted)
-    await sendSale(record)
+    await offlineStorage.update(STORES.PENDING_SALES, ids, () => null)
+    // The kitchen's screens read the backend's rows from now on.
+    await offlineStorage.update(STORES.KITCHEN_TICKETS, tickets, () => null)
   } catch (error) {
-    return noteFailure(record, error)
+    // Sent once more they are recognised.
+    console.warn('[offlineQueue] uploaded sales could not be removed', error)
   }
-  await clearSyncedPendingItem(record)
-  removeEmergencySales([record.id])
-  const ticket = record.kitchen_ticket?.client_ticket_id
-  // The kitchen's screens read the backend's rows from now on.
-  if (ticket) await offlineStorage.delete(STORES.KITCHEN_TICKETS, ticket).catch(() => {})
-  return { counted: 'synced' }
 }
 
-async function noteFailure(record: QueuedSale, error: unknown): Promise<Outcome> {
-  const message = (error as Error | null)?.message || 'Sync failed'
-  console.warn('[offlineQueue] sale not uploaded', record.id, message)
+async function noteFailure(sale: QueuedSale, error: Error, counts: SaleSyncCounts): Promise<void> {
+  const message = error.message || 'Sync failed'
+  console.warn('[offlineQueue] sale not uploaded', sale.id, message)
   // A line that breaks is no fault of the sale, and isn't counted against it.
-  const status = isNoConnection(error) ? 'queued' : isUnsendable(error) ? 'needs_review' : 'failed'
-  const noted = await updateQueueRecordStatus(record, status, message).catch(() => record)
-  return {
-    counted: noted.status === 'needs_review' ? 'needsReview' : 'failed',
-    unanswered: isUnanswered(error),
-  }
-}
-
-/** Who made a sale, else who signed in last at the till of its branch. */
-export const resolveSaleStaffId = (
-  branchId: string | null | undefined,
-  userId: string | null | undefined,
-): string | null => userId || lastStaffId(branchId)
-
-/** The sale as the backend takes it, with ids of its own in place of the device's. */
-export function prepareQueuedSaleForSync(record: QueuedSale, sessions: Sessions): QueuedSale {
-  if (record.sale_items.length === 0) {
-    throw new UnsendableError(
-      'Refused to sync sale with zero line items — item payload missing (needs review).',
-    )
-  }
-  const current = readOfflineSale(record)
-  const staffId = resolveSaleStaffId(current.sale.branch_id, current.sale.user_id)
-  if (!staffId) throw new Error('Staff PIN required before syncing sale')
-  const { cash_session_id: session } = current.sale
-  const isOfDevice = session?.startsWith('offline_')
-  return {
-    ...current,
-    sale: {
-      ...sanitiseHdcIds(current.sale),
-      user_id: staffId,
-      waiter_id: current.sale.waiter_id || staffId,
-      // Without its record nobody knows any more which session it was, and the takings count all the same.
-      cash_session_id: isOfDevice ? (sessions.get(session!) ?? null) : session,
-    },
-    tip: current.tip && { ...current.tip, waiter_id: current.tip.waiter_id || staffId },
-  }
-}
-
-/**
- * The terminal's own function takes the whole sale in one request, or nothing of it. Where the device has no such
- * standing, whoever is signed in writes the tables.
- */
-async function sendSale(record: QueuedSale): Promise<void> {
-  const { data } = await backendClient.auth.getSession()
-  const isSignedIn = data.session !== null
-  const terminalAuth = terminalOf(record)
-  if (terminalAuth && !(isSignedIn && isTerminalProxyTrustRevoked())) {
-    try {
-      await syncQueuedSaleViaProxy(record)
-      return
-    } catch (error) {
-      if (!isSignedIn || isNoConnection(error) || !isProxyEligibleSyncError(error)) throw error
-    }
-  }
-  if (!isSignedIn) throw new Error(TRUST_MISSING)
-  await writeSaleDirectly(record)
-}
-
-const TRUST_MISSING =
-  'Terminal trust missing — sign in to this terminal online once, then run Complete Sync again'
-
-const terminalOf = ({ sale }: QueuedSale) =>
-  getTerminalAuth({ madeAt: { terminalId: sale.terminal_id, branchId: sale.branch_id } })
-
-export async function syncQueuedSaleViaProxy(record: QueuedSale): Promise<string> {
-  const terminalAuth = terminalOf(record)
-  if (!terminalAuth) throw new Error(TRUST_MISSING)
-  const { saleId } = await askTerminalProxy<{ saleId: string }>(
-    'sync_sale',
-    terminalAuth,
-    { terminalId: record.sale.terminal_id ?? null, item: record },
-    { fallback: 'Trusted terminal sale sync failed', timeoutMs: REQUEST_LIMIT_MS },
-  )
-  return saleId
+  const status = isPassing(error) ? 'queued' : isUnsendable(error) ? 'needs_review' : 'failed'
+  const [noted] = await noteSales([sale], status, message).catch(() => [sale])
+  counts[noted!.status === 'needs_review' ? 'needsReview' : 'failed']++
 }

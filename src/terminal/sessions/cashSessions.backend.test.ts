@@ -1,14 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newDevice, signInTerminal } from '@/testing/device'
-import {
-  type Backend,
-  clientFor,
-  newTenant,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../../backend/testing'
+import { type Backend, clientFor, startTestBackend, type Tenant, trustDevice } from '../../../backend/testing'
+import { randomFrom } from '../../../drills/random'
+import { openShop, ringUp, type Shop } from '../../../drills/shop'
+import { queueOfflineSale } from '../queue/offlineQueue'
+import { uploadQueuedSales } from '../queue/uploadSales'
 import { closeCachedOpenSession, createOfflineSession, findOpenLocalSession } from './offlineCashSessions'
 import { readCachedOpenSession } from './rememberedSession'
 import { syncPendingSessions } from './syncSessions'
@@ -21,9 +18,10 @@ vi.mock('@/core/backendClient', () => ({
 }))
 
 let backend: Backend
+let shop: Shop
 let tenant: Tenant
 const device = newDevice()
-vi.spyOn(console, 'warn').mockImplementation(() => {})
+for (const method of ['warn', 'info', 'log'] as const) vi.spyOn(console, method).mockImplementation(() => {})
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -34,7 +32,8 @@ beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
   await offlineStorage.clear(STORES.PENDING_SALES)
-  tenant = await newTenant(backend)
+  shop = await openShop(backend)
+  tenant = shop.tenant
   signInTerminal(await trustDevice(backend, tenant))
   till.client = await clientFor(backend)
 })
@@ -44,10 +43,16 @@ const openShift = (openingBalance: number, more = {}) => {
   return createOfflineSession({ branchId, terminalId, userId: people.cashier.id, openingBalance, ...more })
 }
 
+async function sellIn(sessionId: string) {
+  const record = ringUp(shop, randomFrom(1))
+  await queueOfflineSale({ ...record, sale: { ...record.sale, cash_session_id: sessionId } })
+}
+
 const sessionsOnline = async () =>
   (
     await backend.context.db.query<Record<string, unknown>>(
-      `select id, status, opening_balance::float, closing_balance::float, opened_at, user_id
+      `select id, status, opening_balance::float, closing_balance::float, opened_at, user_id,
+         (select count(*)::int from sales where cash_session_id = cash_register_sessions.id) as sales
        from cash_register_sessions where terminal_id = $1 order by opened_at`,
       [tenant.terminalId],
     )
@@ -96,14 +101,18 @@ it('keeps the shifts of an outage apart, and the till in the last one', async ()
     [branchId, terminalId],
   )
   const morning = await openShift(300)
+  await sellIn(morning.id)
   await closeCachedOpenSession(branchId, terminalId, { closing_balance: 1200, expected_balance: 1210 })
   expect(await findOpenLocalSession(branchId, terminalId)).toBeNull()
   const evening = await openShift(500)
+  await sellIn(evening.id)
+  await sellIn(evening.id)
   await syncPendingSessions()
+  await uploadQueuedSales()
   expect(await sessionsOnline()).toMatchObject([
-    { status: 'open', opening_balance: 250 },
-    { status: 'closed', opening_balance: 300, closing_balance: 1200 },
-    { status: 'open', opening_balance: 500 },
+    { status: 'open', opening_balance: 250, sales: 0 },
+    { status: 'closed', opening_balance: 300, closing_balance: 1200, sales: 1 },
+    { status: 'open', opening_balance: 500, sales: 2 },
   ])
   const { server_session_id } = await queued(evening.id)
   expect((await queued(morning.id)).server_session_id).not.toBe(server_session_id)
@@ -124,6 +133,22 @@ it('waits for a member of staff when nobody is named in it', async () => {
   localStorage.setItem(`tillora.lastStaff.${tenant.branchId}`, JSON.stringify({ id }))
   expect(await syncPendingSessions()).toEqual({ synced: 1, failed: 0 })
   expect(await sessionsOnline()).toMatchObject([{ user_id: id }])
+})
+
+it.each([
+  ['the terminal itself', null],
+  ['a manager on a device that was never registered', 'branch_manager'],
+] as const)('does not hold its sales back when the backend never takes it, sent by %s', async (_, role) => {
+  if (role) {
+    localStorage.removeItem('terminal_device_trust')
+    till.client = await clientFor(backend, tenant.people[role])
+  }
+  const shift = await openShift(100, { userId: 'a name from an old release' })
+  await sellIn(shift.id)
+  expect(await syncPendingSessions()).toEqual({ synced: 0, failed: 1 })
+  expect(await uploadQueuedSales()).toMatchObject({ synced: 0, failed: 0 })
+  for (let run = 0; run < 4; run++) await syncPendingSessions()
+  expect(await uploadQueuedSales()).toMatchObject({ synced: 1, failed: 0 })
 })
 
 it('begins a new shift when the last one was forgotten more than a week ago', async () => {

@@ -118,13 +118,12 @@ export async function closeCachedOpenSession(
   const remembered = readRememberedSession(branchId, terminalId)
   if (remembered) rememberOpenCashSession(closed(remembered))
   try {
-    for (const { id } of await sessionsOf(branchId, terminalId)) {
-      await offlineStorage.update<OfflineCashSession>(
-        STORES.PENDING_SALES,
-        id,
-        (current) => current && closed(current),
-      )
-    }
+    const open = (await sessionsOf(branchId, terminalId)).map(({ id }) => id)
+    await offlineStorage.update<OfflineCashSession>(
+      STORES.PENDING_SALES,
+      open,
+      (current) => current && closed(current),
+    )
   } catch (error) {
     console.warn('[offlineCashSessions] not closed on this device', error)
   }

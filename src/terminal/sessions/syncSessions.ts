@@ -37,9 +37,9 @@ async function upload(session: OfflineCashSession): Promise<void> {
   const staffId = session.user_id || lastStaffId(session.branch_id)
   if (!staffId) throw new Error('Staff PIN required before syncing opening shift')
   const { sessionId, openedAt } = await open(session, staffId)
-  const uploaded = await offlineStorage.update<OfflineCashSession>(
+  const [uploaded] = await offlineStorage.update<OfflineCashSession>(
     STORES.PENDING_SALES,
-    session.id,
+    [session.id],
     // The shift may have been closed while it was on its way.
     (current) => ({
       ...(current ?? session),
@@ -115,7 +115,7 @@ async function noteFailure(session: OfflineCashSession, error: unknown): Promise
   await offlineStorage
     .update<OfflineCashSession>(
       STORES.PENDING_SALES,
-      session.id,
+      [session.id],
       (current) => current && { ...current, attempts: current.attempts + attempts, last_error: message },
     )
     .catch(() => {})
@@ -127,5 +127,6 @@ async function forgetSettledSessions(): Promise<void> {
   const old = queue.filter(isCashSession).filter((session) => session.synced && !isRecentSession(session))
   if (old.length === 0) return
   const others = JSON.stringify(queue.filter((record) => !isCashSession(record)))
-  for (const { id } of old) if (!others.includes(id)) await offlineStorage.delete(STORES.PENDING_SALES, id)
+  const settled = old.map(({ id }) => id).filter((id) => !others.includes(id))
+  await offlineStorage.update(STORES.PENDING_SALES, settled, () => null)
 }

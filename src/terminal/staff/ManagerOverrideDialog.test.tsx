@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { installFastTapLock } from '@/ui/fastTap'
 import { ManagerOverrideDialog } from './ManagerOverrideDialog'
 import { decideOnPin, type PinDecision } from './managerOverride'
 import { PinKeypad } from './PinKeypad'
@@ -84,4 +85,15 @@ it('types each press once, and never more than fits', () => {
   rerender(pad('1234'))
   fireEvent.pointerDown(seven, { button: 0 })
   expect(onChange).toHaveBeenCalledTimes(1)
+})
+
+it('takes the next digit while a finger still rests on the last one', () => {
+  installFastTapLock()
+  const typed: string[] = []
+  render(<PinKeypad value="" onChange={(value) => typed.push(value)} />)
+  const touch = (digit: string, pointerId: number) =>
+    fireEvent.pointerDown(screen.getAllByText(digit).at(-1)!, { button: 0, pointerId, pointerType: 'touch' })
+  touch('1', 1)
+  touch('2', 2)
+  expect(typed).toEqual(['1', '2'])
 })

@@ -5,8 +5,11 @@ import { cn } from '@/ui/cn'
 
 const PIN_LENGTH = 8
 
-/** A worn touch screen lets go of a resting finger for a moment. Nobody hits the same key again this fast. */
-const BOUNCE_MS = 60
+/**
+ * A worn touch screen loses a resting finger for some milliseconds. Whoever types the same digit twice in a hurry
+ * lifts his finger for 50 at least.
+ */
+const BOUNCE_MS = 30
 
 interface KeypadProps {
   value: string

@@ -1,0 +1,186 @@
+import { backendClient } from '@/core/backendClient'
+import { probeConnectivity } from '@/core/connectivity/connectivity'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { journalAppend } from '@/core/shell/desktopBridge'
+import { withTimeout } from '@/shared/withTimeout'
+import { backendNow } from '@/terminal/backendClock'
+import { UUID_PATTERN } from '@/terminal/queue/queueRecords'
+import { REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
+import { withUploadLock } from '@/terminal/queue/uploadLock'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
+import type { SyncCounts } from './offlineCashUp'
+import {
+  formatShiftLabel,
+  getQueuedShiftClosures,
+  type LocalShiftClosure,
+  listLocalShiftClosures,
+  newClientClosureId,
+  nextShiftNumber,
+  type ShiftClose,
+} from './terminalShiftClosures'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** The cashier waits to go home. What isn't through by then goes on behind his back. */
+const UPLOAD_WAIT_MS = 5000
+
+const readLocal = (id: string) => offlineStorage.get<LocalShiftClosure>(STORES.TERMINAL_SHIFT_CLOSURES, id)
+
+/**
+ * Keeps the Z-read of a shift on this device and sends it if there is a line. Throws only when the device can't keep
+ * it. The record returned says whether the backend has it.
+ */
+export async function queueTerminalShiftClose(
+  closure: ShiftClose & Pick<Partial<LocalShiftClosure>, 'shift_number' | 'shift_label'>,
+): Promise<LocalShiftClosure> {
+  const now = backendNow().toISOString()
+  const isOnline = await probeConnectivity({ timeoutMs: 3000, recentSuccessMs: 60_000 })
+  const { branch_id, terminal_id, trading_date } = closure
+  const shift_number = closure.shift_number ?? (await nextShiftNumber(branch_id, terminal_id, trading_date))
+  const record: LocalShiftClosure = {
+    ...closure,
+    shift_number,
+    shift_label: closure.shift_label ?? formatShiftLabel(shift_number, trading_date),
+    client_closure_id: newClientClosureId(),
+    status: 'pending_sync',
+    attempts: 0,
+    last_error: null,
+    closed_at: now,
+    created_at: now,
+    updated_at: now,
+    offline_committed: !isOnline,
+  }
+  await offlineStorage.set(STORES.TERMINAL_SHIFT_CLOSURES, record)
+  void journalAppend({ kind: 'terminal_shift_close_queued', payload: record })
+  if (isOnline) {
+    const sending = withUploadLock(syncQueuedShiftClosures)
+    await withTimeout(sending, UPLOAD_WAIT_MS, 'shift-close upload').catch(() => {})
+  }
+  const saved = (await readLocal(record.client_closure_id).catch(() => null)) ?? record
+  if (saved.status !== 'synced') {
+    void journalAppend({ kind: 'terminal_shift_close_pending_retry', payload: saved })
+    notify('Z-read saved locally — will sync when online')
+  }
+  return saved
+}
+
+const hasLine = () => probeConnectivity({ timeoutMs: 5000, recentSuccessMs: 180_000 })
+
+/** Sends the Z-reads that wait. Runs under the lock of all uploads. */
+export async function syncQueuedShiftClosures(): Promise<SyncCounts> {
+  if (!(await hasLine())) return { synced: 0, failed: 0 }
+  return sendAll(await getQueuedShiftClosures(), 'Shift-close sync failed')
+}
+
+async function sendAll(closures: readonly LocalShiftClosure[], fallback: string): Promise<SyncCounts> {
+  const counts = { synced: 0, failed: 0 }
+  for (const closure of closures) {
+    try {
+      const { duplicate, suppressed } = await send(closure, fallback)
+      if (suppressed) await offlineStorage.delete(STORES.TERMINAL_SHIFT_CLOSURES, closure.client_closure_id)
+      else await note(closure, { status: 'synced', last_error: null })
+      if (!duplicate || closure.status !== 'synced') counts.synced++
+    } catch (error) {
+      counts.failed++
+      const last_error = (error as Error | null)?.message || fallback
+      console.warn('[terminalShiftClosures] not uploaded', closure.client_closure_id, last_error)
+      await note(closure, { status: 'failed', last_error }).catch(() => {})
+    }
+  }
+  return counts
+}
+
+/** The backend knows a Z-read by its client id alone: a till may close several shifts a day, and count them anew. */
+function send(closure: LocalShiftClosure, fallback: string) {
+  const { branch_id: branchId, terminal_id: terminalId, tenant_id: customerId, closed_by } = closure
+  return askForBranch(
+    'sync_terminal_shift_close',
+    branchId,
+    getTerminalAuth({ madeAt: { terminalId, branchId, customerId } }),
+    { item: { ...closure, closed_by: UUID_PATTERN.test(closed_by ?? '') ? closed_by : null } },
+    { fallback, timeoutMs: REQUEST_LIMIT_MS },
+  )
+}
+
+async function note(
+  { client_closure_id }: LocalShiftClosure,
+  change: Pick<LocalShiftClosure, 'status' | 'last_error'>,
+): Promise<void> {
+  const updated_at = new Date().toISOString()
+  await offlineStorage.update<LocalShiftClosure>(
+    STORES.TERMINAL_SHIFT_CLOSURES,
+    [client_closure_id],
+    (current) => current && { ...current, ...change, attempts: (current.attempts ?? 0) + 1, updated_at },
+  )
+}
+
+/**
+ * The Z-read rescue: sends what this device has and the backend lacks, also what was marked as sent. A Z-read that a
+ * manager has cleared is dropped here too.
+ */
+export async function reconcileLocalShiftClosuresWithCloud({
+  branchId,
+  lookbackDays,
+}: {
+  branchId: string | null | undefined
+  lookbackDays?: number
+}): Promise<SyncCounts> {
+  if (!branchId || !(await hasLine())) return { synced: 0, failed: 0 }
+  const since = Date.now() - (lookbackDays || 21) * DAY_MS
+  return sendAll(await missingOnBackend(branchId, since), 'Z-read rescue failed')
+}
+
+async function missingOnBackend(branchId: string, since: number): Promise<LocalShiftClosure[]> {
+  const local = (await listLocalShiftClosures({ branchId })).filter(
+    (closure) => Date.parse(closure.closed_at ?? closure.created_at) >= since && closure.trading_date,
+  )
+  if (local.length === 0) return []
+  const held = new Set(
+    (await pullShiftClosures(branchId, since)).map(({ client_closure_id }) => client_closure_id),
+  )
+  return local.filter(({ client_closure_id }) => !held.has(client_closure_id))
+}
+
+/** Reads the Z-reads of the branch's terminals into this device's store. A row takes the place of the record made here. */
+async function pullShiftClosures(branchId: string, since: number) {
+  const from = new Date(since).toISOString()
+  const query = () =>
+    backendClient
+      .from('terminal_shift_closures')
+      .select('*')
+      .eq('branch_id', branchId)
+      .gte('closed_at', from)
+      .order('closed_at', { ascending: false })
+      .limit(500)
+  const rows = (await selectWithProxyFallback('terminal_shift_closures', branchId, query))
+    .filter((row) => row.branch_id === branchId && Date.parse(row.closed_at ?? '') >= since)
+    .map((row) => ({ ...row, client_closure_id: row.client_closure_id ?? row.id, pending: false }))
+  await offlineStorage.bulkSet(STORES.TERMINAL_SHIFT_CLOSURES, rows)
+  return rows
+}
+
+/** Learns anew which shifts the terminals of the branch have closed. Returns how many, 0 without a line. */
+export async function forceRefreshShiftClosures(
+  branchId: string | null | undefined,
+  lookbackDays = 21,
+): Promise<number> {
+  if (!navigator.onLine || !branchId) return 0
+  try {
+    const since = Date.now() - lookbackDays * DAY_MS
+    const rows = await pullShiftClosures(branchId, since)
+    // A Z-read that was cleared must not begin the next window.
+    const held = new Set(rows.map(({ client_closure_id }) => client_closure_id))
+    const sent = (await listLocalShiftClosures({ branchId })).filter(
+      (closure) => closure.status === 'synced' && Date.parse(closure.closed_at) >= since,
+    )
+    if (sent.some(({ client_closure_id }) => !held.has(client_closure_id))) {
+      await reconcileLocalShiftClosuresWithCloud({ branchId, lookbackDays })
+    }
+    return rows.length
+  } catch (error) {
+    console.warn('[salesHistoryCache] forceRefreshShiftClosures skipped:', error)
+    return 0
+  }
+}

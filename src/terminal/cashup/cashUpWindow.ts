@@ -1,0 +1,140 @@
+import { getNewestClosure } from '@/dayend/closureCache'
+import {
+  getClosureBoundaryIso,
+  safeTradingDate,
+  startOfTradingDayIso,
+  type TradingDate,
+} from '@/shared/tradingDay'
+import { backendNow } from '../backendClock'
+import type { CachedSale } from '../history/cachedSales'
+import { cachedSalesSince } from '../history/readSales'
+import { readWholeQueue } from '../queue/emergencySales'
+import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '../queue/queueRecords'
+
+/*
+ * Which sales a drawer or a branch is held to. A time belongs to a window when it lies after its start and not after
+ * its end. A branch's day end counts by trading date, and closes missed days one by one. A terminal's drawer holds
+ * what came in since it was last counted, midnight or not.
+ */
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+interface DatedSale {
+  created_at: string
+  effective_trading_date?: string | null
+  is_historical_capture?: boolean | null
+}
+
+type Test = (sale: DatedSale) => boolean
+
+interface WindowRule {
+  belongs: Test
+  /** No sale before this can belong. */
+  earliest: number
+}
+
+export function isSaleInTradingDay(sale: DatedSale, tradingDate: TradingDate, isInWindow: boolean): boolean {
+  if (sale.is_historical_capture) return sale.effective_trading_date === tradingDate
+  return isInWindow && hasNoOtherDay(sale, tradingDate) && safeTradingDate(sale.created_at) === tradingDate
+}
+
+const hasNoOtherDay = (sale: DatedSale, tradingDate: TradingDate) =>
+  !sale.effective_trading_date || sale.effective_trading_date === tradingDate
+
+async function windowRule(
+  branchId: string,
+  windowStartIso: string,
+  windowEndIso: string,
+  tradingDate?: TradingDate | null,
+  terminalId?: string | null,
+): Promise<WindowRule> {
+  const [start, end] = [Date.parse(windowStartIso), Date.parse(windowEndIso)]
+  const isInWindow: Test = ({ created_at }) => Date.parse(created_at) > start && Date.parse(created_at) <= end
+  if (!tradingDate) return { belongs: isInWindow, earliest: start }
+  if (terminalId) {
+    const belongs: Test = (sale) =>
+      sale.is_historical_capture
+        ? sale.effective_trading_date === tradingDate
+        : isInWindow(sale) && hasNoOtherDay(sale, tradingDate)
+    return { belongs, earliest: start }
+  }
+
+  // What was sold after a day's close belongs to the next day that is closed, and to no later one.
+  const last = await getNewestClosure(branchId, (closure) => closure.trading_date !== tradingDate)
+  const lastDate = last?.trading_date && last.trading_date < tradingDate ? last.trading_date : null
+  const lastBoundary = Date.parse(getClosureBoundaryIso(last) ?? '')
+  const isLate: Test = (sale) =>
+    !sale.is_historical_capture &&
+    Date.parse(sale.created_at) > lastBoundary &&
+    safeTradingDate(sale.created_at) === lastDate
+  return {
+    belongs: (sale) =>
+      isSaleInTradingDay(sale, tradingDate, isInWindow(sale)) ||
+      (isLate(sale) && isInWindow(sale) && hasNoOtherDay(sale, tradingDate)),
+    earliest: Date.parse(startOfTradingDayIso(lastDate ?? tradingDate)),
+  }
+}
+
+const byTime = <Sale extends { created_at: string }>(sales: Sale[]) =>
+  sales.sort((a, b) => Date.parse(a.created_at) - Date.parse(b.created_at))
+
+/**
+ * The sales of a cash-up window as this device knows them, the oldest first, with those that still wait here. With a
+ * terminal only those that were paid there.
+ */
+export async function getSalesForCashUpWindow(
+  branchId: string,
+  windowStartIso: string,
+  windowEndIso: string = backendNow().toISOString(),
+  tradingDate?: TradingDate | null,
+  terminalId?: string | null,
+): Promise<CachedSale[]> {
+  const rule = await windowRule(branchId, windowStartIso, windowEndIso, tradingDate, terminalId)
+  // The two copies of a sale may be dated by different clocks, and must meet here all the same.
+  const known = await cachedSalesSince(branchId, rule.earliest - DAY_MS)
+  const sales = new Map<string, CachedSale>()
+  for (const sale of known) {
+    const key = sale.client_sale_id ?? sale.id
+    if (!sales.has(key) || sale.id !== sale.client_sale_id) sales.set(key, sale)
+  }
+  return byTime(
+    [...sales.values()].filter(
+      (sale) =>
+        /^(completed|queued)$/.test(sale.payment_status) &&
+        (!terminalId || sale.terminal_id === terminalId) &&
+        rule.belongs(sale),
+    ),
+  )
+}
+
+/** The sales of the window that wait in the queue. Their copies in the history have the status "queued". */
+export async function getQueuedOfflineSalesForCashUpWindow(
+  branchId: string,
+  windowStartIso: string,
+  windowEndIso: string = backendNow().toISOString(),
+  tradingDate?: TradingDate | null,
+  terminalId?: string | null,
+): Promise<QueuedSale[]> {
+  const rule = await windowRule(branchId, windowStartIso, windowEndIso, tradingDate, terminalId)
+  const queue = await readWholeQueue().catch((): PendingQueueItem[] => [])
+  const sales = queue.filter(isQueuedSale).filter(
+    (record) =>
+      record.sale.branch_id === branchId &&
+      (!terminalId || record.sale.terminal_id === terminalId) &&
+      rule.belongs({
+        created_at: madeAt(record),
+        effective_trading_date: record.sale.effective_trading_date,
+        is_historical_capture: record.sale.is_historical_capture,
+      }),
+  )
+  if (sales.length === 0) return sales
+  // What the backend says of a sale counts, also that it was voided or belongs to another time.
+  const oldest = Math.min(...sales.map((record) => Date.parse(madeAt(record))))
+  const arrived = (await cachedSalesSince(branchId, oldest - DAY_MS)).filter(
+    ({ id, client_sale_id }) => id !== client_sale_id,
+  )
+  const held = new Set(arrived.map(({ client_sale_id }) => client_sale_id))
+  return sales.filter(({ client_sale_id }) => !held.has(client_sale_id))
+}
+
+const madeAt = ({ sale, created_at }: QueuedSale) => sale.created_at ?? created_at

@@ -1,0 +1,140 @@
+import { roundCents } from '@/shared/money'
+import type { TradingDate } from '@/shared/tradingDay'
+import { backendNow } from '../backendClock'
+import type { CachedSale } from '../history/cachedSales'
+import { getPaymentLegsForSales } from '../history/readSales'
+import { groupBySale, isSplit } from '../history/storeSales'
+import type { QueuedSale } from '../queue/queueRecords'
+import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from './cashUpWindow'
+import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
+
+export type TenderBucket = 'cash' | 'card' | 'eft' | 'voucher' | 'account' | 'wallet' | 'other'
+
+const BUCKETS: Record<string, TenderBucket> = {
+  cash: 'cash',
+  card: 'card',
+  credit_card: 'card',
+  debit_card: 'card',
+  eft: 'eft',
+  bank_transfer: 'eft',
+  voucher: 'voucher',
+  account: 'account',
+  on_account: 'account',
+  tab: 'account',
+  wallet: 'wallet',
+  app_wallet: 'wallet',
+}
+
+/** Null for a split sale, whose payments count one by one. */
+export function normaliseTenderMethod(method: string | null | undefined): TenderBucket | null {
+  if (isSplit(method)) return null
+  const name = (method ?? '').toLowerCase()
+  return Object.hasOwn(BUCKETS, name) ? BUCKETS[name]! : 'other'
+}
+
+export interface CashUpWindow {
+  windowStartIso: string
+  windowEndIso?: string
+  tradingDate?: TradingDate | null
+  openingFloat?: number | null
+  /** For the count of one drawer. Without it the figures are the branch's. */
+  terminalId?: string | null
+}
+
+/** What should have come in, in rand. */
+export interface CashUpTenderTotals extends Record<TenderBucket, number> {
+  txCount: number
+  syncedCount: number
+  /** Sales that the backend doesn't hold yet. */
+  queuedCount: number
+  source: 'cache' | 'cache+queue'
+  drawerPayoutsTotal: number
+  openingFloat: number
+  expectedCashInDrawer: number
+  windowStartIso: string
+  windowEndIso: string
+}
+
+interface Payment {
+  payment_method?: string | null
+  amount: number
+}
+
+interface CountedSale {
+  method: string | null | undefined
+  total: number
+  payments: readonly Payment[]
+}
+
+/** What a drawer, or all drawers of the branch, should hold, from what this device knows, online or not. */
+export async function computeExpectedTendersForCashUpWindow(
+  branchId: string,
+  window: CashUpWindow,
+): Promise<CashUpTenderTotals> {
+  const { windowStartIso, windowEndIso = backendNow().toISOString(), tradingDate, terminalId } = window
+  const place = [branchId, windowStartIso, windowEndIso] as const
+  const cached = await getSalesForCashUpWindow(...place, tradingDate, terminalId)
+  const queued = await getQueuedOfflineSalesForCashUpWindow(...place, tradingDate, terminalId)
+  const payouts = await getDrawerPayoutsForCashUpWindow(...place, terminalId)
+
+  const counted = new Set(cached.map(({ client_sale_id }) => client_sale_id))
+  const onlyQueued = queued.filter(({ client_sale_id }) => !counted.has(client_sale_id))
+  const totals = sumTenders([...(await withPayments(cached, queued)), ...onlyQueued.map(countedQueuedSale)])
+
+  const waiting = cached.filter(({ payment_status }) => payment_status === 'queued')
+  const queuedCount = waiting.length + onlyQueued.length
+  const txCount = cached.length + onlyQueued.length
+  const openingFloat = Number(window.openingFloat ?? 0)
+  const drawerPayoutsTotal = roundCents(payouts.reduce((sum, { amount }) => sum + amount, 0))
+  return {
+    ...totals,
+    txCount,
+    syncedCount: txCount - queuedCount,
+    queuedCount,
+    source: queuedCount > 0 ? 'cache+queue' : 'cache',
+    drawerPayoutsTotal,
+    openingFloat,
+    expectedCashInDrawer: roundCents(openingFloat + totals.cash - drawerPayoutsTotal),
+    windowStartIso,
+    windowEndIso,
+  }
+}
+
+const countedQueuedSale = ({ sale, pos_payments }: QueuedSale): CountedSale => ({
+  method: sale.payment_method,
+  total: Number(sale.total_amount ?? 0),
+  payments: pos_payments ?? [],
+})
+
+async function withPayments(
+  sales: readonly CachedSale[],
+  queued: readonly QueuedSale[],
+): Promise<CountedSale[]> {
+  const split = sales.filter(({ payment_method }) => isSplit(payment_method))
+  const legs = groupBySale(await getPaymentLegsForSales(split.map(({ id }) => id)))
+  const inQueue = new Map(queued.map((record) => [record.client_sale_id, record.pos_payments]))
+  return sales.map(({ id, client_sale_id, payment_method, total_amount }) => ({
+    method: payment_method,
+    total: total_amount,
+    payments: legs.get(id) ?? inQueue.get(client_sale_id ?? id) ?? [],
+  }))
+}
+
+function sumTenders(sales: readonly CountedSale[]): Record<TenderBucket, number> {
+  const sums = { cash: 0, card: 0, eft: 0, voucher: 0, account: 0, wallet: 0, other: 0 }
+  for (const { method, total, payments } of sales) {
+    const bucket = normaliseTenderMethod(method)
+    if (bucket) {
+      sums[bucket] += total
+    } else if (payments.length > 0) {
+      for (const part of payments) sums[normaliseTenderMethod(part.payment_method) ?? 'other'] += part.amount
+    } else {
+      // Nobody knows how it was paid. Cash and card is what tills split into.
+      const cash = roundCents(total / 2)
+      sums.cash += cash
+      sums.card += total - cash
+    }
+  }
+  for (const bucket of Object.keys(sums) as TenderBucket[]) sums[bucket] = roundCents(sums[bucket])
+  return sums
+}

@@ -1,0 +1,51 @@
+import { safeTradingDate, type TradingDate } from '@/shared/tradingDay'
+import { backendNow } from '../backendClock'
+import type { SalesHistory } from '../proxy/actions'
+
+type SaleRow = SalesHistory['sales'][number]
+
+/** A sale of the branch as this device remembers it. One that still waits here has the status "queued". */
+export interface CachedSale extends SaleRow {
+  trading_date: TradingDate
+}
+
+/** The lines of a sale, kept beside it: a cash-up reads all sales and few of their lines. */
+export interface CachedSaleItems {
+  sale_id: string
+  items: Record<string, unknown>[]
+}
+
+export type CachedPaymentLeg = SalesHistory['paymentLegs'][number]
+
+export type SaleToCache = Partial<SaleRow> & Pick<SaleRow, 'id' | 'branch_id'>
+
+export function toCachedSaleRow(sale: SaleToCache): CachedSale {
+  const created_at = sale.created_at || backendNow().toISOString()
+  return {
+    id: sale.id,
+    branch_id: sale.branch_id,
+    terminal_id: sale.terminal_id || null,
+    order_number: sale.order_number || null,
+    invoice_number: sale.invoice_number || null,
+    total_amount: Number(sale.total_amount ?? 0),
+    subtotal: Number(sale.subtotal ?? 0),
+    tax_amount: Number(sale.tax_amount ?? 0),
+    payment_method: sale.payment_method || null,
+    payment_status: sale.payment_status ?? 'completed',
+    created_at,
+    updated_at: sale.updated_at ?? created_at,
+    table_number: sale.table_number || null,
+    customer_name: sale.customer_name || null,
+    user_id: sale.user_id || null,
+    waiter_id: sale.waiter_id || null,
+    discount_amount: Number(sale.discount_amount ?? 0),
+    tip_amount: Number(sale.tip_amount ?? 0),
+    loyalty_points_earned: Number(sale.loyalty_points_earned ?? 0),
+    loyalty_points_redeemed: Number(sale.loyalty_points_redeemed ?? 0),
+    loyalty_discount_amount: Number(sale.loyalty_discount_amount ?? 0),
+    client_sale_id: sale.client_sale_id || null,
+    effective_trading_date: sale.effective_trading_date?.slice(0, 10) || null,
+    is_historical_capture: Boolean(sale.is_historical_capture),
+    trading_date: safeTradingDate(created_at),
+  }
+}

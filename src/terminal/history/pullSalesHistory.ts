@@ -1,0 +1,126 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { storeClosures } from '@/dayend/closureCache'
+import { backendNow, noteBackendTime } from '../backendClock'
+import { storePulledReconciliations } from '../cashup/cachedReconciliations'
+import { forgetVoidedPayouts, storePulledPayouts } from '../cashup/drawerPayouts'
+import { storeTerminalFloats } from '../cashup/terminalFloats'
+import type { ActionFields, SalesHistory } from '../proxy/actions'
+import { getTerminalAuth } from '../terminalAuth'
+import { askForBranch } from '../terminalProxy'
+import { forgetSalesNotIn, salesKnownWithin } from './forgetSales'
+import { storePulledSales } from './storeSales'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** What a terminal that is new to its branch wants to know: two weeks of sales are some 15 MB of a busy branch. */
+const SALES_DELTA_LOOKBACK_MS = 14 * DAY_MS
+
+/** One reply is 3 MB at most, and a bad line needs a minute for that. */
+const PULL_LIMIT_MS = 60_000
+
+/** Numbers of rows that a pull has brought. */
+export interface PullCounts {
+  sales: number
+  payments: number
+  payouts: number
+  sessions: number
+  closures: number
+}
+
+const salesDeltaCursorKey = (branchId: string) => `tillora.salesDelta.v1.${branchId}`
+
+const readCursor = (branchId: string) => localStorage.getItem(salesDeltaCursorKey(branchId))
+
+/** The next pull goes two weeks back, for when the branch's past has changed. */
+export function clearDeltaCursor(branchId: string | null | undefined): void {
+  if (branchId) localStorage.removeItem(salesDeltaCursorKey(branchId))
+}
+
+const running = new Map<string, Promise<PullCounts>>()
+
+/**
+ * Brings the branch's sales, pay-outs, cash sessions, day ends, cash-ups and floats up to date on this device. Never
+ * throws: what is missing comes with the next pull. Who asks while one runs gets the same one.
+ */
+export function pullSalesDelta(branchId: string | null | undefined): Promise<PullCounts> {
+  const counts: PullCounts = { sales: 0, payments: 0, payouts: 0, sessions: 0, closures: 0 }
+  if (!branchId) return Promise.resolve(counts)
+  let pull = running.get(branchId)
+  if (!pull) {
+    pull = pullChanges(branchId, counts)
+      .catch((error) => {
+        console.warn('[salesHistoryCache] pullSalesDelta failed (will retry):', error)
+        return counts
+      })
+      .finally(() => running.delete(branchId))
+    running.set(branchId, pull)
+  }
+  return pull
+}
+
+async function pullChanges(branchId: string, counts: PullCounts): Promise<PullCounts> {
+  let cursor = readCursor(branchId)
+  const lookback = backendNow().getTime() - SALES_DELTA_LOOKBACK_MS
+  let sinceISO: string | null = cursor ?? new Date(lookback).toISOString()
+  while (sinceISO) {
+    const history: SalesHistory = await askForHistory('pull_sales_delta', branchId, { sinceISO })
+    await storeHistory(branchId, history, counts)
+    await storeTerminalFloats(branchId, history.floats)
+    // Cleared meanwhile it stays cleared: somebody wants everything read anew.
+    if (history.cursorISO && readCursor(branchId) === cursor) {
+      cursor = history.cursorISO
+      localStorage.setItem(salesDeltaCursorKey(branchId), cursor)
+    }
+    if (history.nextSinceISO === sinceISO) throw new Error(`The backend does not get past ${sinceISO}`)
+    sinceISO = history.nextSinceISO
+  }
+  return counts
+}
+
+async function askForHistory<Action extends 'pull_sales_delta' | 'pull_cashup_window'>(
+  action: Action,
+  branchId: string,
+  fields: ActionFields<Action>,
+): Promise<SalesHistory> {
+  const askedAt = Date.now()
+  const history: SalesHistory = await askForBranch(action, branchId, getTerminalAuth({ branchId }), fields, {
+    timeoutMs: PULL_LIMIT_MS,
+    fallback: 'Trusted terminal sales-history sync failed',
+  })
+  noteBackendTime(history.nowISO, askedAt)
+  return history
+}
+
+async function storeHistory(branchId: string, history: SalesHistory, counts: PullCounts): Promise<void> {
+  counts.payments += await storePulledSales(history)
+  await storePulledPayouts(history.payouts)
+  await offlineStorage.bulkSet(STORES.CASH_SESSIONS_CACHE, history.sessions)
+  await storeClosures(branchId, history.closures)
+  await storePulledReconciliations(history.reconciliations)
+  counts.sales += history.sales.length
+  counts.payouts += history.payouts.length
+  counts.sessions += history.sessions.length
+  counts.closures += history.closures.length
+}
+
+/**
+ * Makes this device's copy of a cash-up window agree with the backend, also in what was voided or removed since.
+ * Throws when the backend can't be asked; the copy then stays as it is.
+ */
+export async function pullCompletedSalesForCashUpWindow(
+  branchId: string | null | undefined,
+  windowStartIso: string,
+  windowEndIso: string = backendNow().toISOString(),
+): Promise<Pick<PullCounts, 'sales' | 'payments'>> {
+  const counts: PullCounts = { sales: 0, payments: 0, payouts: 0, sessions: 0, closures: 0 }
+  if (!branchId) return { sales: 0, payments: 0 }
+  // A branch that never closed a day has a window of years, and no cash-up looks at them.
+  const earliest = Date.parse(windowEndIso) - SALES_DELTA_LOOKBACK_MS
+  const start = new Date(Math.max(Date.parse(windowStartIso), earliest)).toISOString()
+  const known = await salesKnownWithin(branchId, start, windowEndIso)
+  const history = await askForHistory('pull_cashup_window', branchId, { windowStartIso: start, windowEndIso })
+  await storeHistory(branchId, history, counts)
+  await forgetSalesNotIn(known, history.sales)
+  await forgetVoidedPayouts(branchId, start, windowEndIso, history.payouts)
+  return { sales: counts.sales, payments: counts.payments }
+}

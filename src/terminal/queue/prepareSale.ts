@@ -1,0 +1,49 @@
+import { readOfflineSale } from '@/pos/sale/offlineSale'
+import { lastStaffId } from '../lastStaff'
+import { MAX_SYNC_ATTEMPTS, type PendingQueueItem, type QueuedSale, sanitiseHdcIds } from './queueRecords'
+import { UnsendableError } from './uploadErrors'
+
+/**
+ * The backend's id of each cash session that was opened on this device; null while it is on its way. One that is
+ * refused again and again is left out: its sales must arrive all the same.
+ */
+export type SessionIds = Map<string, string | null>
+
+export function mapClientToServerSessionIds(queue: readonly PendingQueueItem[]): SessionIds {
+  return new Map(
+    queue.flatMap((record) =>
+      record.kind === 'cash_session_open' && (record.server_session_id || record.attempts < MAX_SYNC_ATTEMPTS)
+        ? [[record.client_session_id, record.server_session_id ?? null] as const]
+        : [],
+    ),
+  )
+}
+
+/** Who made a sale, else who signed in last at the till of its branch. */
+export const resolveSaleStaffId = (
+  branchId: string | null | undefined,
+  userId: string | null | undefined,
+): string | null => userId || lastStaffId(branchId)
+
+/** The sale as the backend takes it. Throws when it can't be sent as it is. */
+export function prepareQueuedSaleForSync(record: QueuedSale, sessions: SessionIds): QueuedSale {
+  if (record.sale_items.length === 0) {
+    throw new UnsendableError(
+      'Refused to sync sale with zero line items — item payload missing (needs review).',
+    )
+  }
+  const current = readOfflineSale(record)
+  const { branch_id, user_id, waiter_id, cash_session_id } = current.sale
+  const staffId = resolveSaleStaffId(branch_id, user_id)
+  if (!staffId) throw new Error('Staff PIN required before syncing sale')
+  return {
+    ...current,
+    sale: {
+      ...sanitiseHdcIds(current.sale),
+      user_id: staffId,
+      waiter_id: waiter_id || staffId,
+      cash_session_id: sessions.get(cash_session_id ?? '') ?? cash_session_id,
+    },
+    tip: current.tip && { ...current.tip, waiter_id: current.tip.waiter_id || staffId },
+  }
+}

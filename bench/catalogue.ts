@@ -1,7 +1,9 @@
-import { chromium, type Page } from '@playwright/test'
+import { chromium } from '@playwright/test'
 import { type Backend, newTenant, startTestBackend, type Tenant, trustDevice } from '../backend/testing'
 import { bundleForPage } from '../e2e/support/bundle'
+import { findBrowser } from '../scripts/browser'
 import type * as Device from './catalogueDevice'
+import type { Figure } from './run'
 
 declare const device: typeof Device
 
@@ -35,16 +37,14 @@ async function fillShelves({ context }: Backend, { id, branchId }: Tenant): Prom
 }
 
 /** A catalogue of 10,000 products: from the backend to a till, and from the till's own store to its screen. */
-export async function measureCatalogue(
-  givenPage?: Page,
-): Promise<{ backendToDeviceMs: number; deviceToScreenMs: number }> {
-  const backend = await startTestBackend({ port: 5495 })
-  const browser = givenPage ? undefined : await chromium.launch({ executablePath: '/usr/bin/chromium' })
+export async function measureCatalogue(): Promise<Figure[]> {
+  const backend = await startTestBackend()
+  const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
     const tenant = await newTenant(backend)
     await fillShelves(backend, tenant)
     const terminal = await trustDevice(backend, tenant)
-    const page = givenPage ?? (await browser!.newPage())
+    const page = await browser.newPage()
     const content = await bundleForPage('../bench/catalogueDevice.ts', 'device', {
       VITE_BACKEND_URL: backend.url,
       VITE_BACKEND_ANON_KEY: backend.anonKey,
@@ -70,9 +70,17 @@ export async function measureCatalogue(
     await page.reload()
     const opened = await page.evaluate((branch) => device.open(branch), branchId)
     if (opened.rows !== PRODUCTS) throw new Error(`The till opened with ${opened.rows} products`)
-    return { backendToDeviceMs, deviceToScreenMs: opened.readyMs }
+    return [
+      { what: '10,000 products, from the backend to the device', value: backendToDeviceMs, unit: 'ms' },
+      {
+        what: '10,000 products, from the device to the screen',
+        value: opened.readyMs,
+        unit: 'ms',
+        aim: 1000,
+      },
+    ]
   } finally {
-    await browser?.close()
+    await browser.close()
     await backend.close()
   }
 }

@@ -16,6 +16,7 @@ interface Figure {
 const MEASURES: Record<string, () => Promise<Figure[]>> = {
   backend: async () => (await import('./backend')).measureBackend(),
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
+  catalogue: async () => (await import('./catalogue')).measureCatalogue(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

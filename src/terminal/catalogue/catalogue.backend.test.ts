@@ -14,7 +14,6 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { cacheOfflineCatalog } from './offlineCatalog'
-import { readStoredCatalogue } from './storedCatalogue'
 import { readExtras } from './storedExtras'
 
 const till = vi.hoisted(() => ({ client: null as unknown as Client, cut: null as null | RegExp }))
@@ -104,6 +103,12 @@ function download() {
   now += 10_000
   vi.spyOn(Date, 'now').mockReturnValue(now)
   return cacheOfflineCatalog({ branchId: tenant.branchId, customerId: tenant.id })
+}
+
+/** What a page finds that is opened anew. */
+async function readStoredCatalogue(branchId: string) {
+  vi.resetModules()
+  return (await import('./storedCatalogue')).readStoredCatalogue(branchId)
 }
 
 const stored = async (name: string) =>

@@ -4,20 +4,15 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
 import { logTerminalActivity } from '../activityLog/activityLog'
+import { type PullCounts, pullSalesDelta } from '../history/pullSalesHistory'
 import { saveTerminalSettings } from '../settings/terminalSettings'
 import { syncOfflineWaiterRoster } from '../staff/syncRoster'
 import { selectWithProxyFallback } from '../terminalProxy'
 import { cacheCatalogueImages } from './catalogueImages'
-import { keepKnownModifiers } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
 import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
 import { readDepartments } from './readDepartments'
-import {
-  CATALOGUE_CACHED,
-  type CatalogueCached,
-  readStoredCatalogue,
-  storeCatalogue,
-} from './storedCatalogue'
+import { CATALOGUE_CACHED, type CatalogueCached, mergeCatalogue, storeCatalogue } from './storedCatalogue'
 
 export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
 
@@ -37,6 +32,7 @@ export interface CatalogResult {
   extras: number
   /** The tables that could not be read; the device keeps what it had of them. */
   extrasErrors: string[]
+  history: PullCounts
 }
 
 /**
@@ -50,8 +46,7 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
   logTerminalActivity('sync', started, { branchId, customerId, force })
 
   const { rows, departments } = await fetchCatalogue(branchId, customerId)
-  const known = await readStoredCatalogue(branchId).catch(() => [])
-  await storeCatalogue(branchId, keepKnownModifiers(rows, known))
+  await storeCatalogue(branchId, await mergeCatalogue(branchId, rows))
   const products = rows.length
   logTerminalActivity('sync', 'Offline product catalog cached', { products }, 'success')
   onProgress?.('products', products, products)
@@ -87,6 +82,10 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
     },
   })
 
+  onProgress?.('history', 0, 1)
+  const history = await pullSalesDelta(branchId)
+  onProgress?.('history', 1, 1)
+
   await attempt('settings', undefined, async () => void saveTerminalSettings({ offlineCatalog: true }))
   const detail: CatalogueCached = { branchId, products, images, users, extras: extras.total }
   window.dispatchEvent(new CustomEvent(CATALOGUE_CACHED, { detail }))
@@ -97,6 +96,7 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
     users,
     extras: extras.total,
     extrasErrors: extras.errors,
+    history,
   }
 }
 

@@ -1,7 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import { resolveRetailPrice } from '@/shared/prices'
-import type { CatalogueRow } from './catalogueRows'
+import { type CatalogueRow, keepKnownModifiers, reuseRows } from './catalogueRows'
 
 /*
  * The branch's catalogue on the device. 10,000 records of one product each take a till 6 s to write and 3 s to read;
@@ -39,8 +39,23 @@ interface OlderRecord extends Record<string, unknown> {
   branch_price?: number | null
 }
 
+/** What this page knows to be on the device. Reading it anew would hold up a cashier for a third of a second. */
+let known: { branchId: string; rows: CatalogueRow[] } | null = null
+
+export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
+  if (known?.branchId !== branchId) known = { branchId, rows: await readFromDevice(branchId) }
+  return known.rows
+}
+
+/** What was fetched, joined with what the device knows better. Nothing is stored yet. */
+export async function mergeCatalogue(branchId: string, fetched: CatalogueRow[]): Promise<CatalogueRow[]> {
+  const stored = await readStoredCatalogue(branchId).catch(() => [])
+  return reuseRows(stored, keepKnownModifiers(fetched, stored))
+}
+
 /** Swaps the branch's whole catalogue at once: until the last row is kept, the old one stands. */
-export async function storeCatalogue(branchId: string, rows: readonly CatalogueRow[]): Promise<void> {
+export async function storeCatalogue(branchId: string, rows: CatalogueRow[]): Promise<void> {
+  if (known?.branchId === branchId && known.rows === rows) return
   const cached_at = new Date().toISOString()
   const packs: Pack[] = []
   for (let start = 0; start < rows.length; start += ROWS_IN_PACK) {
@@ -48,9 +63,10 @@ export async function storeCatalogue(branchId: string, rows: readonly CatalogueR
     packs.push({ id, branch_id: branchId, cached_at, rows: rows.slice(start, start + ROWS_IN_PACK) })
   }
   await offlineStorage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId, packs)
+  known = { branchId, rows }
 }
 
-export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
+async function readFromDevice(branchId: string): Promise<CatalogueRow[]> {
   const records = await offlineStorage.getByIndex<Pack | OlderRecord>(
     STORES.PRODUCTS_CACHE,
     'branch_id',

@@ -4,10 +4,11 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { newId } from '@/shared/ids'
 import type { CatalogueRow } from './catalogueRows'
 import { type Department, filterCatalogue, sortCatalogue, withDescendants } from './catalogueView'
 import { fetchCatalogue } from './fetchCatalogue'
-import { readStoredCatalogue, storeCatalogue } from './storedCatalogue'
+import { storeCatalogue } from './storedCatalogue'
 import { usePOSCatalog } from './usePOSCatalog'
 
 vi.mock('@/core/backendClient', () => ({}))
@@ -16,20 +17,27 @@ vi.mock('@/core/connectivity/useOnline', () => ({ useOnline: () => true }))
 vi.mock('./fetchCatalogue', () => ({ fetchCatalogue: vi.fn() }))
 vi.mock('./readDepartments', () => ({ readDepartments: async () => [] }))
 
+let branchId: string
+
 const row = (name: string, price = 10, more: Partial<CatalogueRow['product']> = {}) =>
   ({
     id: `listing-${name}`,
-    branch_id: 'b1',
+    branch_id: branchId,
     product_id: name,
     price,
     button_position: null,
     product: { id: name, name, barcode: null, category: null, display_order: null, variants: [], ...more },
   }) as unknown as CatalogueRow
 
+async function readAfterRestart() {
+  vi.resetModules()
+  return (await import('./storedCatalogue')).readStoredCatalogue(branchId)
+}
+
 const names = (rows: CatalogueRow[]) => rows.map(({ product }) => product.name)
 
-beforeEach(async () => {
-  await offlineStorage.clear(STORES.PRODUCTS_CACHE)
+beforeEach(() => {
+  branchId = newId()
   vi.mocked(fetchCatalogue).mockReset()
 })
 
@@ -39,11 +47,11 @@ describe('a till that opens', () => {
     const wrapper = ({ children }: { children: ReactNode }) => (
       <QueryClientProvider client={client}>{children}</QueryClientProvider>
     )
-    return renderHook(() => usePOSCatalog({ branchId: 'b1', customerId: 't1' }), { wrapper }).result
+    return renderHook(() => usePOSCatalog({ branchId, customerId: 't1' }), { wrapper }).result
   }
 
   it('shows its own catalogue first and takes over what has changed since', async () => {
-    await storeCatalogue('b1', [row('Bread', 18, { modifier_groups: [] }), row('Cola')])
+    await storeCatalogue(branchId, [row('Bread', 18, { modifier_groups: [] }), row('Cola')])
     let answer = (_rows: CatalogueRow[]) => {}
     vi.mocked(fetchCatalogue).mockReturnValue(
       new Promise((resolve) => {
@@ -59,11 +67,11 @@ describe('a till that opens', () => {
     expect(till.current.products).toMatchObject([{ price: 21, product: { modifier_groups: [] } }, {}])
     // A tile whose product is the same object isn't drawn again.
     expect(till.current.products[1]).toBe(cola)
-    expect((await readStoredCatalogue('b1'))[0]!.price).toBe(21)
+    expect((await readAfterRestart())[0]!.price).toBe(21)
   })
 
   it('goes on selling from the device when the backend fails', async () => {
-    await storeCatalogue('b1', [row('Bread')])
+    await storeCatalogue(branchId, [row('Bread')])
     vi.mocked(fetchCatalogue).mockRejectedValue(new Error('Bad gateway'))
     const till = openTill()
     // Until it has read its own catalogue it tries again after a second.
@@ -74,7 +82,7 @@ describe('a till that opens', () => {
   })
 
   it('searches a moment after the last key', async () => {
-    await storeCatalogue('b1', [row('Bread'), row('Cola')])
+    await storeCatalogue(branchId, [row('Bread'), row('Cola')])
     vi.mocked(fetchCatalogue).mockRejectedValue(new Error('offline'))
     const till = openTill()
     await waitFor(() => expect(till.current.filteredProducts).toHaveLength(2))
@@ -85,16 +93,16 @@ describe('a till that opens', () => {
 })
 
 it('reads the catalogue that an older release has stored, each product once', async () => {
-  const older = { branch_id: 'b1', name: 'Cola', retail_incl: 0, base_price: 100, vat_type: 'standard' }
+  const older = { branch_id: branchId, name: 'Cola', retail_incl: 0, base_price: 100, vat_type: 'standard' }
   await offlineStorage.bulkSet(STORES.PRODUCTS_CACHE, [
     { ...older, id: 'cola', branch_price: 100, cached_at: '2026-02-01' },
     { ...row('cola', 90), cached_at: '2026-01-01' },
     { ...row('Bread'), cached_at: '2026-01-01' },
   ])
   for (const _reading of ['old records', 'the packs they became']) {
-    const rows = await readStoredCatalogue('b1')
+    const rows = await readAfterRestart()
     expect(rows.map(({ id, product_id, price }) => [id, product_id, price]).sort()).toEqual([
-      ['b1-cola', 'cola', 115],
+      [`${branchId}-cola`, 'cola', 115],
       ['listing-Bread', 'Bread', 10],
     ])
   }

@@ -9,6 +9,7 @@ import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { identify, keysOf, makeKeys } from './auth/keys'
 import { authRoutes } from './auth/routes'
+import { makeSigningPair, type SigningPair, signingPairOf } from './auth/signingPair'
 import { type BackendContext, HttpError } from './context'
 import { prepareServer } from './db/build'
 import type { Database } from './db/database'
@@ -70,6 +71,12 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     const keys = dataDir ? keysOf(dataDir) : makeKeys()
     const anonKey = setting('VITE_BACKEND_ANON_KEY') || DEFAULT_ANON_KEY
     const identity = identify(keys, anonKey)
+    let signingPair: SigningPair | undefined
+    const madeSetting = (name: string) => {
+      if (!name.startsWith('QZ_SIGNING_')) return
+      signingPair ??= dataDir ? signingPairOf(dataDir) : makeSigningPair()
+      return signingPair[name as keyof SigningPair]
+    }
     let url = ''
     const context: BackendContext = {
       db,
@@ -77,7 +84,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
       signToken: identity.signToken,
       filesDir: dataDir && join(dataDir, 'files'),
       publicUrl: () => setting('TILLORA_PUBLIC_URL') ?? url,
-      setting,
+      setting: (name) => setting(name) ?? madeSetting(name),
     }
 
     const server = createServer()

@@ -15,7 +15,6 @@ const DAYS = 40
 // A text: the runner's compiler would put helpers into a function that the page lacks.
 const FILL = `async ({ days, salesADay }) => {
   const { storePulledSales } = await import('/src/terminal/history/storeSales.ts')
-  const { computeExpectedTendersForCashUpWindow } = await import('/src/terminal/cashup/expectedTenders.ts')
   const id = () => crypto.randomUUID()
   const some = (count) => Array.from({ length: count }, id)
   const [branch_id, terminals, staff, products] = [id(), some(3), some(8), some(400)]
@@ -52,11 +51,20 @@ const FILL = `async ({ days, salesADay }) => {
     }
     await storePulledSales(history)
   }
-  const started = performance.now()
-  const windowStartIso = new Date(now - 12 * 3_600_000).toISOString()
-  const { txCount } = await computeExpectedTendersForCashUpWindow(branch_id, { windowStartIso })
-  if (txCount !== salesADay) throw new Error('A day has ' + txCount + ' sales')
-  return performance.now() - started
+  return branch_id
+}`
+
+const COUNT = `async ({ branchId, salesADay }) => {
+  const { computeExpectedTendersForCashUpWindow } = await import('/src/terminal/cashup/expectedTenders.ts')
+  const windowStartIso = new Date(Date.now() - 12 * 3_600_000).toISOString()
+  const times = []
+  for (let run = 0; run < 9; run++) {
+    const started = performance.now()
+    const { txCount } = await computeExpectedTendersForCashUpWindow(branchId, { windowStartIso })
+    times.push(performance.now() - started)
+    if (txCount !== salesADay) throw new Error('A day has ' + txCount + ' sales')
+  }
+  return times.sort((a, b) => a - b)[4]
 }`
 
 async function sizeOf(path: string): Promise<number> {
@@ -97,10 +105,11 @@ export async function historySpace(): Promise<{ megabytesAYear: number; cashUpMs
       route.fulfill({ contentType: 'text/html', body: '<title>Till</title>' }),
     )
     await page.goto(`${server.resolvedUrls!.local[0]}empty`)
-    const cashUpMs = await page.evaluate<number>(
-      `(${FILL})(${JSON.stringify({ days: DAYS, salesADay: SALES_A_DAY })})`,
-    )
+    const call = <Result>(script: string, given: object) =>
+      page.evaluate<Result>(`(${script})(${JSON.stringify(given)})`)
+    const branchId = await call<string>(FILL, { days: DAYS, salesADay: SALES_A_DAY })
     const bytes = await settledSize(join(profile, 'Default', 'IndexedDB'))
+    const cashUpMs = await call<number>(COUNT, { branchId, salesADay: SALES_A_DAY })
     await browser.close()
     return { megabytesAYear: Math.round(((bytes / DAYS) * 365) / 1e6), cashUpMs: Math.round(cashUpMs) }
   } finally {

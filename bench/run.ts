@@ -17,6 +17,15 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
   backend: async () => (await import('./backend')).measureBackend(),
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
   catalogue: async () => (await import('./catalogue')).measureCatalogue(),
+  printing: async () => (await import('./printing')).measurePrinting(),
+  history: async () => {
+    const { historySpace } = await import('./historySpace')
+    const { megabytesAYear, cashUpMs } = await historySpace()
+    return [
+      { what: 'a year of a busy branch on each till', value: megabytesAYear, unit: 'MB' },
+      { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
+    ]
+  },
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { backendNow } from '@/terminal/backendClock'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { listCachedClosures } from './closureCache'
 import { clearDayEndLocksOfBranch } from './dayEndTerminalLock'
@@ -186,7 +187,7 @@ async function pullTombstones(branchId: string, since: TradingDate): Promise<voi
 export async function closingTime(
   branchId: string,
   tradingDate: TradingDate,
-  now = new Date().toISOString(),
+  now = backendNow().toISOString(),
 ): Promise<string> {
   const tombstone = await getLocalDayEndTombstone(branchId, tradingDate).catch(() => null)
   const removedAt = tombstone ? Date.parse(tombstone.created_at) : 0

@@ -5,7 +5,7 @@ import { journalAppend } from '@/core/shell/desktopBridge'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
 import { UUID_PATTERN } from '@/terminal/queue/queueRecords'
-import { REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
+import { isNoConnection, REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
 import { withUploadLock } from '@/terminal/queue/uploadLock'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
@@ -87,6 +87,8 @@ async function sendAll(closures: readonly LocalShiftClosure[], fallback: string)
       const last_error = (error as Error | null)?.message || fallback
       console.warn('[terminalShiftClosures] not uploaded', closure.client_closure_id, last_error)
       await note(closure, { status: 'failed', last_error }).catch(() => {})
+      // Without a line each of the others would wait for its time limit.
+      if (isNoConnection(error)) break
     }
   }
   return counts

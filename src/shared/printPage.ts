@@ -1,19 +1,43 @@
-/** Browsers take the frame's content into the print dialog; after it nobody needs the frame. */
-const FRAME_LIFETIME_MS = 60_000
-/** A logo that doesn't load must not hold a receipt back. */
-const IMAGE_WAIT_MS = 3_000
+/** How long a page without pictures gets to lay itself out. */
+const LAYOUT_MS = 200
+const LAYOUT_WITH_IMAGES_MS = 300
+/** A logo that doesn't load must not hold a receipt back for longer. */
+const IMAGE_WAIT_MS = 5000
+/** Browsers that don't stop at the dialog still read from the frame meanwhile. */
+const FRAME_LIFETIME_MS = 15_000
 
-async function imagesLoaded(page: Document): Promise<void> {
-  const waiting = [...page.images]
-    .filter((image) => !image.complete)
-    .map((image) => image.decode().catch(() => {}))
-  await Promise.race([Promise.all(waiting), new Promise((resolve) => setTimeout(resolve, IMAGE_WAIT_MS))])
+const isLoaded = (image: HTMLImageElement) => image.complete && image.naturalWidth > 0
+
+const settled = (image: HTMLImageElement) =>
+  isLoaded(image) ||
+  new Promise((resolve) => {
+    image.addEventListener('load', resolve, { once: true })
+    image.addEventListener('error', resolve, { once: true })
+  })
+
+async function imagesSettled(page: Document): Promise<void> {
+  let guard: ReturnType<typeof setTimeout> | undefined
+  const limit = new Promise<void>((resolve) => {
+    guard = setTimeout(() => {
+      console.warn('[Print] Image load timeout — printing without all images')
+      resolve()
+    }, IMAGE_WAIT_MS)
+  })
+  await Promise.race([Promise.all([...page.images].map(settled)), limit])
+  clearTimeout(guard)
 }
 
-/** Prints a whole HTML page without leaving the screen. */
-export async function printHtmlInHiddenFrame(html: string): Promise<void> {
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/**
+ * Prints a whole HTML page without leaving the screen. The dialog opens later, and nobody learns what becomes of it.
+ * `beforePrint` sees the page once its pictures have their sizes.
+ */
+export function printHtmlInHiddenFrame(html: string, beforePrint?: (page: Document) => void): void {
   const frame = document.createElement('iframe')
-  frame.style.cssText = 'position:fixed;right:0;bottom:0;width:0;height:0;border:0'
+  // A frame without a size would lay the page out in one narrow column.
+  frame.style.cssText =
+    'position:fixed;top:-10000px;left:-10000px;width:302px;height:600px;border:0;visibility:hidden'
   frame.setAttribute('aria-hidden', 'true')
   document.body.appendChild(frame)
   const page = frame.contentDocument
@@ -25,11 +49,25 @@ export async function printHtmlInHiddenFrame(html: string): Promise<void> {
   page.open()
   page.write(html)
   page.close()
-  await imagesLoaded(page)
-  view.addEventListener('afterprint', () => setTimeout(() => frame.remove(), 0), { once: true })
-  setTimeout(() => frame.remove(), FRAME_LIFETIME_MS)
-  view.focus()
-  view.print()
+  void printWhenReady(page, view, beforePrint).finally(() =>
+    setTimeout(() => frame.remove(), FRAME_LIFETIME_MS),
+  )
+}
+
+async function printWhenReady(
+  page: Document,
+  view: Window,
+  beforePrint?: (page: Document) => void,
+): Promise<void> {
+  if (page.images.length) await imagesSettled(page)
+  await pause(page.images.length ? LAYOUT_WITH_IMAGES_MS : LAYOUT_MS)
+  try {
+    beforePrint?.(page)
+    view.focus()
+    view.print()
+  } catch (error) {
+    console.error('Browser print failed:', error)
+  }
 }
 
 /**
@@ -42,7 +80,7 @@ export function printHtmlInWindow(html: string): boolean {
   view.document.open()
   view.document.write(html)
   view.document.close()
-  void imagesLoaded(view.document).then(() => {
+  void imagesSettled(view.document).then(() => {
     view.focus()
     view.print()
   })

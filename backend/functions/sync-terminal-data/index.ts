@@ -28,6 +28,7 @@ import { registerPatron } from './registerPatron'
 import { syncCashReconciliation } from './syncCashReconciliation'
 import { syncHdcSessionEnd } from './syncHdcSessionEnd'
 import { syncHdcSessionStart } from './syncHdcSessionStart'
+import { syncHeldOrder } from './syncHeldOrder'
 import { syncSale } from './syncSale'
 import { syncSales } from './syncSales'
 import { syncTerminalShiftClose } from './syncTerminalShiftClose'
@@ -57,6 +58,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   sync_cash_reconciliation: syncCashReconciliation,
   sync_hdc_session_end: syncHdcSessionEnd,
   sync_hdc_session_start: syncHdcSessionStart,
+  sync_held_order: syncHeldOrder,
   sync_sale: syncSale,
   sync_sales: syncSales,
   sync_terminal_shift_close: syncTerminalShiftClose,

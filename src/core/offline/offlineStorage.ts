@@ -275,11 +275,12 @@ export class OfflineStorage {
    * and all of them or none. A change that gives null deletes the record, one that gives nothing leaves it alone.
    * Returns what then stands under each key.
    */
-  update<T extends OfflineRecord>(
+  async update<T extends OfflineRecord>(
     store: StoreName,
     keys: readonly IDBValidKey[],
     change: (current: T | undefined, key: IDBValidKey) => T | null | undefined,
   ): Promise<(T | undefined)[]> {
+    if (keys.length === 0) return []
     return this.withRetry((db) =>
       write(db, store, (target) =>
         Promise.all(

@@ -182,6 +182,25 @@ it('keeps members who joined at the till while it had no line', async () => {
   expect(patrons).toContainEqual(joined)
 })
 
+it('knows which vouchers are used up, and forgets no use that it has yet to send', async () => {
+  await signIn('a registered terminal')
+  await sql(
+    `with made as (
+       insert into vouchers (tenant_id, code) values ($1, 'GIFT'), ($1, 'LUNCH'), ($1, 'NEW') returning id, code)
+     insert into voucher_redemptions (tenant_id, voucher_id, discount_amount)
+     select $1, id, 50 from made where code <> 'NEW'`,
+    [tenant.id],
+  )
+  const unsent = { voucher_code: 'LUNCH', status: 'pending', redeemed_at_local: '2026-12-31T12:00:00Z' }
+  await offlineStorage.clear(STORES.VOUCHER_REDEMPTION_CACHE)
+  await offlineStorage.set(STORES.VOUCHER_REDEMPTION_CACHE, unsent)
+  await download()
+  expect(await offlineStorage.getAll(STORES.VOUCHER_REDEMPTION_CACHE)).toMatchObject([
+    { voucher_code: 'GIFT', status: 'sent', discount_amount: 50 },
+    unsent,
+  ])
+})
+
 it('knows its company’s options without a back-office user, and without a line', async () => {
   await signIn('a registered terminal')
   await sql(

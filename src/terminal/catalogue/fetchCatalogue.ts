@@ -1,6 +1,7 @@
 import { isAuthOrRlsError } from '@/core/rightsError'
 import { callServerFunction } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
+import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { REGISTRATION_REQUIRED } from '../proxy/answers'
 import { getTerminalAuth } from '../terminalAuth'
@@ -19,8 +20,17 @@ export interface BranchCatalogue {
   departments: Row<'department_groups'>[] | null
 }
 
-/** Reads all that a branch sells: in the terminal's own name first, then for whoever is signed in. */
-export async function fetchCatalogue(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
+/** 10,000 products are 2 MB on the way, which the worst line that still works brings in this time. */
+const FETCH_LIMIT_MS = 180_000
+
+/**
+ * Reads all that a branch sells: in the terminal's own name first, then for whoever is signed in. A line that stalls
+ * is a failure too: callers let nobody else try while they wait.
+ */
+export const fetchCatalogue = (branchId: string, customerId?: string | null): Promise<BranchCatalogue> =>
+  withTimeout(fetchAnyWay(branchId, customerId), FETCH_LIMIT_MS, 'downloading the catalogue')
+
+async function fetchAnyWay(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
   let refusal: unknown
   if (getTerminalAuth({ branchId })) {
     try {

@@ -3,6 +3,7 @@ import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
+import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { type PullCounts, pullSalesDelta } from '../history/pullSalesHistory'
 import { saveTerminalSettings } from '../settings/terminalSettings'
@@ -13,6 +14,9 @@ import { fetchCatalogue } from './fetchCatalogue'
 import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
 import { readDepartments } from './readDepartments'
 import { CATALOGUE_CACHED, type CatalogueCached, mergeCatalogue, storeCatalogue } from './storedCatalogue'
+
+/** Longer than pictures are waited for, which have a limit of their own. */
+const PART_LIMIT_MS = 150_000
 
 export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
 
@@ -107,7 +111,7 @@ async function attempt<Result>(
   work: () => Promise<Result>,
 ): Promise<Result> {
   try {
-    return await work()
+    return await withTimeout(work(), PART_LIMIT_MS, what)
   } catch (error) {
     logTerminalActivity('sync', `Offline copy not refreshed: ${what}`, error, 'warn')
     return otherwise

@@ -156,6 +156,17 @@ export interface DrawerPayout {
   p_client_payout_id: string | null
 }
 
+/** An order parked at the till, under the id that its device gave it. */
+export interface HeldOrderItem {
+  id: string
+  customer_name?: string | null
+  order_type?: string | null
+  table_id?: string | null
+  cart_data: object[]
+  held_by?: string | null
+  held_at: string
+}
+
 /** As `LocalShiftClosure` keeps it. */
 export interface ShiftClosureItem {
   client_closure_id: string
@@ -334,6 +345,8 @@ export interface TerminalActions {
     /** `suppressed`: a manager has cleared this Z-read since; the terminal drops its copy. */
     reply: { duplicate: boolean; suppressed?: boolean }
   }
+  /** An order that was parked offline; taken back meanwhile, whatever an earlier attempt has left is removed. */
+  sync_held_order: { fields: { order: HeldOrderItem; recalled: boolean }; reply: object }
   notify_cashup_confirmation: {
     fields: {
       terminalId?: string | null

@@ -81,7 +81,9 @@ async function drain(): Promise<DrainReport> {
       report.problems.push({ stage, message: (error as Error).message })
     }
   }
-  markSyncSuccess()
+  // A terminal whose sales are all refused must say so in the end, or nobody looks for them.
+  const { synced, failed } = report.sales
+  if (synced > 0 || failed === 0) markSyncSuccess()
   const waiting = await readWholeQueue().catch(() => null)
   if (waiting && !waiting.some((record) => isQueuedSale(record) && isWaiting(record))) notePending(false)
   return report

@@ -1,10 +1,10 @@
-import { backendClient } from '@/core/backendClient'
-import type { Json } from '@/core/database.types'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId, randomText } from '@/shared/ids'
+import { getTerminalAuth } from '../terminalAuth'
+import { askForBranch } from '../terminalProxy'
 import { type LocalHeldOrder, readQueue } from './queueRecords'
-import { dataOf, isDuplicateSyncError, once } from './uploadErrors'
+import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
 
 export const HELD_ORDER_KIND = 'held_order'
 
@@ -34,16 +34,23 @@ const isHeldOrder = (record: { kind?: string }): record is LocalHeldOrder => rec
 
 export async function listLocalHeldOrders(branchId: string): Promise<LocalHeldOrder[]> {
   const records = await offlineStorage.getByIndex<LocalHeldOrder>(STORES.PENDING_SALES, 'branch_id', branchId)
-  return records.filter((record) => isHeldOrder(record) && record.status === 'held')
+  return records.filter((record) => isHeldOrder(record) && record.status === 'held' && !record.synced)
 }
 
-export async function markLocalHeldRecalled(id: string): Promise<void> {
+/** Changes an order as it stands now: while it is on its way, the till may take it back. */
+async function change(
+  id: string,
+  changes: (order: LocalHeldOrder) => Partial<LocalHeldOrder>,
+): Promise<void> {
   await offlineStorage.update<LocalHeldOrder>(
     STORES.PENDING_SALES,
     [id],
-    (order) => order && { ...order, status: 'recalled' },
+    (order) => order && { ...order, ...changes(order), updated_at: new Date().toISOString() },
   )
 }
+
+export const markLocalHeldRecalled = (id: string): Promise<void> =>
+  change(id, () => ({ status: 'recalled', synced: undefined }))
 
 export const deleteLocalHeldOrder = (id: string): Promise<void> =>
   offlineStorage.delete(STORES.PENDING_SALES, id)
@@ -52,61 +59,49 @@ export const deleteLocalHeldOrder = (id: string): Promise<void> =>
 export async function syncLocalHeldOrders(): Promise<SyncCounts> {
   const counts = { synced: 0, failed: 0 }
   for (const order of (await readQueue()).filter(isHeldOrder)) {
-    if (order.synced) continue
+    if (order.synced) {
+      if (!isOnScreen(order)) await deleteLocalHeldOrder(order.id)
+      continue
+    }
     try {
-      await settle(order)
+      await upload(order)
       counts.synced++
     } catch (error) {
       counts.failed++
-      await noteFailure(order, error)
+      const last_error = (error as Error).message || 'sync failed'
+      await change(order.id, ({ attempts }) => ({ attempts: attempts + 1, last_error }))
+      // Without a line each of the others would wait for its time limit.
+      if (isNoConnection(error)) break
     }
   }
   return counts
 }
 
-async function settle(order: LocalHeldOrder): Promise<void> {
-  if (order.status === 'recalled') {
-    // An earlier upload may have landed without an answer, and the order would be there for a second till to take.
-    await removeHeldOrder(order)
-    return deleteLocalHeldOrder(order.id)
-  }
-  await insertHeldOrder(order)
-  // Kept until the next upload: a till that still shows it may recall it, and is then heard above.
-  await offlineStorage.update<LocalHeldOrder>(STORES.PENDING_SALES, [order.id], (current) =>
-    current?.status === 'held' ? { ...current, synced: true } : undefined,
+/** How long a till may go on showing the list in which an order stood that has been uploaded since. */
+const LIST_SHOWN_MS = 60 * 60 * 1000
+
+/** Taken back from such a list, the uploaded order has to go again, or a second till could take it too. */
+const isOnScreen = ({ updated_at }: LocalHeldOrder) =>
+  Date.now() - Date.parse(updated_at ?? '') < LIST_SHOWN_MS
+
+async function upload(order: LocalHeldOrder): Promise<void> {
+  const serverId = order.server_id ?? newId()
+  // Orders of an older till have none, and the next attempt must know it.
+  if (!order.server_id) await change(order.id, () => ({ server_id: serverId }))
+  const { branch_id: branchId, terminal_id: terminalId } = order
+  const { customer_name, order_type, table_id, cart_data, held_by, held_at } = order
+  const recalled = order.status === 'recalled'
+  await askForBranch(
+    'sync_held_order',
+    branchId,
+    getTerminalAuth({ madeAt: { terminalId, branchId } }),
+    {
+      order: { id: serverId, customer_name, order_type, table_id, cart_data, held_by, held_at },
+      // Told also of an order that was never uploaded: an attempt may have landed without an answer.
+      recalled,
+    },
+    { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS },
   )
-}
-
-async function insertHeldOrder(order: LocalHeldOrder): Promise<void> {
-  const { branch_id, terminal_id, customer_name, order_type, table_id, held_by, held_at } = order
-  const reply = await once(
-    backendClient.from('held_orders').insert({
-      id: order.server_id,
-      branch_id,
-      terminal_id,
-      customer_name,
-      order_type,
-      table_id,
-      cart_data: order.cart_data as Json,
-      held_by,
-      held_at,
-    }),
-  )
-  if (!isDuplicateSyncError(reply.error)) dataOf(reply)
-}
-
-async function removeHeldOrder(order: LocalHeldOrder): Promise<void> {
-  const reply = await once(backendClient.from('held_orders').delete().eq('id', order.server_id))
-  dataOf(reply)
-}
-
-async function noteFailure(order: LocalHeldOrder, error: unknown): Promise<void> {
-  const last_error = (error as Error | null)?.message || 'sync failed'
-  await offlineStorage
-    .update<LocalHeldOrder>(
-      STORES.PENDING_SALES,
-      [order.id],
-      (current) => current && { ...current, attempts: current.attempts + 1, last_error },
-    )
-    .catch((failure) => console.warn('[localHeldOrders] the failure could not be noted', failure))
+  if (recalled) return deleteLocalHeldOrder(order.id)
+  await change(order.id, ({ status }) => (status === 'held' ? { synced: true, last_error: null } : {}))
 }

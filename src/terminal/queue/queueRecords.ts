@@ -67,13 +67,13 @@ export interface LocalHeldOrder extends QueueFields {
   kind: 'held_order'
   status: 'held' | 'recalled'
   /** The order's id on the backend, made here, so that a repeated upload is recognised. */
-  server_id: string
+  server_id?: string
   branch_id: string
   terminal_id: string | null
   customer_name: string | null
   order_type: string | null
   table_id: string | null
-  cart_data: unknown
+  cart_data: object[]
   held_by: string | null
   held_at: string
 }

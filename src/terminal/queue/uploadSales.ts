@@ -2,7 +2,13 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
-import { isQueuedSale, noteSales, type QueuedSale, sanitiseHdcIds } from './queueRecords'
+import {
+  isQueuedSale,
+  noteSales,
+  type PendingQueueItem,
+  type QueuedSale,
+  sanitiseHdcIds,
+} from './queueRecords'
 import { isOfSameTerminal, type SaleOutcome, sendSales } from './sendSales'
 import { isNoConnection, isPassing, isRecoverableNeedsReviewSale, isUnsendable } from './uploadErrors'
 
@@ -18,29 +24,36 @@ const LARGEST_BATCH = 50
 /** On a bad line every third request may get lost; this many in a row are no bad line but none. */
 const LOST_IN_A_ROW = 5
 
-/** Sends the sales that wait, also those that are rung up meanwhile. Runs under the lock of all uploads. */
-export async function uploadQueuedSales(): Promise<SaleSyncCounts> {
+/**
+ * Sends the sales that wait, also those that are rung up meanwhile, or only the one that is named. Runs under the lock
+ * of all uploads.
+ */
+export async function uploadQueuedSales(only?: string): Promise<SaleSyncCounts> {
   const counts: SaleSyncCounts = { synced: 0, failed: 0, needsReview: 0 }
   const tried = new Set<string>()
   for (;;) {
-    const due = (await dueSales(counts, tried)).filter(({ id }) => !tried.has(id))
-    for (const { id } of due) tried.add(id)
+    const due = await dueSales(tried, only, counts)
     if (due.length === 0 || !(await sendAll(due, counts))) return counts
   }
 }
 
 /** The sales that can be sent now, as the backend takes them. */
-async function dueSales(counts: SaleSyncCounts, tried: Set<string>): Promise<QueuedSale[]> {
+async function dueSales(
+  tried: Set<string>,
+  only: string | undefined,
+  counts: SaleSyncCounts,
+): Promise<QueuedSale[]> {
+  const isNew = ({ id }: PendingQueueItem) => !tried.has(id) && (!only || id === only)
   const queue = await readWholeQueue()
   const sessions = mapClientToServerSessionIds(queue)
   const prepared: QueuedSale[] = []
   for (const sale of queue) {
-    if (!isQueuedSale(sale) || tried.has(sale.id) || !isDue(sale, sessions)) continue
+    if (!isQueuedSale(sale) || !isNew(sale) || !isDue(sale, sessions)) continue
+    tried.add(sale.id)
     const record = sale.status === 'needs_review' ? { ...sale, attempts: 0 } : sale
     try {
       prepared.push(prepareQueuedSaleForSync(record, sessions))
     } catch (error) {
-      tried.add(sale.id)
       await noteFailure(record, error as Error, counts)
     }
   }

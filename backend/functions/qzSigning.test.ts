@@ -1,0 +1,64 @@
+import { createPrivateKey, createVerify, X509Certificate } from 'node:crypto'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { importSigningKey, signText } from '../../src/shared/signingKey'
+import { makeSigningPair } from '../auth/signingPair'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newPerson,
+  newTenant,
+  serviceClient,
+  startTestBackend,
+  type Tenant,
+} from '../testing'
+
+let backend: Backend
+let tenant: Tenant
+beforeAll(async () => {
+  backend = await startTestBackend()
+  tenant = await newTenant(backend)
+})
+afterAll(() => backend.close())
+
+const strangeDevice = () => ({ terminalId: tenant.terminalId, deviceId: 'made up' })
+
+it('signs for people of a company, and for nobody else', async () => {
+  const sign = async (client: Client, terminalAuth?: object) => {
+    const body = { request: 'x', terminalAuth }
+    const { data, error } = await client.functions.invoke('qz-sign', { body })
+    return error ? error.context.status : typeof data
+  }
+  const visitor = await clientFor(backend)
+  // The public key alone would let any web site print on every terminal.
+  expect(await sign(visitor)).toBe(401)
+  expect(await sign(visitor, strangeDevice())).toBe(403)
+  expect(await sign(await clientFor(backend, tenant.people.cashier))).toBe('string')
+  const { data } = await serviceClient(backend).auth.admin.createUser({ email: 'member@example.co.za' })
+  expect(await sign(await clientFor(backend, data.user!))).toBe(401)
+})
+
+it('gives its key to no person, whatever their role', async () => {
+  const administrator = await clientFor(backend, await newPerson(backend, 'super_admin'))
+  for (const body of [{}, { terminalAuth: strangeDevice() }]) {
+    const { data, error } = await administrator.functions.invoke('qz-signing-key?action=key', { body })
+    expect([data, error?.context.ok]).toEqual([null, false])
+  }
+})
+
+it('makes a certificate that stands for itself and belongs to its key', () => {
+  const pair = makeSigningPair(new Date('2035-06-01T10:00:00Z'))
+  const certificate = new X509Certificate(pair.QZ_SIGNING_CERTIFICATE)
+  expect(certificate.checkPrivateKey(createPrivateKey(pair.QZ_SIGNING_KEY))).toBe(true)
+  expect(certificate.verify(certificate.publicKey)).toBe(true)
+  expect(certificate.ca).toBe(true)
+  expect(new Date(certificate.validTo)).toEqual(new Date('2055-06-01T10:00:00Z'))
+})
+
+it.each(['pkcs8', 'pkcs1'] as const)('signs with a key that a deployment brings as %s', async (type) => {
+  const { QZ_SIGNING_KEY, QZ_SIGNING_CERTIFICATE } = makeSigningPair()
+  const pem = createPrivateKey(QZ_SIGNING_KEY).export({ type, format: 'pem' }).toString()
+  const signature = await signText(await importSigningKey(pem), 'Café')
+  const { publicKey } = new X509Certificate(QZ_SIGNING_CERTIFICATE)
+  expect(createVerify('sha512').update('Café').verify(publicKey, signature, 'base64')).toBe(true)
+})

@@ -1,0 +1,4 @@
+declare module 'qz-tray' {
+  const qz: unknown
+  export default qz
+}

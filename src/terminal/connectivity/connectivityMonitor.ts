@@ -1,0 +1,163 @@
+import { onDesktopOnlineChange, onDesktopShowToast, setPendingSyncBadge } from '@/core/shell/desktopBridge'
+import { isDesktop } from '@/core/shell/platform'
+import { notify } from '@/ui/toast'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { pullSalesDelta } from '../history/pullSalesHistory'
+import { getOfflineSyncSummary } from '../queue/offlineQueue'
+import { bootCatalogSyncDone, runBootCatalogSync } from './bootCatalogSync'
+import { ConnectionJudge, OFFLINE_FAILURE_THRESHOLD, probeBackendReachable } from './connectionState'
+import { syncAfterReconnect } from './reconnectSync'
+
+const PROBE_EVERY_MS = 60_000
+const COUNT_EVERY_MS = 5 * 60_000
+const PULL_EVERY_MS = 30_000
+
+export interface OfflineSyncStatus {
+  isOnline: boolean
+  /** Operations of every kind that wait on this device. */
+  pendingSales: number
+  lastSync: Date | null
+}
+
+export interface MonitorScope {
+  branchId?: string
+  customerId?: string
+}
+
+/*
+ * One monitor for the page, however many screens show its state: each with its own would announce every outage as
+ * often as there are screens.
+ */
+let status: OfflineSyncStatus = { isOnline: true, pendingSales: 0, lastSync: null }
+const listeners = new Set<() => void>()
+
+function setStatus(changes: Partial<OfflineSyncStatus>): void {
+  status = { ...status, ...changes }
+  for (const listener of listeners) listener()
+}
+
+export const getSyncStatus = (): OfflineSyncStatus => status
+
+export function subscribeSyncStatus(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+let scope: MonitorScope = {}
+
+export async function refreshPendingCount(): Promise<void> {
+  try {
+    const { total } = await getOfflineSyncSummary()
+    setStatus({ pendingSales: total })
+    await setPendingSyncBadge(total)
+  } catch (error) {
+    console.error('Error checking offline status:', error)
+  }
+}
+
+export async function syncPendingSales(): Promise<void> {
+  await syncAfterReconnect(scope.branchId)
+  await refreshPendingCount()
+  setStatus({ lastSync: new Date() })
+}
+
+function announce(isOnline: boolean, data?: object): void {
+  if (isOnline) {
+    logTerminalActivity('connectivity', 'Connection restored — starting sync', data, 'success')
+    notify.success('Connection restored', { description: 'Syncing pending transactions...' })
+    void syncPendingSales()
+    return
+  }
+  logTerminalActivity('connectivity', 'Terminal went OFFLINE', data, 'warn')
+  notify.warning('Operating offline', { description: 'Transactions will be queued for sync' })
+}
+
+const refreshCatalogue = () =>
+  runBootCatalogSync(scope.branchId, scope.customerId, { force: !bootCatalogSyncDone() })
+
+function watchConnection(): () => void {
+  const judge = new ConnectionJudge()
+  let isWatching = true
+  const check = async (announces: boolean) => {
+    const isOnline = await judge.check()
+    if (!isWatching || isOnline === status.isOnline) return
+    setStatus({ isOnline })
+    if (announces) announce(isOnline, { failures: judge.failures, threshold: OFFLINE_FAILURE_THRESHOLD })
+  }
+  const recheck = () => void check(true)
+  void check(false)
+  const timer = setInterval(recheck, PROBE_EVERY_MS)
+  const events = ['online', 'offline', 'tillora:connectivity-ok']
+  for (const event of events) window.addEventListener(event, recheck)
+  return () => {
+    isWatching = false
+    clearInterval(timer)
+    for (const event of events) window.removeEventListener(event, recheck)
+  }
+}
+
+/** The desktop shell hears of a lost cable at once, but also cries wolf when a VPN or a second card goes. */
+function watchShell(): () => void {
+  let last: boolean | undefined
+  const stopListening = onDesktopOnlineChange(async (signal) => {
+    if (signal === last) return
+    last = signal
+    const isReachable = await probeBackendReachable()
+    if (!signal && isReachable) {
+      last = true
+      logTerminalActivity('connectivity', 'Ignored native offline signal — Supabase still reachable')
+    }
+    if (signal && !isReachable) return
+    if (isReachable !== status.isOnline) {
+      setStatus({ isOnline: isReachable })
+      announce(isReachable)
+    }
+    if (signal) await refreshCatalogue()
+  })
+  const stopToasts = onDesktopShowToast(({ type, title, description }) => {
+    const show = { error: notify.error, warning: notify.warning }[type ?? ''] ?? notify.info
+    show(title ?? '', { description })
+  })
+  return () => {
+    stopListening()
+    stopToasts()
+  }
+}
+
+function watchBranch(): () => void {
+  void refreshPendingCount()
+  if (isDesktop()) void refreshCatalogue()
+  const pull = () => void (navigator.onLine && pullSalesDelta(scope.branchId))
+  pull()
+  const counting = setInterval(refreshPendingCount, COUNT_EVERY_MS)
+  const pulling = setInterval(pull, PULL_EVERY_MS)
+  return () => {
+    clearInterval(counting)
+    clearInterval(pulling)
+  }
+}
+
+let screens = 0
+let stopPage = () => {}
+let stopBranch = () => {}
+
+/** Runs the monitor for as long as any screen of a terminal shows its state. Returns what ends it. */
+export function watchTerminal(next: MonitorScope): () => void {
+  if (screens++ === 0) {
+    const [stopConnection, stopShell] = [watchConnection(), watchShell()]
+    stopPage = () => {
+      stopConnection()
+      stopShell()
+    }
+  }
+  if (screens === 1 || next.branchId !== scope.branchId || next.customerId !== scope.customerId) {
+    stopBranch()
+    scope = next
+    stopBranch = next.customerId ? watchBranch() : () => {}
+  }
+  return () => {
+    if (--screens > 0) return
+    stopPage()
+    stopBranch()
+  }
+}

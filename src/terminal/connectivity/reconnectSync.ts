@@ -1,0 +1,50 @@
+import { notify } from '@/ui/toast'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { pullSalesDelta } from '../history/pullSalesHistory'
+import { type DrainReport, type DrainStage, drainAll } from '../queue/drainAll'
+
+/** What each kind is called to the cashier, in the order in which it is told. */
+const NAMES: Partial<Record<DrainStage, string>> = {
+  sales: 'sale',
+  closures: 'day-end closure',
+  shiftClosures: 'shift closure',
+  cashUps: 'cash-up',
+  payouts: 'drawer pay-out',
+  sessions: 'opening shift',
+  heldOrders: 'held order',
+}
+
+/** "1 sale + 2 drawer pay-outs"; empty when nothing was uploaded. */
+export function describeUploads(report: DrainReport): string {
+  return Object.entries(NAMES)
+    .map(([stage, name]) => [report[stage as DrainStage].synced, name] as const)
+    .filter(([count]) => count > 0)
+    .map(([count, name]) => `${count} ${name}${count === 1 ? '' : 's'}`)
+    .join(' + ')
+}
+
+/** Sends what waits once the line is back, and fetches what happened elsewhere meanwhile. */
+export async function syncAfterReconnect(branchId: string | null | undefined): Promise<void> {
+  logTerminalActivity('sync', 'Sync started — pushing queued offline data')
+  try {
+    const report = await drainAll()
+    if (!report.online) throw new Error('The backend could not be reached')
+    await pullSalesDelta(branchId)
+    if (report.problems.length > 0) throw new Error(report.problems[0]!.message)
+    const uploads = describeUploads(report)
+    const result = uploads ? `${uploads} uploaded` : 'up to date'
+    logTerminalActivity('sync', `Sync complete — ${result}`, report, 'success')
+    const { failed, needsReview } = report.sales
+    if (failed + needsReview > 0) {
+      notify.warning('Some sales are still waiting', {
+        description: [uploads && `${uploads} uploaded`, `${failed + needsReview} not accepted yet`]
+          .filter(Boolean)
+          .join(', '),
+      })
+    } else notify.success('Sync complete', { description: uploads ? `${uploads} uploaded` : 'Up to date' })
+  } catch (error) {
+    console.error('Sync failed:', error)
+    logTerminalActivity('sync', 'Sync FAILED', error, 'error')
+    notify.error('Sync failed', { description: 'Some transactions could not be uploaded' })
+  }
+}

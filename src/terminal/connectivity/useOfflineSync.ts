@@ -1,0 +1,17 @@
+import { useEffect, useSyncExternalStore } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import {
+  getSyncStatus,
+  type OfflineSyncStatus,
+  subscribeSyncStatus,
+  syncPendingSales,
+  watchTerminal,
+} from './connectivityMonitor'
+
+/** Whether the terminal has a line, and what waits to be sent. While a screen uses it, what waits is sent by itself. */
+export function useOfflineSync(): { status: OfflineSyncStatus; syncPendingSales: () => Promise<void> } {
+  const { branchId, customerId } = usePortalContext().context
+  const status = useSyncExternalStore(subscribeSyncStatus, getSyncStatus)
+  useEffect(() => watchTerminal({ branchId, customerId }), [branchId, customerId])
+  return { status, syncPendingSales }
+}

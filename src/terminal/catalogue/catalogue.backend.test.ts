@@ -27,10 +27,14 @@ let backend: Backend
 let tenant: Tenant
 newDevice()
 const request = globalThis.fetch
+const catalogues: Promise<string>[] = []
 /** The line goes when the device asks for something that matches `cut`. */
-vi.stubGlobal('fetch', (target: RequestInfo | URL, init?: RequestInit) => {
+vi.stubGlobal('fetch', async (target: RequestInfo | URL, init?: RequestInit) => {
   const asked = `${target instanceof Request ? target.url : target} ${init?.body ?? ''}`
-  return till.cut?.test(asked) ? Promise.reject(new TypeError('fetch failed')) : request(target, init)
+  if (till.cut?.test(asked)) throw new TypeError('fetch failed')
+  const response = await request(target, init)
+  if (asked.includes('fetch_pos_catalog')) catalogues.push(response.clone().text())
+  return response
 })
 
 beforeAll(async () => {
@@ -79,6 +83,7 @@ async function openShop(): Promise<void> {
 beforeEach(async () => {
   localStorage.clear()
   till.cut = null
+  catalogues.length = 0
   tenant = await newTenant(backend)
   await openClient()
   await openShop()
@@ -163,6 +168,18 @@ it('never empties a device whose terminal is a stranger to the backend', async (
   localStorage.clear()
   await expect(download()).rejects.toThrow(/Trusted terminal registration required|No POS products/)
   expect(await readStoredCatalogue(tenant.branchId)).toHaveLength(1200)
+})
+
+it('fetches a catalogue again only when something in it has changed', async () => {
+  await signIn('a registered terminal')
+  await download()
+  await download()
+  const [whole, unchanged] = await Promise.all(catalogues)
+  expect(whole!.length).toBeGreaterThan(1_000_000)
+  expect(unchanged!.length).toBeLessThan(1000)
+  await sql(`update modifier_items set price_adjustment = 7 where name = 'Peri-peri'`)
+  expect((await download()).products).toBe(1200)
+  expect((await stored('Burger')).product.modifier_groups![0]!.items[1]!.price_adjustment).toBe(7)
 })
 
 it('keeps members who joined at the till while it had no line', async () => {

@@ -9,6 +9,7 @@ import { type CatalogueRow, joinCatalogue, productsOf } from './catalogueRows'
 import { type ModifierCatalog, modifierGroupsByProduct } from './modifierGroups'
 import { fetchPOSCatalogViaProxy } from './posCatalog'
 import { readListedProducts, readListings, readModifierCatalog } from './readCatalogue'
+import { lastFetched } from './storedCatalogue'
 
 const NO_PRODUCTS =
   'No POS products were returned for this terminal. Complete Sync stopped so the Windows app does not overwrite local data with an empty catalog. Check branch product availability and terminal device trust.'
@@ -18,6 +19,8 @@ export interface BranchCatalogue {
   rows: CatalogueRow[]
   /** Null when they have to be asked for. */
   departments: Row<'department_groups'>[] | null
+  /** To be stored with the rows. */
+  version?: string
 }
 
 /** 10,000 products are 2 MB on the way, which the worst line that still works brings in this time. */
@@ -55,13 +58,15 @@ async function fetchAnyWay(branchId: string, customerId?: string | null): Promis
 }
 
 async function fetchAsTerminal(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
-  const catalog = await fetchPOSCatalogViaProxy(branchId, customerId)
-  const { branchProducts, products, departments, modifierCatalog } = catalog
+  const last = lastFetched(branchId)
+  const catalog = await fetchPOSCatalogViaProxy(branchId, customerId, last?.version)
+  const { branchProducts, products, departments, modifierCatalog, version } = catalog
+  if (catalog.unchanged && last) return { rows: last.rows, departments: null, version }
   const counts = { branchProducts: branchProducts.length, products: products.length }
   logTerminalActivity('sync', 'Offline POS catalog fetched via trusted terminal proxy', counts, 'success')
   const rows = joinCatalogue(branchProducts, productsOf(catalog))
   // Backends of an earlier release send no modifiers here.
-  return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments }
+  return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments, version }
 }
 
 async function addModifiers(

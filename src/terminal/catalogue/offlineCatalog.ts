@@ -49,8 +49,8 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
   const started = 'Complete Sync started — downloading offline catalog'
   logTerminalActivity('sync', started, { branchId, customerId, force })
 
-  const { rows, departments } = await fetchCatalogue(branchId, customerId)
-  await storeCatalogue(branchId, await mergeCatalogue(branchId, rows))
+  const { rows, departments, version } = await fetchCatalogue(branchId, customerId)
+  await storeCatalogue(branchId, await mergeCatalogue(branchId, rows), version)
   const products = rows.length
   logTerminalActivity('sync', 'Offline product catalog cached', { products }, 'success')
   onProgress?.('products', products, products)

@@ -43,7 +43,18 @@ interface OlderRecord extends Record<string, unknown> {
 }
 
 /** What this page knows to be on the device. Reading it anew would hold up a cashier for a third of a second. */
-let known: { branchId: string; rows: CatalogueRow[] } | null = null
+let known: KnownCatalogue | null = null
+
+interface KnownCatalogue {
+  branchId: string
+  rows: CatalogueRow[]
+  /** What the backend calls it, if these rows are all that it gave. */
+  version?: string
+}
+
+/** Null until this page has stored what the backend gave it. */
+export const lastFetched = (branchId: string): KnownCatalogue | null =>
+  known?.branchId === branchId && known.version ? { ...known } : null
 
 export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
   if (known?.branchId !== branchId) known = { branchId, rows: await readFromDevice(branchId) }
@@ -57,8 +68,15 @@ export async function mergeCatalogue(branchId: string, fetched: CatalogueRow[]):
 }
 
 /** Swaps the branch's whole catalogue at once: until the last row is kept, the old one stands. */
-export async function storeCatalogue(branchId: string, rows: CatalogueRow[]): Promise<void> {
-  if (known?.branchId === branchId && known.rows === rows) return
+export async function storeCatalogue(
+  branchId: string,
+  rows: CatalogueRow[],
+  version?: string,
+): Promise<void> {
+  if (known?.branchId === branchId && known.rows === rows) {
+    known.version = version
+    return
+  }
   const cached_at = new Date().toISOString()
   const packs: Pack[] = []
   for (let start = 0; start < rows.length; start += ROWS_IN_PACK) {
@@ -69,7 +87,7 @@ export async function storeCatalogue(branchId: string, rows: CatalogueRow[]): Pr
     packs.push({ id, branch_id: branchId, cached_at, listings, products })
   }
   await offlineStorage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId, packs)
-  known = { branchId, rows }
+  known = { branchId, rows, version }
 }
 
 async function readFromDevice(branchId: string): Promise<CatalogueRow[]> {

@@ -119,11 +119,11 @@ function refresh(queryClient: QueryClient, branchId: string, customerId: string)
 }
 
 async function bringUpToDate(queryClient: QueryClient, branchId: string, customerId: string): Promise<void> {
-  const { rows } = await fetchCatalogue(branchId, customerId)
+  const { rows, version } = await fetchCatalogue(branchId, customerId)
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   // A till that can't keep them still sells them.
-  await storeCatalogue(branchId, current).catch((error) =>
+  await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
   )
 }

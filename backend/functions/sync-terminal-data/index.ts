@@ -21,6 +21,7 @@ import { notifyCashupConfirmation } from './notifyCashupConfirmation'
 import { openTerminalFloat } from './openTerminalFloat'
 import { pullCashupWindow } from './pullCashupWindow'
 import { pullSalesDelta } from './pullSalesDelta'
+import { raiseAlertTicket } from './raiseAlertTicket'
 import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
@@ -32,6 +33,7 @@ import { syncHeldOrder } from './syncHeldOrder'
 import { syncSale } from './syncSale'
 import { syncSales } from './syncSales'
 import { syncTerminalShiftClose } from './syncTerminalShiftClose'
+import { writeTillAudit } from './writeTillAudit'
 
 const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   award_offline_loyalty: awardOfflineLoyalty,
@@ -51,6 +53,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   open_terminal_float: openTerminalFloat,
   pull_cashup_window: pullCashupWindow,
   pull_sales_delta: pullSalesDelta,
+  raise_alert_ticket: raiseAlertTicket,
   record_trading_day_override: recordTradingDayOverride,
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
@@ -62,6 +65,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   sync_sale: syncSale,
   sync_sales: syncSales,
   sync_terminal_shift_close: syncTerminalShiftClose,
+  write_till_audit: writeTillAudit,
 }
 
 /**

@@ -416,6 +416,21 @@ export interface TerminalActions {
     fields: { printerTypes?: string[] | null }
     reply: { printers: Row<'branch_printers'>[] }
   }
+
+  /** Opens a ticket for support, or adds to the one that this terminal has open under the same subject. */
+  raise_alert_ticket: {
+    fields: {
+      ticketNumber: string
+      subject: string
+      description: string
+      priority: 'low' | 'medium' | 'high' | 'urgent' | 'critical'
+    }
+    reply: { ticketNumber: string; repeated: boolean }
+  }
+  write_till_audit: {
+    fields: { actionType: string; staffId?: string | null; details: Record<string, unknown> }
+    reply: object
+  }
 }
 
 export type TerminalActionName = keyof TerminalActions

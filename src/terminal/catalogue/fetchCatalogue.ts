@@ -48,8 +48,9 @@ async function fetchAnyWay(branchId: string, customerId?: string | null): Promis
   try {
     const [listings, products] = await Promise.all([readListings(branchId), readListedProducts(branchId)])
     const rows = joinCatalogue(listings, products)
-    if (rows.length > 0)
+    if (rows.length > 0) {
       return { rows: await addModifiers(rows, branchId, readModifierCatalog), departments: null }
+    }
   } catch (error) {
     if (!isAuthOrRlsError(error)) throw error
     refusal ??= new Error(REGISTRATION_REQUIRED)
@@ -75,9 +76,9 @@ async function addModifiers(
   readAsUser?: (branchId: string) => Promise<ModifierCatalog>,
 ): Promise<CatalogueRow[]> {
   try {
-    const catalog = await (readAsUser?.(branchId) ?? Promise.reject()).catch(() =>
-      readAsTerminal(rows, branchId),
-    )
+    const catalog = readAsUser
+      ? await readAsUser(branchId).catch(() => readAsTerminal(rows, branchId))
+      : await readAsTerminal(rows, branchId)
     const groupsOf = modifierGroupsByProduct(catalog)
     return rows.map((row) => ({
       ...row,

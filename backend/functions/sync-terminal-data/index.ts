@@ -26,6 +26,7 @@ import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
 import { registerPatron } from './registerPatron'
+import { staffAttendance } from './staffAttendance'
 import { syncCashReconciliation } from './syncCashReconciliation'
 import { syncHdcSessionEnd } from './syncHdcSessionEnd'
 import { syncHdcSessionStart } from './syncHdcSessionStart'
@@ -58,6 +59,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
   register_patron: registerPatron,
+  staff_attendance: staffAttendance,
   sync_cash_reconciliation: syncCashReconciliation,
   sync_hdc_session_end: syncHdcSessionEnd,
   sync_hdc_session_start: syncHdcSessionStart,

@@ -218,6 +218,21 @@ export interface StaffMember {
   phone_mfa_verified_at: string | null
 }
 
+export interface Attendance {
+  id: string
+  full_name: string | null
+  clock_in: string
+  clock_out: string | null
+  status: 'clocked_in' | 'clocked_out'
+}
+
+/** What came of a code at the clock. */
+export type ClockResult =
+  | { outcome: 'unknown_code' }
+  | { outcome: 'not_clocked_in'; name: string }
+  | { outcome: 'clocked_in' | 'already_clocked_in'; name: string; at: string }
+  | { outcome: 'clocked_out'; name: string; hours: number }
+
 /** Each action of `sync-terminal-data`: its fields beside those of `TerminalRequest`, and its reply. */
 export interface TerminalActions {
   generate_numbers: {
@@ -375,6 +390,11 @@ export interface TerminalActions {
       }
     }
     reply: object
+  }
+  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts. */
+  staff_attendance: {
+    fields: { clock?: { code: string; direction: 'in' | 'out' } }
+    reply: { result: ClockResult | null; recent: Attendance[] }
   }
   sync_hdc_session_start: { fields: { session: CaptureSession }; reply: object }
   sync_hdc_session_end: { fields: { session: CaptureSession }; reply: object }

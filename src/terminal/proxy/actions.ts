@@ -432,8 +432,12 @@ export interface TerminalActions {
   /** The completed sales of a time, with their lines and payments. */
   pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
   fetch_pos_catalog: {
-    fields: object
+    /** The `version` of the last reply, from who still has all of it. */
+    fields: { knownVersion?: string | null }
     reply: {
+      version?: string
+      /** It is still that version: every list is empty. */
+      unchanged?: boolean
       branchProducts: Row<'branch_products'>[]
       products: Row<'products'>[]
       variants: Row<'product_variants'>[]

@@ -1,4 +1,6 @@
 import { useMemo } from 'react'
+import { useTrackingModes } from '../cart/trackedLines'
+import { requestPayment } from '../completion/requestPayment'
 import { OrderPanel } from '../order/OrderPanel'
 import { clearPatron, requestClearSale } from './saleOperations'
 import { hasTillPermission } from './tillRights'
@@ -9,7 +11,9 @@ export function OrderSide() {
   const till = useTill()
   const { cart, totals, updateQuantity, removeFromCart } = useTillCart()
   const sale = useTillState(({ sale }) => sale)
+  const modes = useTrackingModes(cart)
   const actions = useOrderActions()
+  const pay = () => requestPayment(till, modes)
   return (
     <OrderPanel
       {...actions}
@@ -17,6 +21,8 @@ export function OrderSide() {
       totals={totals}
       onUpdateQuantity={updateQuantity}
       onRemove={removeFromCart}
+      onPayCash={pay}
+      onPayCard={pay}
       canPay={cart.length > 0}
       isPending={false}
       orderType={sale.orderType}
@@ -33,10 +39,7 @@ export function OrderSide() {
 function useOrderActions() {
   const till = useTill()
   return useMemo(() => {
-    const pay = () => void till.ask('payment')
     return {
-      onPayCash: pay,
-      onPayCard: pay,
       onClear: () => requestClearSale(till),
       onUnlockLine: (index: number) =>
         till.cart.setCart((lines) =>

@@ -1,5 +1,5 @@
 import { PackageSearch } from 'lucide-react'
-import { memo, useDeferredValue, useMemo, useState } from 'react'
+import { memo, useCallback, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
@@ -18,7 +18,6 @@ import { ScrollingTiles } from './ScrollingTiles'
 import { PluBox, SearchBox, SortButton } from './SearchRow'
 import { useDisplayProfile } from './useDisplayProfile'
 import { useProductAdd } from './useProductAdd'
-import { useProductCodes } from './useProductCodes'
 import { useScanToSell } from './useScanToSell'
 
 export interface ProductGridProps {
@@ -50,7 +49,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const { rows: units } = useSellUnits()
   const withUnits = useMemo(() => new Set(units?.map(({ product_id }) => product_id)), [units])
   const adding = useProductAdd({ onAddToCart: props.onAddToCart, mustScan, withUnits })
-  const codes = useProductCodes(catalogProducts, { tenantId, branchId })
+  const goBack = useSameFunction(props.onBack)
 
   async function sellScanned(text: string): Promise<boolean> {
     const match = await findByBarcode(catalogProducts, { tenantId, branchId }, text)
@@ -99,14 +98,24 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
             branchId={branchId}
             onProduct={adding.press}
             onCombo={adding.pressCombo}
-            onBack={props.onBack}
+            onBack={goBack}
           />
         </>
       )}
-      <AddDialogs adding={adding} tenantId={tenantId} branchId={branchId} {...codes} />
+      <AddDialogs adding={adding} catalogue={catalogProducts} tenantId={tenantId} branchId={branchId} />
     </section>
   )
 })
+
+/** For callers that make a new function each time: no tile is drawn anew for it. */
+function useSameFunction(given: (() => void) | undefined): (() => void) | undefined {
+  const latest = useRef(given)
+  useLayoutEffect(() => {
+    latest.current = given
+  })
+  const same = useCallback(() => latest.current?.(), [])
+  return given && same
+}
 
 interface GridTilesProps
   extends Pick<ProductGridProps, 'products' | 'categoryColors' | 'tenantId' | 'branchId' | 'onBack'> {

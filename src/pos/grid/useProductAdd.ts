@@ -49,37 +49,42 @@ export function useProductAdd(rules: AddRules) {
     (asked: AddStep['ask']) => setStep((now) => (now?.ask === asked ? null : now)),
     [],
   )
-  const add = useCallback((line: NewCartLine) => {
-    latest.current.onAddToCart(line)
-    playAddToCartSound()
-  }, [])
   const actions = useMemo(() => {
+    /** What a dialog has put together. */
+    const add = (line: NewCartLine) => {
+      playAddToCartSound()
+      latest.current.onAddToCart(line)
+    }
     const askModifiers = (line: NewCartLine) => {
       if (hasChoices(line)) setStep({ ask: 'modifiers', line })
       else add(line)
     }
-    const sell = (line: NewCartLine) => {
-      if (!latest.current.withUnits.has(line.productId)) return askModifiers(line)
-      setStep({ ask: 'unit', line })
+    /** The press is heard at once, whatever is asked next. */
+    const sell = (line: NewCartLine, mayAskUnit = true) => {
+      playAddToCartSound()
+      if (mayAskUnit && latest.current.withUnits.has(line.productId)) setStep({ ask: 'unit', line })
+      else if (hasChoices(line)) setStep({ ask: 'modifiers', line })
+      else latest.current.onAddToCart(line)
     }
     return {
+      add,
       askModifiers,
       press(row: CatalogueRow) {
         if (latest.current.mustScan) setStep({ ask: 'scan', row })
         else sell(lineOf(row))
       },
-      /** The right item has been scanned, or a manager lets it go without. */
+      /** Somebody who may has let it go without a scan. */
       pressChecked: (row: CatalogueRow) => sell(lineOf(row)),
       /** The code of a pack or a variant has said already what is sold. */
-      addScanned(match: BarcodeMatch) {
-        const line = scannedLine(match)
-        if (match.packQuantity > 1 || match.variant) askModifiers(line)
-        else sell(line)
+      addScanned: (match: BarcodeMatch) =>
+        sell(scannedLine(match), match.packQuantity === 1 && !match.variant),
+      pressCombo(combo: Combo) {
+        playAddToCartSound()
+        setStep({ ask: 'combo', combo })
       },
-      pressCombo: (combo: Combo) => setStep({ ask: 'combo', combo }),
     }
-  }, [add])
-  return { step, close, add, ...actions }
+  }, [])
+  return { step, close, ...actions }
 }
 
 export type ProductAdd = ReturnType<typeof useProductAdd>

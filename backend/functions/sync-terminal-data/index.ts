@@ -8,6 +8,7 @@ import { awardOfflineLoyalty } from './awardOfflineLoyalty'
 import { chargePatronAccount } from './chargePatronAccount'
 import { chargePatronWallet } from './chargePatronWallet'
 import { checkRefundPermission } from './checkRefundPermission'
+import { fetchBestSellers } from './fetchBestSellers'
 import { fetchPosCatalog } from './fetchPosCatalog'
 import { fetchRowsByIds } from './fetchRowsByIds'
 import { fetchTenantTable } from './fetchTenantTable'
@@ -44,6 +45,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   charge_patron_account: chargePatronAccount,
   charge_patron_wallet: chargePatronWallet,
   check_refund_permission: checkRefundPermission,
+  fetch_best_sellers: fetchBestSellers,
   fetch_pos_catalog: fetchPosCatalog,
   fetch_rows_by_ids: fetchRowsByIds,
   fetch_tenant_table: fetchTenantTable,

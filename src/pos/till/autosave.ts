@@ -1,6 +1,7 @@
 import { randomText } from '@/shared/ids'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
+import { isPaid } from '../completion/paymentUnderWay'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { clockTime, holdCart } from './holdCart'
 import type { Till } from './till'
@@ -19,6 +20,8 @@ interface AutosavedCart {
   orderType: string
   selectedTable: SelectedTable | null
   savedAt: string
+  /** Once it has been brought to payment. */
+  clientSaleId: string | null
 }
 
 interface Autosave {
@@ -47,7 +50,7 @@ export function autosaveCart(till: Till): void {
   const { place, sale } = till.read()
   const autosave = autosaveOf(till)
   if (!place.session?.branch_id || autosave.isRecovering) return
-  const { lines, discountAmount } = till.cart.readCart()
+  const { lines, discountAmount, clientSaleId } = till.cart.readCart()
   try {
     if (lines.length === 0) {
       // A cart of another branch stays for the day when the device is that branch's again.
@@ -64,6 +67,7 @@ export function autosaveCart(till: Till): void {
       orderType: sale.orderType,
       selectedTable: sale.selectedTable,
       savedAt: new Date().toISOString(),
+      clientSaleId,
     }
     localStorage.setItem(STORAGE_KEY, JSON.stringify(saved))
     autosave.hasSaved = true
@@ -93,6 +97,12 @@ export async function recoverAutosavedCart(till: Till): Promise<void> {
 
   autosave.isRecovering = true
   autosave.hasSaved = true
+  const { clientSaleId, savedAt = '' } = saved
+  if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) {
+    autosave.isRecovering = false
+    autosaveCart(till)
+    return
+  }
   try {
     await holdCart(
       till,

@@ -7,6 +7,7 @@ import { getOfflineSyncSummary, syncOfflineSales } from '@/terminal/queue/offlin
 import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { notify } from '@/ui/toast'
+import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
 import { resetBrowsing } from './afterSale'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
@@ -231,6 +232,7 @@ function keepCart(till: Till) {
     event.returnValue = 'You are offline with unsaved items. Are you sure you want to leave?'
   }
   void recoverAutosavedCart(till)
+  resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
   const ends = [till.cart.subscribe(saveSoon), onChange(till, ({ sale }) => sale, saveSoon)]
   window.addEventListener('pagehide', save)
   window.addEventListener('beforeunload', onUnload)

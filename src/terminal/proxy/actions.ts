@@ -68,6 +68,8 @@ export interface SyncedSale {
   duplicate: boolean
   /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
   warning: string | null
+  /** What the sale has added to a stamp card, or all that the member has spent now. Null for points. */
+  loyalty?: { stamps: number; collected: number; required: number | null } | { spent: number } | null
 }
 
 /** A sale as the till makes it, or as it waits in the queue. The queue's own fields are not looked at. */
@@ -325,6 +327,8 @@ export interface TerminalActions {
       } | null
     }
   }
+  /** What the branch has sold in the last 30 days, most first. */
+  fetch_best_sellers: { fields: object; reply: { products: { product_id: string; quantity: number }[] } }
   lookup_patrons: { fields: { phone: string }; reply: { patrons: Row<'patrons'>[] } }
   /** A refusal with the code "23505" also has the `patron` who holds the number. */
   register_patron: {
@@ -428,8 +432,12 @@ export interface TerminalActions {
   /** The completed sales of a time, with their lines and payments. */
   pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
   fetch_pos_catalog: {
-    fields: object
+    /** The `version` of the last reply, from who still has all of it. */
+    fields: { knownVersion?: string | null }
     reply: {
+      version?: string
+      /** It is still that version: every list is empty. */
+      unchanged?: boolean
       branchProducts: Row<'branch_products'>[]
       products: Row<'products'>[]
       variants: Row<'product_variants'>[]

@@ -51,10 +51,8 @@ export const checkRefundPermissionViaProxy = (branchId: string, userId: string) 
   askForAnswer('check_refund_permission', branchId, { userId }, 'permission check failed')
 
 /** Throws when the backend doesn't hold the whole sale afterwards: it then goes into the queue under its id. */
-export async function syncSaleViaProxy(branchId: string, item: SaleItem) {
-  const { sale, duplicate } = await ask('sync_sale', branchId, { item }, 'trusted terminal sale sync failed')
-  return { sale, duplicate }
-}
+export const syncSaleViaProxy = (branchId: string, item: SaleItem) =>
+  ask('sync_sale', branchId, { item }, 'trusted terminal sale sync failed')
 
 /** Null when there is no telling: the till then numbers the sale itself. */
 export async function generateSaleNumbersViaProxy(branchId: string, effectiveTradingDate?: string | null) {

@@ -132,10 +132,11 @@ async function settle(
     else arrived.push(sale)
   }
   counts.synced += arrived.length
-  await forget(arrived)
+  await forgetArrived(arrived)
 }
 
-async function forget(arrived: QueuedSale[]): Promise<void> {
+/** For sales that the backend holds whole. */
+export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<void> {
   const ids = arrived.map(({ id }) => id)
   const tickets = arrived.flatMap(({ kitchen_ticket }) => kitchen_ticket?.client_ticket_id ?? [])
   removeEmergencySales(ids)

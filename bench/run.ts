@@ -16,6 +16,7 @@ interface Figure {
 const MEASURES: Record<string, () => Promise<Figure[]>> = {
   backend: async () => (await import('./backend')).measureBackend(),
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
+  catalogue: async () => (await import('./catalogue')).measureCatalogue(),
   printing: async () => (await import('./printing')).measurePrinting(),
   history: async () => {
     const { historySpace } = await import('./historySpace')

@@ -66,6 +66,8 @@ const TABLES: Record<string, string> = {
   voucher_redemptions: `tenant_id = place.tenant and redeemed_at > now() - interval '90 days'
     order by redeemed_at desc limit 5000`,
   vouchers: `${active('tenant_id')} limit 5000`,
+  yoco_config: active('tenant_id'),
+  zapper_config: active('tenant_id'),
 }
 
 /** They open a kitchen's screens to whoever has them; a till has no use for them. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { Attendance, ClockResult } from '../../../src/terminal/proxy/actions'
+import type { Attendance, ClockResult, StaffOnShift } from '../../../src/terminal/proxy/actions'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
@@ -8,6 +8,8 @@ import { jsonRows } from './rows'
 import { type TillStaff, tryCode } from './staffCode'
 
 const RECENT_ROWS = 8
+/** Nobody works longer; whoever is still clocked in then forgot to clock out. */
+const LONGEST_SHIFT = '16 hours'
 
 /** The clock beside the till. It runs on the server's time: a device with a wrong clock must not change anybody's hours. */
 export const staffAttendance = terminalAction<'staff_attendance'>({
@@ -25,7 +27,7 @@ export const staffAttendance = terminalAction<'staff_attendance'>({
       if (!person) result = { outcome: 'unknown_code' }
       else result = clock.direction === 'in' ? await clockIn(sql, place, person) : await clockOut(sql, person)
     }
-    return { result, recent: await recentShifts(sql, place) }
+    return { result, recent: await recentShifts(sql, place), onShift: await staffOnShift(sql, place) }
   },
 })
 
@@ -76,5 +78,15 @@ const recentShifts = (sql: Sql, { branchId }: Place) =>
      from staff_attendance as shift left join profiles on profiles.id = user_id
      where shift.branch_id = $1
      order by clock_in desc limit ${RECENT_ROWS}`,
+    [branchId],
+  )
+
+const staffOnShift = (sql: Sql, { branchId }: Place) =>
+  jsonRows<StaffOnShift>(
+    sql,
+    `select user_id as id, full_name, avatar_url, clock_in
+     from staff_attendance as shift join profiles on profiles.id = user_id
+     where shift.branch_id = $1 and status = 'clocked_in' and clock_in > now() - interval '${LONGEST_SHIFT}'
+     order by clock_in`,
     [branchId],
   )

@@ -20,7 +20,8 @@ export function ProductTileImage({ src, alt, hasCustomColor = false }: ProductTi
     return (
       <Package
         aria-hidden
-        className={cn('size-10', hasCustomColor ? 'text-white/70' : 'text-muted-foreground')}
+        strokeWidth={1.5}
+        className={cn('size-10 max-h-full', hasCustomColor ? 'opacity-60' : 'text-muted-foreground/60')}
       />
     )
   }
@@ -34,7 +35,7 @@ export function ProductTileImage({ src, alt, hasCustomColor = false }: ProductTi
       loading="eager"
       decoding="async"
       onError={() => failed.add(address)}
-      className="size-full object-cover"
+      className="h-full w-auto rounded-md object-contain"
     />
   )
 }

@@ -10,8 +10,11 @@ import { filledWith, inkOf } from './tileColours'
 
 const TILE = cn(
   'pressable focus-ring relative flex min-h-22 min-w-0 flex-col overflow-hidden rounded-lg border bg-card p-2 text-left',
-  'text-card-foreground hover:border-mark',
+  'text-card-foreground hover:border-mark [container-type:size]',
 )
+
+/** On the low tiles of a square screen the picture needs the room, and the stripe says the category. */
+const TALL_TILES_ONLY = '[@container(height<10rem)]:hidden'
 
 /**
  * On a page that can be swiped or scrolled, the finger that moves it lands on a tile. There the tile sells when the
@@ -48,7 +51,10 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       </span>
       <Price amount={row.price} />
       {!own && product.category && (
-        <span className="mt-0.5 truncate font-medium text-xs" style={{ color: inkOf(categoryColour) }}>
+        <span
+          className={cn('mt-0.5 truncate font-medium text-xs', TALL_TILES_ONLY)}
+          style={{ color: inkOf(categoryColour) }}
+        >
           {product.category}
         </span>
       )}
@@ -86,7 +92,9 @@ export const ComboTile = memo(function ComboTile({ combo, isInstant, onPress }: 
         {combo.name}
       </span>
       <Price amount={combo.price} />
-      <span className="mt-0.5 font-semibold text-primary text-xs tracking-wide">COMBO</span>
+      <span className={cn('mt-0.5 font-semibold text-primary text-xs tracking-wide', TALL_TILES_ONLY)}>
+        COMBO
+      </span>
     </button>
   )
 })

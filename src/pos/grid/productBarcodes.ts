@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
-import { readExtras, replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
+import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 export type ProductBarcode = Row<'product_barcodes'>
@@ -26,7 +26,7 @@ export const productBarcodes = ({ tenantId, branchId }: BarcodePlace) =>
     structuralSharing: false,
   })
 
-/** Those of the last time, which are there before any answer and without a line. */
+/** Those of the last download, which are there before any answer and without a line. */
 export const keptBarcodes = ({ tenantId }: BarcodePlace) =>
   queryOptions({
     queryKey: ['kept-barcodes', tenantId],
@@ -36,15 +36,11 @@ export const keptBarcodes = ({ tenantId }: BarcodePlace) =>
     structuralSharing: false,
   })
 
-async function readBarcodes(tenantId: string, branchId: string): Promise<ProductBarcode[]> {
-  const barcodes = await selectWithProxyFallback('product_barcodes', branchId, async () => ({
+const readBarcodes = (tenantId: string, branchId: string): Promise<ProductBarcode[]> =>
+  selectWithProxyFallback('product_barcodes', branchId, async () => ({
     data: await readAsUser(tenantId),
     error: null,
   }))
-  // A device that can't keep them still scans.
-  await replaceCatalogExtras('product_barcodes', tenantId, barcodes).catch(() => {})
-  return barcodes
-}
 
 const readAsUser = (tenantId: string): Promise<ProductBarcode[]> =>
   readAllPages((from, to) =>

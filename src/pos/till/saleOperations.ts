@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { formatMoney, multiplyMoney, roundCents } from '@/shared/money'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
-import { normaliseCartLines } from '../cart/cartLine'
+import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { emptyCart, isCharged, putCartAside, suspendCart } from './holdCart'
@@ -86,13 +86,13 @@ async function nameTable(till: Till, tableId: string): Promise<void> {
 const DISCOUNT_CAP = 0.2
 
 /** What discounts are taken of. */
-export const goodsBeforeDiscount = (till: Till) =>
-  roundCents(till.cart.readCart().lines.reduce((sum, line) => sum + lineAmount(line), 0))
+export const goodsBeforeDiscount = (lines: readonly CartLine[]) =>
+  roundCents(lines.reduce((sum, line) => sum + lineAmount(line), 0))
 
 /** Replaces the discount given before. Above the cap somebody must be allowed to give it. */
 export async function applyCartDiscount(till: Till, amount: number, reason?: string): Promise<void> {
   const before = till.cart.readCart()
-  const cap = multiplyMoney(goodsBeforeDiscount(till), DISCOUNT_CAP)
+  const cap = multiplyMoney(goodsBeforeDiscount(before.lines), DISCOUNT_CAP)
   const discount = roundCents(amount)
   if (discount > cap) {
     const allowed = await allowAtTill(till, 'override_max_discount', {

@@ -63,7 +63,7 @@ export function useNewTill() {
     // What comes from the device is read anew each time; only what differs may draw the till anew.
     till.change('place', replaceEqualDeep(till.read().place, { ...till.read().place, ...place }))
   })
-  return { till, isKnown: !loading && !rights.isLoading }
+  return { till, isUserKnown: !loading && !rights.isLoading }
 }
 
 /** What the branch sells, for whoever looks something up in it. */

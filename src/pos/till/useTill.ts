@@ -1,4 +1,4 @@
-import { createContext, useContext, useSyncExternalStore } from 'react'
+import { createContext, useContext, useState, useSyncExternalStore } from 'react'
 import { useCartIn } from '../cart/useCart'
 import type { DialogName, Till, TillDialogs, TillState } from './till'
 
@@ -29,9 +29,12 @@ export function useTillCart() {
 export function useTillDialog<Name extends DialogName>(name: Name) {
   const till = useTill()
   const opened = useTillState(({ dialogs }) => dialogs[name])
+  // A dialog that fades out still shows what it was opened with.
+  const [shown, show] = useState(opened)
+  if (opened && opened !== shown) show(opened)
   return {
     open: opened !== undefined,
-    input: opened?.input as TillDialogs[Name]['input'] | undefined,
+    input: (opened ?? shown)?.input as TillDialogs[Name]['input'] | undefined,
     answer: (answer: TillDialogs[Name]['answer']) => till.close(name, answer),
     onOpenChange: (open: boolean) => {
       if (!open) till.close(name)

@@ -1,5 +1,5 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
-import type { Attendance, ClockResult } from '../proxy/actions'
+import type { ActionReply } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
 import { askTerminalProxy } from '../terminalProxy'
 
@@ -10,10 +10,7 @@ const terminalIdentity = () => getTerminalAuth({ madeAt: {} })
 
 export const isRegisteredTerminal = (): boolean => terminalIdentity() !== null
 
-interface Attended {
-  result: ClockResult | null
-  recent: Attendance[]
-}
+type Attended = ActionReply<'staff_attendance'>
 
 /** Clocks a member of staff in or out, or only lists the branch's last shifts. Needs a connection. */
 export async function attend(clock?: { code: string; direction: 'in' | 'out' }): Promise<Attended> {

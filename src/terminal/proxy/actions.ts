@@ -245,6 +245,13 @@ export interface Attendance {
   status: 'clocked_in' | 'clocked_out'
 }
 
+export interface StaffOnShift {
+  id: string
+  full_name: string | null
+  avatar_url: string | null
+  clock_in: string
+}
+
 /** What came of a code at the clock. */
 export type ClockResult =
   | { outcome: 'unknown_code' }
@@ -412,10 +419,10 @@ export interface TerminalActions {
     }
     reply: object
   }
-  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts. */
+  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts and who is there. */
   staff_attendance: {
     fields: { clock?: { code: string; direction: 'in' | 'out' } }
-    reply: { result: ClockResult | null; recent: Attendance[] }
+    reply: { result: ClockResult | null; recent: Attendance[]; onShift: StaffOnShift[] }
   }
   sync_hdc_session_start: { fields: { session: CaptureSession }; reply: object }
   sync_hdc_session_end: { fields: { session: CaptureSession }; reply: object }
@@ -425,8 +432,12 @@ export interface TerminalActions {
   /** The completed sales of a time, with their lines and payments. */
   pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
   fetch_pos_catalog: {
-    fields: object
+    /** The `version` of the last reply, from who still has all of it. */
+    fields: { knownVersion?: string | null }
     reply: {
+      version?: string
+      /** It is still that version: every list is empty. */
+      unchanged?: boolean
       branchProducts: Row<'branch_products'>[]
       products: Row<'products'>[]
       variants: Row<'product_variants'>[]

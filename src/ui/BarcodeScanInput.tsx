@@ -115,7 +115,8 @@ export function BarcodeScanInput({
 /** A scan lands wherever the focus is. It is left alone only where somebody is typing. */
 function useKeptFocus(field: React.RefObject<HTMLInputElement | null>, autoFocus: boolean) {
   useEffect(() => {
-    if (autoFocus) field.current?.focus()
+    // The press that opened this still gives the focus to its button.
+    const first = requestAnimationFrame(() => autoFocus && field.current?.focus())
     const takeBack = () => {
       const isTyping = document.activeElement?.matches('input, textarea, select, [contenteditable]')
       if (!isTyping && !document.querySelector('[role="dialog"], [role="alertdialog"]'))
@@ -124,6 +125,7 @@ function useKeptFocus(field: React.RefObject<HTMLInputElement | null>, autoFocus
     const timer = setInterval(takeBack, FOCUS_CHECK_MS)
     window.addEventListener('focus', takeBack)
     return () => {
+      cancelAnimationFrame(first)
       clearInterval(timer)
       window.removeEventListener('focus', takeBack)
     }

@@ -58,7 +58,8 @@ export function BarcodeScanInput({
     if (!code) return
     change('')
     onScan(code)
-    notify.success(`Scanned: ${code}`)
+    // One message, that changes: twenty codes a minute would cover the screen.
+    notify.success(`Scanned: ${code}`, { id: 'scanned', duration: 1500 })
     field.current?.focus()
   }
 

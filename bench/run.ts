@@ -16,6 +16,7 @@ interface Figure {
 const MEASURES: Record<string, () => Promise<Figure[]>> = {
   backend: async () => (await import('./backend')).measureBackend(),
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
+  catalogue: async () => (await import('./catalogue')).measureCatalogue(),
   printing: async () => (await import('./printing')).measurePrinting(),
   history: async () => {
     const { historySpace } = await import('./historySpace')
@@ -25,6 +26,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
       { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
     ]
   },
+  'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { chooseReceiptTemplate, type ReceiptTemplate } from '../../src/printing/receiptTemplate'
 import { serverFunction } from './runtime/define'
 import { terminalAuth, trustedTerminal } from './runtime/terminals'
 import { modifierCatalogue } from './terminals/modifierCatalogue'
@@ -15,7 +16,7 @@ export default serverFunction({
   }),
   async run({ sql, input: { includeModifiers, productIds, ...identity } }) {
     const { branchId, customerId } = await trustedTerminal(sql, identity)
-    const { rows } = await sql.query(
+    const { rows } = await sql.query<{ templates: ReceiptTemplate[] }>(
       `select
          (select to_jsonb(found) from (
             select code, name, vat_number, registration_number, stock_enforcement, is_sandbox
@@ -23,13 +24,7 @@ export default serverFunction({
          (select to_jsonb(found) from (
             select name, business_display_name, logo_url, vat_number, registration_number
             from customers where id = $2) found) as "customerBranding",
-         (select to_jsonb(t) from receipt_templates t
-          where customer_id = $2
-          order by
-            case when branch_id = $1 and is_default then 1 when branch_id = $1 then 2
-              when branch_id is null and is_default then 3 else 4 end,
-            created_at desc
-          limit 1) as "receiptTemplate",
+         (select coalesce(jsonb_agg(t), '[]') from receipt_templates t where customer_id = $2) as templates,
          (select to_jsonb(s) from loyalty_settings s where customer_id = $2) as "loyaltySettings",
          (select coalesce(jsonb_agg(p order by p.name), '[]') from branch_printers p
           where branch_id = $1 and is_active and printer_type in ('thermal_slip', 'slip', 'receipt'))
@@ -39,6 +34,8 @@ export default serverFunction({
     const modifierCatalog = includeModifiers
       ? { modifierCatalog: await modifierCatalogue(sql, customerId, branchId, productIds ?? []) }
       : {}
-    return { ok: true, ...rows[0], ...modifierCatalog }
+    const { templates, ...parts } = rows[0]!
+    const receiptTemplate = chooseReceiptTemplate(templates, branchId)
+    return { ok: true, ...parts, receiptTemplate, ...modifierCatalog }
   },
 })

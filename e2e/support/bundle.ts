@@ -6,7 +6,7 @@ export async function bundleForPage(entry: string, name: string, env: Record<str
   const source = (path: string) => fileURLToPath(new URL(`../../src/${path}`, import.meta.url))
   const results = (await build({
     configFile: false,
-    logLevel: 'warn',
+    logLevel: 'error',
     resolve: { alias: { '@': source('') } },
     define: Object.fromEntries(
       Object.entries(env).map(([key, value]) => [`import.meta.env.${key}`, JSON.stringify(value)]),

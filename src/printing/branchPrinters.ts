@@ -3,14 +3,6 @@ import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 
 export type BranchPrinter = Row<'branch_printers'>
 
-export type PrinterConnection = 'browser' | 'usb' | 'network_ip' | 'bluetooth' | 'qz_tray'
-
-/** The pages that save printers have two names for the same connection. Every way of printing asks here. */
-const CONNECTION_NAMES: Record<string, PrinterConnection> = { network: 'network_ip', qz: 'qz_tray' }
-
-export const connectionOf = ({ connection_type: name }: Pick<BranchPrinter, 'connection_type'>) =>
-  name ? (CONNECTION_NAMES[name] ?? (name as PrinterConnection)) : null
-
 type Typed = Pick<BranchPrinter, 'printer_type'>
 
 export const isSlipPrinter = ({ printer_type }: Typed) =>

@@ -11,3 +11,8 @@ export function normalizePhoneE164(text: string | null | undefined): string {
   if (/^[1-9]\d{8}$/.test(digits)) return `+27${digits}`
   return digits
 }
+
+/** Enough of a number for its owner to know it: +27****4567. */
+export function maskPhone(phone: string): string {
+  return `${/^\+?\d{0,2}/.exec(phone)![0]}****${phone.slice(-4)}`
+}

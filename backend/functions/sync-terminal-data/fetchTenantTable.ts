@@ -18,7 +18,10 @@ const TABLES: Record<string, string> = {
   branch_payment_methods: atBranch,
   branch_printers: atBranch,
   branch_trading_schedules: atBranch,
+  branch_stock: atBranch,
   branches: 'id = place.branch',
+  cash_register_sessions: `${atBranch} and status = 'open' and created_at > now() - interval '7 days'
+    order by opened_at desc`,
   combo_group_items: `group_id in (
     select g.id from combo_groups g join combos c on c.id = combo_id where c.tenant_id = place.tenant)`,
   combo_groups: 'combo_id in (select id from combos where tenant_id = place.tenant)',
@@ -39,6 +42,8 @@ const TABLES: Record<string, string> = {
   pos_tables: atBranch,
   price_levels: active('tenant_id'),
   print_document_templates: 'customer_id = place.tenant',
+  product_barcodes: `product_id in (select id from products where customer_id = place.tenant and is_active)
+    order by created_at, id`,
   product_categories: active('customer_id'),
   product_units: `is_active and is_sell_unit
     and product_id in (select id from products where customer_id = place.tenant)`,
@@ -61,6 +66,8 @@ const TABLES: Record<string, string> = {
   voucher_redemptions: `tenant_id = place.tenant and redeemed_at > now() - interval '90 days'
     order by redeemed_at desc limit 5000`,
   vouchers: `${active('tenant_id')} limit 5000`,
+  yoco_config: active('tenant_id'),
+  zapper_config: active('tenant_id'),
 }
 
 /** They open a kitchen's screens to whoever has them; a till has no use for them. */

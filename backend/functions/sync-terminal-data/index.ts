@@ -8,6 +8,7 @@ import { awardOfflineLoyalty } from './awardOfflineLoyalty'
 import { chargePatronAccount } from './chargePatronAccount'
 import { chargePatronWallet } from './chargePatronWallet'
 import { checkRefundPermission } from './checkRefundPermission'
+import { fetchBestSellers } from './fetchBestSellers'
 import { fetchPosCatalog } from './fetchPosCatalog'
 import { fetchRowsByIds } from './fetchRowsByIds'
 import { fetchTenantTable } from './fetchTenantTable'
@@ -17,15 +18,19 @@ import { listBranchPrinters } from './listBranchPrinters'
 import { lookupPatrons } from './lookupPatrons'
 import { lookupRefundVoucher } from './lookupRefundVoucher'
 import { lookupWaiterByCode } from './lookupWaiterByCode'
+import { nextPrintJob } from './nextPrintJob'
 import { notifyCashupConfirmation } from './notifyCashupConfirmation'
 import { openTerminalFloat } from './openTerminalFloat'
 import { pullCashupWindow } from './pullCashupWindow'
 import { pullSalesDelta } from './pullSalesDelta'
+import { queuePrintJob } from './queuePrintJob'
 import { raiseAlertTicket } from './raiseAlertTicket'
 import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
 import { registerPatron } from './registerPatron'
+import { requeuePrintJob } from './requeuePrintJob'
+import { staffAttendance } from './staffAttendance'
 import { syncCashReconciliation } from './syncCashReconciliation'
 import { syncHdcSessionEnd } from './syncHdcSessionEnd'
 import { syncHdcSessionStart } from './syncHdcSessionStart'
@@ -40,6 +45,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   charge_patron_account: chargePatronAccount,
   charge_patron_wallet: chargePatronWallet,
   check_refund_permission: checkRefundPermission,
+  fetch_best_sellers: fetchBestSellers,
   fetch_pos_catalog: fetchPosCatalog,
   fetch_rows_by_ids: fetchRowsByIds,
   fetch_tenant_table: fetchTenantTable,
@@ -49,15 +55,19 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   lookup_patrons: lookupPatrons,
   lookup_refund_voucher: lookupRefundVoucher,
   lookup_waiter_by_code: lookupWaiterByCode,
+  next_print_job: nextPrintJob,
   notify_cashup_confirmation: notifyCashupConfirmation,
   open_terminal_float: openTerminalFloat,
   pull_cashup_window: pullCashupWindow,
   pull_sales_delta: pullSalesDelta,
   raise_alert_ticket: raiseAlertTicket,
+  queue_print_job: queuePrintJob,
   record_trading_day_override: recordTradingDayOverride,
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
   register_patron: registerPatron,
+  staff_attendance: staffAttendance,
+  requeue_print_job: requeuePrintJob,
   sync_cash_reconciliation: syncCashReconciliation,
   sync_hdc_session_end: syncHdcSessionEnd,
   sync_hdc_session_start: syncHdcSessionStart,

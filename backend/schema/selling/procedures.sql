@@ -118,8 +118,17 @@ begin
     where id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null;
   end if;
   if _points > 0 then
-    perform internal.award_points(id, _points, 'earn', _item #>> '{loyalty,description}', _sale_id)
-    from patrons where id = (_item #>> '{loyalty,patron_id}')::uuid and customer_id = _tenant_id;
+    perform internal.award_points(
+      patrons.id, _points, 'earn',
+      -- A till that waits for the sale's number can't name it.
+      coalesce(
+        _item #>> '{loyalty,description}',
+        case when _item #>> '{loyalty,program_type}' = 'item_points' then trim_scale(_points) || ' item points — ' else '' end
+          || 'Sale ' || coalesce(sales.order_number, sales.id::text)),
+      _sale_id)
+    from patrons, sales
+    where patrons.id = (_item #>> '{loyalty,patron_id}')::uuid and patrons.customer_id = _tenant_id
+      and sales.id = _sale_id;
   end if;
   if _units <> '{}' then
     update stock_units as unit
@@ -131,6 +140,43 @@ begin
     if exists (select from stock_units where id = any (_units) and sale_id is distinct from _sale_id) then
       return 'A serial unit of this sale was sold before';
     end if;
+  end if;
+  return null;
+end $$;
+
+-- What a sale adds to a stamp card or to what a member has spent. Called once a sale, when it is completed. Returns
+-- what the cashier tells the member; null for other programmes.
+create function internal.award_program(_sale_id uuid, _tenant_id uuid, _total numeric, _loyalty jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  _patron_id constant uuid := (_loyalty ->> 'patron_id')::uuid;
+  _stamps constant integer := coalesce((_loyalty ->> 'stamps')::integer, 0);
+  _card loyalty_stamp_cards;
+  _spent numeric;
+begin
+  if _loyalty ->> 'program_type' = 'stamp_card' and _stamps > 0 then
+    select * into _card from loyalty_stamp_cards
+    where patron_id = _patron_id and customer_id = _tenant_id and not is_redeemed
+    order by created_at desc limit 1
+    for no key update;
+    if not found then return null; end if;
+    _card.stamps_collected := _card.stamps_collected + _stamps;
+    if _card.stamps_collected >= _card.stamps_required then
+      update loyalty_stamp_cards set
+        stamps_collected = stamps_required, is_redeemed = true, redeemed_at = now(), redeemed_sale_id = _sale_id
+      where id = _card.id;
+      insert into loyalty_stamp_cards (patron_id, customer_id, stamps_collected, stamps_required)
+      values (_patron_id, _tenant_id, _card.stamps_collected - _card.stamps_required, _card.stamps_required);
+    else
+      update loyalty_stamp_cards set stamps_collected = _card.stamps_collected where id = _card.id;
+    end if;
+    return jsonb_build_object(
+      'stamps', _stamps, 'collected', _card.stamps_collected, 'required', _card.stamps_required);
+  elsif _loyalty ->> 'program_type' = 'bucket_spend' then
+    update patrons set cumulative_spend = greatest(cumulative_spend + _total, 0)
+    where id = _patron_id and customer_id = _tenant_id
+    returning cumulative_spend into _spent;
+    return jsonb_build_object('spent', _spent);
   end if;
   return null;
 end $$;
@@ -176,6 +222,11 @@ begin
       raise exception 'This sale belongs to another branch' using errcode = 'TL001';
     end if;
     if _sale.order_status = 'completed' then
+      -- The till gave up waiting and printed a number of its own.
+      if _waited and _given.order_number <> _sale.order_number
+        and position(_given.order_number in coalesce(_sale.notes, '')) = 0 then
+        update sales set notes = concat_ws(' | ', notes, 'Offline ref: ' || _given.order_number) where id = _sale.id;
+      end if;
       return jsonb_build_object(
         'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
         'duplicate', true, 'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
@@ -222,7 +273,10 @@ begin
       created_at
     ) values (
       _given.client_sale_id, _branch_id, _terminal_id, _given.user_id,
-      _given.waiter_id, _given.cash_session_id, _number, _given.invoice_number, _given.order_type,
+      _given.waiter_id, _given.cash_session_id, _number,
+      -- The customer waits for the receipt that it is printed on. One that waited has long left without.
+      coalesce(_given.invoice_number, case when not _waited then generate_invoice_number(_branch_id) end),
+      _given.order_type,
       _given.table_id, _given.table_number, _given.guest_count, _given.patron_id, _given.customer_name,
       nullif(concat_ws(' | ', _given.notes, 'Offline ref: ' || nullif(_given.order_number, _number), _warning), ''),
       _given.subtotal, _given.tax_amount, _given.discount_amount, _given.discount_reason, _given.tip_amount,
@@ -335,6 +389,7 @@ begin
   return jsonb_build_object(
     'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
     'duplicate', false,
+    'loyalty', internal.award_program(_sale.id, _tenant_id, _given.total_amount, nullif(_item -> 'loyalty', 'null')),
     'warning', nullif(concat_ws(' | ', _warning, internal.follow_up_sale(_sale.id, _tenant_id, _item)), ''));
 end $$;
 

@@ -1,7 +1,7 @@
 import { type IDBPDatabase, openDB } from 'idb'
 import { withTimeout } from '@/shared/withTimeout'
 
-const OFFLINE_DB_NAME = 'tillora_offline'
+export const OFFLINE_DB_NAME = 'tillora_offline'
 const OFFLINE_DB_VERSION = 8
 const OFFLINE_REPAIR_VERSION_KEY = 'tillora_offline_repair_version'
 
@@ -91,7 +91,7 @@ const REPAIR_SET: StoreName[] = [
 ]
 
 /** What waits here exists nowhere else. Everything in the other stores can be fetched or worked out again. */
-const ONLY_COPY = new Set<StoreName>([
+export const ONLY_COPY: ReadonlySet<StoreName> = new Set<StoreName>([
   STORES.PENDING_SALES,
   STORES.TERMINAL_SHIFT_CLOSURES,
   STORES.LOYALTY_PENDING_QUEUE,

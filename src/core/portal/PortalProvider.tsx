@@ -57,6 +57,13 @@ export function PortalProvider({ children }: { children: ReactNode }) {
   return <PortalContext value={value}>{children}</PortalContext>
 }
 
+/** Below it holds the scope of a place that works in its own name, such as a till, whoever is signed in beside it. */
+export function PortalScopeOf({ scope, children }: { scope: PortalScope; children: ReactNode }) {
+  const portal = usePortalContext()
+  const value = useMemo(() => ({ ...portal, context: scope }), [portal, scope])
+  return <PortalContext value={value}>{children}</PortalContext>
+}
+
 /** Operators keep the scope they chose last; everybody else starts where they work. */
 function useAssignedScope(setContext: (scope: PortalScope) => void): boolean {
   const userId = useAuth().user?.id

@@ -1,8 +1,8 @@
 import { roundCents } from '@/shared/money'
 import type { CartLine, NewCartLine } from './cartLine'
+import type { CartStore } from './cartStore'
 import { enforceStock, type StockEnforcementMode } from './stockEnforcement'
 import { lineAmount } from './totals'
-import type { Cart } from './useCart'
 
 /** What the customer sees on his own screen while the cashier rings up. */
 export interface CartSnapshotMessage {
@@ -18,13 +18,13 @@ export interface CartSnapshotMessage {
 }
 
 export interface TillCart {
-  cart: Pick<Cart, 'addToCart' | 'readCart' | 'setCart'>
+  cart: Pick<CartStore, 'addToCart' | 'readCart' | 'setCart'>
   terminalId: string | null
   branchId: string | null
   businessName: string
   logoUrl: string | null
   stockEnforcement: StockEnforcementMode | undefined
-  customerDisplay: {
+  customerDisplay?: {
     isPresent: (terminalId: string) => boolean
     send: (message: CartSnapshotMessage) => void
   }
@@ -34,7 +34,7 @@ export interface TillCart {
 export function addToTillCart(till: TillCart, line: NewCartLine): void {
   const { cart, terminalId, branchId, customerDisplay } = till
   cart.addToCart(line)
-  if (terminalId && customerDisplay.isPresent(terminalId)) {
+  if (terminalId && customerDisplay?.isPresent(terminalId)) {
     // The customer's eyes are on his screen when the scanner beeps: it doesn't wait for the till to draw itself.
     queueMicrotask(() => customerDisplay.send(snapshotMessage(till, terminalId)))
   }

@@ -1,5 +1,5 @@
 import { notify } from '@/ui/toast'
-import type { Cart } from '../cart/useCart'
+import type { CartStore } from '../cart/cartStore'
 import {
   type AccountCharge,
   type ChargeAccountViaProxy,
@@ -10,7 +10,7 @@ import {
 } from './accountCharge'
 import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
 import { isDebtor, type SaleSnapshot, type TillAppWallet } from './saleSnapshot'
-import { amountDue } from './tender'
+import { amountLeft } from './tender'
 
 export interface WalletCharge {
   branchId: string
@@ -59,7 +59,7 @@ export async function chargeSale(
   method: string,
   snapshot: SaleSnapshot,
   wallet: TillAppWallet | null,
-  cart: Pick<Cart, 'setCharged'>,
+  cart: Pick<CartStore, 'setCharged'>,
   roads: ChargeRoads,
 ): Promise<WalletApproval | null> {
   if (method !== 'account' && method !== 'wallet') return null
@@ -82,7 +82,7 @@ async function chargeAccount(snapshot: SaleSnapshot, roads: ChargeRoads): Promis
     saleClientId: clientSaleId,
     accountId: account.id,
     branchId: session.branch_id,
-    amount: amountDue(snapshot.totals),
+    amount: amountLeft(snapshot.totals, snapshot.voucherAmount),
     description: 'POS Sale — charged to account',
     createdBy: roads.signedInUserId,
   }
@@ -112,7 +112,7 @@ async function isAnswered(charge: AccountCharge, roads: ChargeRoads): Promise<bo
 }
 
 async function chargeWallet(
-  { selectedPatron: patron, session, clientSaleId, totals }: SaleSnapshot,
+  { selectedPatron: patron, session, clientSaleId, totals, voucherAmount }: SaleSnapshot,
   wallet: TillAppWallet | null,
   roads: ChargeRoads,
 ): Promise<WalletApproval> {
@@ -126,7 +126,7 @@ async function chargeWallet(
     notify.error('No app wallet attached to this sale')
     throw new ChargeError('No wallet', false)
   }
-  const amount = amountDue(totals)
+  const amount = amountLeft(totals, voucherAmount)
   try {
     const answer = await roads.chargePatronWalletViaProxy({
       branchId: session.branch_id,

@@ -9,14 +9,19 @@ export interface LoyaltyAward {
   settings: LoyaltySettings | null
   program_type: string
   points_to_award: number
-  description: string
+  /** Stamps for a card: one for each item. */
+  stamps?: number
+  /** Null while the sale has no number: the backend then names it. */
+  description: string | null
 }
 
-/** Stamp cards and spend tiers earn no points; they are kept when the sale reaches the backend directly. */
+const itemsSold = (lines: readonly CartLine[]) =>
+  lines.reduce((sum, line) => sum + (isRefundLine(line) ? 0 : line.quantity), 0)
+
+/** Stamp cards and spend tiers earn no points. */
 export function pointsEarned(due: number, lines: readonly CartLine[], settings: LoyaltySettings): number {
   if (settings.program_type === 'item_points') {
-    const items = lines.reduce((sum, line) => sum + (isRefundLine(line) ? 0 : line.quantity), 0)
-    return Number((items * (settings.item_points_earn || 1)).toFixed(6))
+    return Number((itemsSold(lines) * (settings.item_points_earn || 1)).toFixed(6))
   }
   if ((settings.program_type || 'points_per_rand') !== 'points_per_rand') return 0
   // Goods that come back for more than is bought take no points from anybody.
@@ -24,7 +29,7 @@ export function pointsEarned(due: number, lines: readonly CartLine[], settings: 
 }
 
 /** Debtors are no members: points can't be given to them. */
-export function loyaltyAward(snapshot: SaleSnapshot, orderNumber: string): LoyaltyAward | null {
+export function loyaltyAward(snapshot: SaleSnapshot, orderNumber: string | null): LoyaltyAward | null {
   const { selectedPatron, loyaltySettings, cart, totals } = snapshot
   if (!selectedPatron || isDebtor(selectedPatron)) return null
   const program = loyaltySettings?.program_type || 'points_per_rand'
@@ -34,9 +39,9 @@ export function loyaltyAward(snapshot: SaleSnapshot, orderNumber: string): Loyal
     settings: loyaltySettings,
     program_type: program,
     points_to_award: points,
+    ...(program === 'stamp_card' && { stamps: Math.floor(itemsSold(cart)) }),
     description:
-      program === 'item_points'
-        ? `${points} item points — Offline sale ${orderNumber}`
-        : `Offline sale ${orderNumber}`,
+      orderNumber &&
+      `${program === 'item_points' ? `${points} item points — ` : ''}Offline sale ${orderNumber}`,
   }
 }

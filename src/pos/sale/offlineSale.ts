@@ -27,8 +27,8 @@ export interface OfflineSaleRecord extends SaleSyncPayload {
 const FORMAT = 1
 
 interface QueuedSaleDetails {
-  /** Given by the till; the backend gives the sale another one. */
-  orderNumber: string
+  /** Given by the till; the backend gives the sale another one. Null until the till knows that it has to. */
+  orderNumber: string | null
   queuedAt: Date
 }
 

@@ -50,6 +50,8 @@ export interface ReceiptData {
   paymentMethod?: string
   cashTendered?: number
   changeGiven?: number
+  /** The till has opened the drawer already: by the time the receipt prints it may be shut again. */
+  isDrawerOpen?: boolean
   isProforma?: boolean
   isRefund?: boolean
   originalOrderNumber?: string

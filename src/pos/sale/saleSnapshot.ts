@@ -90,6 +90,8 @@ export interface SaleSnapshot {
   loyaltySettings: LoyaltySettings | null
   /** The open order that is being paid. */
   currentTabSaleId: string | null
+  /** What a refund voucher has paid already. */
+  voucherAmount?: number
   session: SaleTerminal
 }
 

@@ -24,21 +24,31 @@ export interface PaymentChoice {
   splitCash?: number
   splitCard?: number
   tipAmount?: number
+  /** What a refund voucher has paid already. The rest is paid as the others say. */
+  voucherAmount?: number
 }
 
 /** What the customer owes for the goods. Tips are written beside it, never in it. */
 export const amountDue = (totals: SaleTotals) => roundCents(totals.total - totals.tipAmount)
 
+/** What is left to pay once a voucher has been redeemed. */
+export const amountLeft = (totals: SaleTotals, voucherAmount = 0) =>
+  voucherAmount > 0 ? Math.max(0, roundCents(amountDue(totals) - voucherAmount)) : amountDue(totals)
+
 export function tenderOf(totals: SaleTotals, choice: PaymentChoice): Tender {
-  const { paymentMethod, cashTendered, splitCash, splitCard } = choice
+  const { paymentMethod, cashTendered, splitCash, splitCard, voucherAmount } = choice
   const tipAmount = choice.tipAmount || totals.tipAmount
-  if (splitCash === undefined) {
-    const whole = { method: paymentMethod, amount: amountDue(totals), tendered: cashTendered }
-    return { method: paymentMethod, parts: [whole], tipAmount }
-  }
-  const parts: TenderPart[] = [
-    { method: 'cash', amount: splitCash, tendered: cashTendered ?? splitCash },
-    { method: 'card', amount: splitCard ?? 0 },
-  ]
-  return { method: 'split', parts: parts.filter((part) => part.amount > 0), tipAmount }
+  const left = amountLeft(totals, voucherAmount)
+  const parts: TenderPart[] =
+    splitCash === undefined
+      ? [{ method: paymentMethod, amount: left, tendered: cashTendered }]
+      : [
+          { method: 'cash', amount: splitCash, tendered: cashTendered ?? splitCash },
+          { method: 'card', amount: splitCard ?? 0 },
+        ]
+  if (voucherAmount) parts.unshift({ method: 'voucher', amount: roundCents(amountDue(totals) - left) })
+  if (parts.length === 1) return { method: paymentMethod, parts, tipAmount }
+  const paid = parts.filter((part) => part.amount > 0)
+  const isSplit = splitCash !== undefined || paid.length > 1
+  return { method: isSplit ? 'split' : (paid[0]?.method ?? paymentMethod), parts: paid, tipAmount }
 }

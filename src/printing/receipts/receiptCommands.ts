@@ -58,7 +58,7 @@ export function generateReceiptCommands(data: ReceiptData): string {
     `\n${ALIGN_LEFT}${draw.rule()}${ALIGN_CENTER}`,
     line(printerText(VENDOR.name), 'Software driven by: '),
     line(printerText(VENDOR.website)),
-    /cash|split/i.test(data.paymentMethod ?? '')
+    !data.isDrawerOpen && /cash|split/i.test(data.paymentMethod ?? '')
       ? ESC_POS.CASH_DRAWER_KICK + ESC_POS.CASH_DRAWER_KICK_PIN5
       : '',
     ESC_POS.FEED_LINES(4),

@@ -2,6 +2,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { roundCents } from '@/shared/money'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
+import { readStoredCatalogue } from '../catalogue/storedCatalogue'
 import type { CachedSaleItems } from '../history/cachedSales'
 import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from './cashUpWindow'
 
@@ -46,15 +47,8 @@ export async function getSalesItemsForCashUpWindow(
 }
 
 async function productNames(branchId: string): Promise<Map<unknown, string>> {
-  const products = await offlineStorage
-    .getByIndex<Record<string, unknown>>(STORES.PRODUCTS_CACHE, 'branch_id', branchId)
-    .catch(() => [])
-  return new Map(
-    products.map(({ id, name, product_name, description }) => [
-      id,
-      String(name || product_name || description || 'Item'),
-    ]),
-  )
+  const catalogue = await readStoredCatalogue(branchId).catch(() => [])
+  return new Map(catalogue.map(({ product_id, product }) => [product_id, product.name]))
 }
 
 /** Lines come from the backend, the cart and older releases, and each names its fields in its own way. */

@@ -14,7 +14,6 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { cacheOfflineCatalog } from './offlineCatalog'
-import { readStoredCatalogue } from './storedCatalogue'
 import { readExtras } from './storedExtras'
 
 const till = vi.hoisted(() => ({ client: null as unknown as Client, cut: null as null | RegExp }))
@@ -28,10 +27,14 @@ let backend: Backend
 let tenant: Tenant
 newDevice()
 const request = globalThis.fetch
+const catalogues: Promise<string>[] = []
 /** The line goes when the device asks for something that matches `cut`. */
-vi.stubGlobal('fetch', (target: RequestInfo | URL, init?: RequestInit) => {
+vi.stubGlobal('fetch', async (target: RequestInfo | URL, init?: RequestInit) => {
   const asked = `${target instanceof Request ? target.url : target} ${init?.body ?? ''}`
-  return till.cut?.test(asked) ? Promise.reject(new TypeError('fetch failed')) : request(target, init)
+  if (till.cut?.test(asked)) throw new TypeError('fetch failed')
+  const response = await request(target, init)
+  if (asked.includes('fetch_pos_catalog')) catalogues.push(response.clone().text())
+  return response
 })
 
 beforeAll(async () => {
@@ -80,6 +83,7 @@ async function openShop(): Promise<void> {
 beforeEach(async () => {
   localStorage.clear()
   till.cut = null
+  catalogues.length = 0
   tenant = await newTenant(backend)
   await openClient()
   await openShop()
@@ -104,6 +108,12 @@ function download() {
   now += 10_000
   vi.spyOn(Date, 'now').mockReturnValue(now)
   return cacheOfflineCatalog({ branchId: tenant.branchId, customerId: tenant.id })
+}
+
+/** What a page finds that is opened anew. */
+async function readStoredCatalogue(branchId: string) {
+  vi.resetModules()
+  return (await import('./storedCatalogue')).readStoredCatalogue(branchId)
 }
 
 const stored = async (name: string) =>
@@ -160,6 +170,18 @@ it('never empties a device whose terminal is a stranger to the backend', async (
   expect(await readStoredCatalogue(tenant.branchId)).toHaveLength(1200)
 })
 
+it('fetches a catalogue again only when something in it has changed', async () => {
+  await signIn('a registered terminal')
+  await download()
+  await download()
+  const [whole, unchanged] = await Promise.all(catalogues)
+  expect(whole!.length).toBeGreaterThan(1_000_000)
+  expect(unchanged!.length).toBeLessThan(1000)
+  await sql(`update modifier_items set price_adjustment = 7 where name = 'Peri-peri'`)
+  expect((await download()).products).toBe(1200)
+  expect((await stored('Burger')).product.modifier_groups![0]!.items[1]!.price_adjustment).toBe(7)
+})
+
 it('keeps members who joined at the till while it had no line', async () => {
   await signIn('a registered terminal')
   const joined = { id: 'local-1', name: 'Naledi', pending_sync: true }
@@ -175,6 +197,25 @@ it('keeps members who joined at the till while it had no line', async () => {
   const patrons = await readExtras('patrons', tenant.id)
   expect(patrons).toHaveLength(1101)
   expect(patrons).toContainEqual(joined)
+})
+
+it('knows which vouchers are used up, and forgets no use that it has yet to send', async () => {
+  await signIn('a registered terminal')
+  await sql(
+    `with made as (
+       insert into vouchers (tenant_id, code) values ($1, 'GIFT'), ($1, 'LUNCH'), ($1, 'NEW') returning id, code)
+     insert into voucher_redemptions (tenant_id, voucher_id, discount_amount)
+     select $1, id, 50 from made where code <> 'NEW'`,
+    [tenant.id],
+  )
+  const unsent = { voucher_code: 'LUNCH', status: 'pending', redeemed_at_local: '2026-12-31T12:00:00Z' }
+  await offlineStorage.clear(STORES.VOUCHER_REDEMPTION_CACHE)
+  await offlineStorage.set(STORES.VOUCHER_REDEMPTION_CACHE, unsent)
+  await download()
+  expect(await offlineStorage.getAll(STORES.VOUCHER_REDEMPTION_CACHE)).toMatchObject([
+    { voucher_code: 'GIFT', status: 'sent', discount_amount: 50 },
+    unsent,
+  ])
 })
 
 it('knows its company’s options without a back-office user, and without a line', async () => {

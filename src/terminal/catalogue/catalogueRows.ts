@@ -50,13 +50,20 @@ export function keepKnownModifiers(rows: CatalogueRow[], known: readonly Catalog
   })
 }
 
+/** Comparing these takes a slow till some 10 ms. */
+const ROWS_IN_TURN = 250
+
 /**
  * The new rows, each as the same object as before where nothing changed: the till then draws only what is new. When
- * nothing changed at all, the old list itself.
+ * nothing changed at all, the old list itself. The cashier has a turn in between.
  */
-export function reuseRows(known: CatalogueRow[], rows: CatalogueRow[]): CatalogueRow[] {
+export async function reuseRows(known: CatalogueRow[], rows: CatalogueRow[]): Promise<CatalogueRow[]> {
   const before = new Map(known.map((row) => [row.id, row]))
-  const merged = rows.map((row) => replaceEqualDeep(before.get(row.id), row) as CatalogueRow)
+  const merged: CatalogueRow[] = []
+  for (const row of rows) {
+    merged.push(replaceEqualDeep(before.get(row.id), row) as CatalogueRow)
+    if (merged.length % ROWS_IN_TURN === 0) await new Promise((resolve) => setTimeout(resolve))
+  }
   const isSame = merged.length === known.length && merged.every((row) => before.get(row.id) === row)
   return isSame ? known : merged
 }

@@ -60,6 +60,22 @@ export interface CatalogueFilter {
   search: string
 }
 
+const searchTexts = new WeakMap<CatalogueRow['product'], string>()
+
+/**
+ * All that a product can be searched by, in lower case. Made once a product: a key that is typed must not spell 10,000
+ * names anew.
+ */
+export function searchTextOf(product: CatalogueRow['product']): string {
+  let text = searchTexts.get(product)
+  if (text === undefined) {
+    const { name, barcode, plu_code, sku } = product
+    text = [name, barcode, plu_code, sku].join('\n').toLowerCase()
+    searchTexts.set(product, text)
+  }
+  return text
+}
+
 /** The rows keep their order, so that typing sorts nothing. */
 export function filterCatalogue(rows: readonly CatalogueRow[], filter: CatalogueFilter): CatalogueRow[] {
   const { departments, category } = filter
@@ -68,7 +84,7 @@ export function filterCatalogue(rows: readonly CatalogueRow[], filter: Catalogue
     ({ product }) =>
       (!departments || departments.has(product.department_group_id ?? '')) &&
       (!category || product.category === category) &&
-      (!text || product.name.toLowerCase().includes(text) || product.barcode?.toLowerCase().includes(text)),
+      (!text || searchTextOf(product).includes(text)),
   )
 }
 

@@ -46,6 +46,7 @@ export const EXTRA_ENTITIES: readonly ExtraEntity[] = [
     ...ALL,
     select: '*, combo_groups!inner(combos!inner())',
   }),
+  ofTenant('product_barcodes', 'products.customer_id', { ...ALL, select: '*, products!inner()' }),
   ofTenant('product_units', 'products.customer_id', {
     select: '*, products!inner()',
     only: ['is_active', 'is_sell_unit'],

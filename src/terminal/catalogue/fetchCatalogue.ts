@@ -1,6 +1,7 @@
 import { isAuthOrRlsError } from '@/core/rightsError'
 import { callServerFunction } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
+import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { REGISTRATION_REQUIRED } from '../proxy/answers'
 import { getTerminalAuth } from '../terminalAuth'
@@ -8,6 +9,7 @@ import { type CatalogueRow, joinCatalogue, productsOf } from './catalogueRows'
 import { type ModifierCatalog, modifierGroupsByProduct } from './modifierGroups'
 import { fetchPOSCatalogViaProxy } from './posCatalog'
 import { readListedProducts, readListings, readModifierCatalog } from './readCatalogue'
+import { lastFetched } from './storedCatalogue'
 
 const NO_PRODUCTS =
   'No POS products were returned for this terminal. Complete Sync stopped so the Windows app does not overwrite local data with an empty catalog. Check branch product availability and terminal device trust.'
@@ -17,10 +19,21 @@ export interface BranchCatalogue {
   rows: CatalogueRow[]
   /** Null when they have to be asked for. */
   departments: Row<'department_groups'>[] | null
+  /** To be stored with the rows. */
+  version?: string
 }
 
-/** Reads all that a branch sells: in the terminal's own name first, then for whoever is signed in. */
-export async function fetchCatalogue(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
+/** 10,000 products are 2 MB on the way, which the worst line that still works brings in this time. */
+const FETCH_LIMIT_MS = 180_000
+
+/**
+ * Reads all that a branch sells: in the terminal's own name first, then for whoever is signed in. A line that stalls
+ * is a failure too: callers let nobody else try while they wait.
+ */
+export const fetchCatalogue = (branchId: string, customerId?: string | null): Promise<BranchCatalogue> =>
+  withTimeout(fetchAnyWay(branchId, customerId), FETCH_LIMIT_MS, 'downloading the catalogue')
+
+async function fetchAnyWay(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
   let refusal: unknown
   if (getTerminalAuth({ branchId })) {
     try {
@@ -35,8 +48,9 @@ export async function fetchCatalogue(branchId: string, customerId?: string | nul
   try {
     const [listings, products] = await Promise.all([readListings(branchId), readListedProducts(branchId)])
     const rows = joinCatalogue(listings, products)
-    if (rows.length > 0)
+    if (rows.length > 0) {
       return { rows: await addModifiers(rows, branchId, readModifierCatalog), departments: null }
+    }
   } catch (error) {
     if (!isAuthOrRlsError(error)) throw error
     refusal ??= new Error(REGISTRATION_REQUIRED)
@@ -45,13 +59,15 @@ export async function fetchCatalogue(branchId: string, customerId?: string | nul
 }
 
 async function fetchAsTerminal(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
-  const catalog = await fetchPOSCatalogViaProxy(branchId, customerId)
-  const { branchProducts, products, departments, modifierCatalog } = catalog
+  const last = lastFetched(branchId)
+  const catalog = await fetchPOSCatalogViaProxy(branchId, customerId, last?.version)
+  const { branchProducts, products, departments, modifierCatalog, version } = catalog
+  if (catalog.unchanged && last) return { rows: last.rows, departments: null, version }
   const counts = { branchProducts: branchProducts.length, products: products.length }
   logTerminalActivity('sync', 'Offline POS catalog fetched via trusted terminal proxy', counts, 'success')
   const rows = joinCatalogue(branchProducts, productsOf(catalog))
   // Backends of an earlier release send no modifiers here.
-  return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments }
+  return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments, version }
 }
 
 export async function addModifiers(
@@ -60,9 +76,9 @@ export async function addModifiers(
   readAsUser?: (branchId: string) => Promise<ModifierCatalog>,
 ): Promise<CatalogueRow[]> {
   try {
-    const catalog = await (readAsUser?.(branchId) ?? Promise.reject()).catch(() =>
-      readAsTerminal(rows, branchId),
-    )
+    const catalog = readAsUser
+      ? await readAsUser(branchId).catch(() => readAsTerminal(rows, branchId))
+      : await readAsTerminal(rows, branchId)
     const groupsOf = modifierGroupsByProduct(catalog)
     return rows.map((row) => ({
       ...row,

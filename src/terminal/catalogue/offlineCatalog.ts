@@ -3,21 +3,20 @@ import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
+import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
+import { type PullCounts, pullSalesDelta } from '../history/pullSalesHistory'
 import { saveTerminalSettings } from '../settings/terminalSettings'
 import { syncOfflineWaiterRoster } from '../staff/syncRoster'
 import { selectWithProxyFallback } from '../terminalProxy'
 import { cacheCatalogueImages } from './catalogueImages'
-import { keepKnownModifiers } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
 import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
 import { readDepartments } from './readDepartments'
-import {
-  CATALOGUE_CACHED,
-  type CatalogueCached,
-  readStoredCatalogue,
-  storeCatalogue,
-} from './storedCatalogue'
+import { CATALOGUE_CACHED, type CatalogueCached, mergeCatalogue, storeCatalogue } from './storedCatalogue'
+
+/** Longer than pictures are waited for, which have a limit of their own. */
+const PART_LIMIT_MS = 150_000
 
 export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
 
@@ -37,6 +36,7 @@ export interface CatalogResult {
   extras: number
   /** The tables that could not be read; the device keeps what it had of them. */
   extrasErrors: string[]
+  history: PullCounts
 }
 
 /**
@@ -49,9 +49,8 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
   const started = 'Complete Sync started — downloading offline catalog'
   logTerminalActivity('sync', started, { branchId, customerId, force })
 
-  const { rows, departments } = await fetchCatalogue(branchId, customerId)
-  const known = await readStoredCatalogue(branchId).catch(() => [])
-  await storeCatalogue(branchId, keepKnownModifiers(rows, known))
+  const { rows, departments, version } = await fetchCatalogue(branchId, customerId)
+  await storeCatalogue(branchId, await mergeCatalogue(branchId, rows), version)
   const products = rows.length
   logTerminalActivity('sync', 'Offline product catalog cached', { products }, 'success')
   onProgress?.('products', products, products)
@@ -87,6 +86,10 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
     },
   })
 
+  onProgress?.('history', 0, 1)
+  const history = await pullSalesDelta(branchId)
+  onProgress?.('history', 1, 1)
+
   await attempt('settings', undefined, async () => void saveTerminalSettings({ offlineCatalog: true }))
   const detail: CatalogueCached = { branchId, products, images, users, extras: extras.total }
   window.dispatchEvent(new CustomEvent(CATALOGUE_CACHED, { detail }))
@@ -97,6 +100,7 @@ export async function cacheOfflineCatalog(request: CatalogRequest): Promise<Cata
     users,
     extras: extras.total,
     extrasErrors: extras.errors,
+    history,
   }
 }
 
@@ -107,7 +111,7 @@ async function attempt<Result>(
   work: () => Promise<Result>,
 ): Promise<Result> {
   try {
-    return await work()
+    return await withTimeout(work(), PART_LIMIT_MS, what)
   } catch (error) {
     logTerminalActivity('sync', `Offline copy not refreshed: ${what}`, error, 'warn')
     return otherwise

@@ -1,4 +1,5 @@
 import type { TableName } from '@/core/writes'
+import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { selectWithProxyFallback } from '../terminalProxy'
 import { EXTRA_ENTITIES, type ExtraEntity, LOYALTY_ENTITIES, readAsUser } from './extraEntities'
@@ -24,6 +25,9 @@ interface ExtrasResult {
   /** Those that could not be read. The device keeps what it had of them. */
   errors: string[]
 }
+
+/** Ten thousand members on a bad line. */
+const READ_LIMIT_MS = 60_000
 
 const LOYALTY_STEPS = {
   patron_points: cachePatronPoints,
@@ -71,7 +75,8 @@ function tableReader(branchId: string, customerId?: string | null) {
   const entities = new Map([...EXTRA_ENTITIES, ...LOYALTY_ENTITIES].map((entity) => [entity.table, entity]))
   const replies = new Map<TableName, Promise<ExtraRow[]>>()
   return (table: TableName): Promise<ExtraRow[]> => {
-    const reply = replies.get(table) ?? readEntity(entities.get(table)!, branchId, customerId)
+    const read = () => readEntity(entities.get(table)!, branchId, customerId)
+    const reply = replies.get(table) ?? withTimeout(read(), READ_LIMIT_MS, `reading ${table}`)
     replies.set(table, reply)
     return reply
   }

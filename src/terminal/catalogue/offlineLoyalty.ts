@@ -57,13 +57,14 @@ export async function writePatronAccountBalanceCache(
 export async function writeVoucherRedemptionCacheFromServer(
   entries: readonly VoucherRedemptionEntry[],
 ): Promise<number> {
-  for (const entry of entries) {
-    await offlineStorage.update<VoucherRedemptionEntry>(
-      STORES.VOUCHER_REDEMPTION_CACHE,
-      [entry.voucher_code],
-      (known) => (known?.status === 'pending' ? undefined : { ...entry, status: 'sent' }),
-    )
-  }
+  const byCode = new Map<IDBValidKey, VoucherRedemptionEntry>(
+    entries.map((entry) => [entry.voucher_code, { ...entry, status: 'sent' }]),
+  )
+  await offlineStorage.update<VoucherRedemptionEntry>(
+    STORES.VOUCHER_REDEMPTION_CACHE,
+    [...byCode.keys()],
+    (known, code) => (known?.status === 'pending' ? undefined : byCode.get(code)),
+  )
   return entries.length
 }
 

@@ -15,16 +15,17 @@ const requests = new Map<string, { startedAt: number; reply: Promise<PosCatalog>
 export async function fetchPOSCatalogViaProxy(
   branchId: string,
   customerId?: string | null,
+  knownVersion?: string,
 ): Promise<PosCatalog> {
   const terminalAuth = getTerminalAuth({ branchId })
   if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
-  const key = `${branchId}:${customerId || terminalAuth.customerId || ''}`
+  const key = `${branchId}:${customerId || terminalAuth.customerId || ''}:${knownVersion ?? ''}`
   const shared = requests.get(key)
   if (shared && Date.now() - shared.startedAt < SHARED_MS) return shared.reply
   const reply = askTerminalProxy<PosCatalog>(
     'fetch_pos_catalog',
     terminalAuth,
-    { branchId, customerId: customerId || terminalAuth.customerId },
+    { branchId, customerId: customerId || terminalAuth.customerId, knownVersion },
     { fallback: 'proxy catalog fetch failed' },
   )
   const request = { startedAt: Date.now(), reply }

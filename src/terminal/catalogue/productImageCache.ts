@@ -1,4 +1,10 @@
-import { IMAGE_CACHE, isCacheableImageResponse, META_CACHE, stampAge } from '@/core/serviceWorker/imageCaches'
+import {
+  IMAGE_CACHE,
+  isCacheableImageResponse,
+  META_CACHE,
+  readStoredAt,
+  stampAge,
+} from '@/core/serviceWorker/imageCaches'
 import { getShellBridge } from '@/core/shell/bridge'
 import { isDesktop } from '@/core/shell/platform'
 
@@ -14,6 +20,8 @@ const FETCH_LIMIT_MS = 8000
 /** Images and unsent sales share the browser's room on the disk, and a sale that finds none is lost. */
 const MAX_FILL = 0.8
 const LOOK_AT_ROOM_EVERY = 200
+
+const RESTAMP_AFTER_MS = 24 * 60 * 60_000
 
 export type ImageProgress = (done: number, total: number) => void
 
@@ -83,15 +91,29 @@ async function cacheInShell(urls: Urls, size: number, force: boolean): Promise<n
 async function warmAll(urls: string[], onProgress?: ImageProgress, force = false): Promise<number> {
   if (typeof caches === 'undefined') return 0
   const [images, ages] = await Promise.all([caches.open(IMAGE_CACHE), caches.open(META_CACHE)])
+  const stored = new Set(force ? [] : (await images.keys()).map(({ url }) => url))
   let next = 0
   let done = 0
   let cached = 0
   let hasRoom = true
+  const warm = async (url: string): Promise<boolean> => {
+    const request = new Request(url, { mode: 'no-cors', credentials: 'omit' })
+    if (stored.has(request.url)) {
+      await stampUsed(ages, request.url)
+      return true
+    }
+    if (!navigator.onLine || !hasRoom) return false
+    const response = await fetchImage(url, force)
+    if (!isCacheableImageResponse(response)) return false
+    await images.put(request, response)
+    await stampAge(ages, request.url)
+    return true
+  }
   const work = async () => {
     while (next < urls.length) {
       const at = next++
       if (at % LOOK_AT_ROOM_EVERY === 0) hasRoom = await isRoomLeft()
-      if (await warm(urls[at]!, images, ages, force, hasRoom).catch(() => false)) cached++
+      if (await warm(urls[at]!).catch(() => false)) cached++
       onProgress?.(++done, urls.length)
     }
   }
@@ -99,22 +121,14 @@ async function warmAll(urls: string[], onProgress?: ImageProgress, force = false
   return cached
 }
 
+/** Images out of use for a week may go when there are too many. Writing a stamp takes longer than all the rest. */
+async function stampUsed(ages: Cache, url: string): Promise<void> {
+  if (Date.now() - (await readStoredAt(ages, url)) > RESTAMP_AFTER_MS) await stampAge(ages, url)
+}
+
 async function isRoomLeft(): Promise<boolean> {
   const { usage = 0, quota = 0 } = (await navigator.storage?.estimate?.()) ?? {}
   return !quota || usage < quota * MAX_FILL
-}
-
-async function warm(url: string, images: Cache, ages: Cache, force: boolean, mayStore: boolean) {
-  if (!force && (await images.match(url, { ignoreVary: true }))) {
-    await stampAge(ages, url)
-    return true
-  }
-  if (!navigator.onLine || !mayStore) return false
-  const response = await fetchImage(url, force)
-  if (!isCacheableImageResponse(response)) return false
-  await images.put(new Request(url, { mode: 'no-cors', credentials: 'omit' }), response)
-  await stampAge(ages, url)
-  return true
 }
 
 async function fetchImage(url: string, force: boolean): Promise<Response> {

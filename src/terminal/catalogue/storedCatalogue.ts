@@ -1,7 +1,8 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import { resolveRetailPrice } from '@/shared/prices'
-import type { CatalogueRow } from './catalogueRows'
+import { type CatalogueRow, keepKnownModifiers, reuseRows } from './catalogueRows'
+import { fromTable, type Table, toTable } from './table'
 
 /*
  * The branch's catalogue on the device. 10,000 records of one product each take a till 6 s to write and 3 s to read;
@@ -26,7 +27,9 @@ interface Pack {
   id: string
   branch_id: string
   cached_at: string
-  rows: CatalogueRow[]
+  /** Each row's `product` stands in the other table, in the same place. */
+  listings: Table
+  products: Table
 }
 
 /** What older releases stored: one record for each product, as the till shows it or as the backend has it. */
@@ -39,29 +42,74 @@ interface OlderRecord extends Record<string, unknown> {
   branch_price?: number | null
 }
 
+/** What this page knows to be on the device. Reading it anew would hold up a cashier for a third of a second. */
+let known: KnownCatalogue | null = null
+
+interface KnownCatalogue {
+  branchId: string
+  rows: CatalogueRow[]
+  /** What the backend calls it, if these rows are all that it gave. */
+  version?: string
+}
+
+/** Null until this page has stored what the backend gave it. */
+export const lastFetched = (branchId: string): KnownCatalogue | null =>
+  known?.branchId === branchId && known.version ? { ...known } : null
+
+export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
+  if (known?.branchId !== branchId) known = { branchId, rows: await readFromDevice(branchId) }
+  return known.rows
+}
+
+/** What was fetched, joined with what the device knows better. Nothing is stored yet. */
+export async function mergeCatalogue(branchId: string, fetched: CatalogueRow[]): Promise<CatalogueRow[]> {
+  const stored = await readStoredCatalogue(branchId).catch(() => [])
+  return reuseRows(stored, keepKnownModifiers(fetched, stored))
+}
+
 /** Swaps the branch's whole catalogue at once: until the last row is kept, the old one stands. */
-export async function storeCatalogue(branchId: string, rows: readonly CatalogueRow[]): Promise<void> {
+export async function storeCatalogue(
+  branchId: string,
+  rows: CatalogueRow[],
+  version?: string,
+): Promise<void> {
+  if (known?.branchId === branchId && known.rows === rows) {
+    known.version = version
+    return
+  }
   const cached_at = new Date().toISOString()
   const packs: Pack[] = []
   for (let start = 0; start < rows.length; start += ROWS_IN_PACK) {
     const id = `${branchId}:${packs.length}`
-    packs.push({ id, branch_id: branchId, cached_at, rows: rows.slice(start, start + ROWS_IN_PACK) })
+    const packed = rows.slice(start, start + ROWS_IN_PACK)
+    const listings = toTable(packed.map(({ product: _, ...listing }) => listing))
+    const products = toTable(packed.map(({ product }) => product))
+    packs.push({ id, branch_id: branchId, cached_at, listings, products })
   }
   await offlineStorage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId, packs)
+  known = { branchId, rows, version }
 }
 
-export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
+async function readFromDevice(branchId: string): Promise<CatalogueRow[]> {
   const records = await offlineStorage.getByIndex<Pack | OlderRecord>(
     STORES.PRODUCTS_CACHE,
     'branch_id',
     branchId,
   )
-  const packs = records.filter((record): record is Pack => Array.isArray(record.rows))
-  if (packs.length === records.length) return packs.flatMap(({ rows }) => rows)
-  const rows = rowsOfOlderRecords(records.filter((record): record is OlderRecord => !('rows' in record)))
+  const older = records.filter((record): record is OlderRecord => !('listings' in record))
+  if (older.length === 0) return (records as Pack[]).flatMap(rowsOfPack)
+  const rows = rowsOfOlderRecords(older)
   // A device that can't write now still sells.
   await storeCatalogue(branchId, rows).catch(() => {})
   return rows
+}
+
+function rowsOfPack({ listings, products }: Pack): CatalogueRow[] {
+  const productOf = fromTable<CatalogueRow['product']>(products)
+  return fromTable<CatalogueRow>(listings).map((row, at) => {
+    row.product = productOf[at]!
+    return row
+  })
 }
 
 /** Older releases could keep a product twice. */

@@ -4,11 +4,12 @@ import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { getTerminalAuth } from '../terminalAuth'
-import { type CatalogueRow, keepKnownModifiers, reuseRows } from './catalogueRows'
+import type { CatalogueRow } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
 import {
   CATALOGUE_CACHED,
   type CatalogueCached,
+  mergeCatalogue,
   readStoredCatalogue,
   storeCatalogue,
 } from './storedCatalogue'
@@ -50,7 +51,7 @@ export function useCatalogueRows({ branchId, customerId, cashSessionId }: Catalo
       refetchOnWindowFocus: false,
       refetchOnMount: ({ state }: { state: { isInvalidated: boolean } }) => state.isInvalidated,
       refetchOnReconnect: 'always' as const,
-      retry: (failures: number) => rows.length === 0 && failures < RETRIES,
+      retry: (failures: number) => failures < RETRIES && !hasStoredRows(queryClient, branchId!),
       retryDelay: (failures: number) => Math.min(1000 * 2 ** failures, LONGEST_PAUSE_MS),
     })),
   })
@@ -83,9 +84,13 @@ const storedCatalogue = (branchId: string) => ({
   queryKey: ['stored-catalogue', branchId],
   queryFn: () => readStoredCatalogue(branchId),
   staleTime: Number.POSITIVE_INFINITY,
-  structuralSharing: (before: unknown, now: unknown) =>
-    before ? reuseRows(before as CatalogueRow[], now as CatalogueRow[]) : now,
+  // The rows are compared already, and 10,000 take a while.
+  structuralSharing: false as const,
 })
+
+/** Asked of the cache: whoever retries has the functions of the moment at which he began. */
+const hasStoredRows = (queryClient: QueryClient, branchId: string) =>
+  Boolean(queryClient.getQueryData<CatalogueRow[]>(storedCatalogue(branchId).queryKey)?.length)
 
 function useReloadAfterDownload(branchId: string | null | undefined): void {
   const queryClient = useQueryClient()
@@ -114,14 +119,11 @@ function refresh(queryClient: QueryClient, branchId: string, customerId: string)
 }
 
 async function bringUpToDate(queryClient: QueryClient, branchId: string, customerId: string): Promise<void> {
-  const stored = storedCatalogue(branchId)
-  const { rows } = await fetchCatalogue(branchId, customerId)
-  const known = await queryClient.ensureQueryData(stored).catch(() => NO_ROWS)
-  const current = reuseRows(known, keepKnownModifiers(rows, known))
-  if (current === known) return
-  queryClient.setQueryData(stored.queryKey, current)
+  const { rows, version } = await fetchCatalogue(branchId, customerId)
+  const current = await mergeCatalogue(branchId, rows)
+  queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   // A till that can't keep them still sells them.
-  await storeCatalogue(branchId, current).catch((error) =>
+  await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
   )
 }

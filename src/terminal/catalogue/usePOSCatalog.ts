@@ -1,9 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useMemo, useState } from 'react'
 import {
   categoriesOf,
   colourCategories,
-  type Department,
   filterCatalogue,
   readSortMode,
   type SortMode,
@@ -11,22 +9,19 @@ import {
   storeSortMode,
   withDescendants,
 } from './catalogueView'
-import { readDepartments } from './readDepartments'
-import { readExtras } from './storedExtras'
 import { type CatalogueScope, useCatalogueRows } from './useCatalogueRows'
 import { useImageWarmUp } from './useImageWarmUp'
-
-/** Nobody reads a list that changes at every key. */
-const SEARCH_DELAY_MS = 180
+import { usePosDepartments } from './usePosDepartments'
 
 /** The catalogue of a till or a kiosk, and what the person before it has chosen to see of it. */
 export function usePOSCatalog(scope: CatalogueScope) {
   const { rows: products, isCurrent, ...state } = useCatalogueRows(scope)
-  const departments = usePosDepartments(scope)
+  const departments = usePosDepartments(scope.branchId, scope.customerId)
   useImageWarmUp(scope.branchId, isCurrent ? products : null)
 
   const [searchQuery, setSearchQuery] = useState('')
-  const search = useDelayed(searchQuery, SEARCH_DELAY_MS)
+  // The key shows at once; the list follows as soon as no further key waits, and a scanner's thirteen draw it once.
+  const search = useDeferredValue(searchQuery)
   const [selectedCategory, setSelectedCategory] = useState<string | null>(null)
   const [selectedDepartmentId, selectDepartment] = useState<string | null>(null)
   const [showAllProducts, setShowAllProducts] = useState(false)
@@ -45,6 +40,20 @@ export function usePOSCatalog(scope: CatalogueScope) {
     })
   }, [sorted, departments, showAllProducts, selectedDepartmentId, hasDepartmentNav, selectedCategory, search])
 
+  // The same functions every time: a grid that gets new ones draws all its tiles anew.
+  const handleDepartmentChange = useCallback((id: string | null) => {
+    selectDepartment(id)
+    setShowAllProducts(false)
+  }, [])
+  const handleShowAllProducts = useCallback(() => {
+    selectDepartment(null)
+    setShowAllProducts(true)
+  }, [])
+  const setSortMode = useCallback((mode: SortMode) => {
+    storeSortMode(mode)
+    chooseSortMode(mode)
+  }, [])
+
   return {
     ...state,
     products,
@@ -56,48 +65,11 @@ export function usePOSCatalog(scope: CatalogueScope) {
     selectedCategory,
     setSelectedCategory,
     selectedDepartmentId,
-    handleDepartmentChange(id: string | null) {
-      selectDepartment(id)
-      setShowAllProducts(false)
-    },
-    handleShowAllProducts() {
-      selectDepartment(null)
-      setShowAllProducts(true)
-    },
+    handleDepartmentChange,
+    handleShowAllProducts,
     showAllProducts,
     hasDepartmentNav,
     sortMode,
-    setSortMode(mode: SortMode) {
-      storeSortMode(mode)
-      chooseSortMode(mode)
-    },
+    setSortMode,
   }
-}
-
-const NO_DEPARTMENTS: Department[] = []
-
-/** Those on the device stand in until the backend has answered, and while it can't. */
-function usePosDepartments({ branchId, customerId, cashSessionId }: CatalogueScope): Department[] {
-  const enabled = Boolean(branchId && customerId)
-  const live = useQuery({
-    queryKey: ['pos-departments-check', customerId, cashSessionId ?? 'auth'],
-    queryFn: () => readDepartments(branchId!, customerId),
-    enabled,
-  })
-  const stored = useQuery({
-    queryKey: ['stored-departments', customerId],
-    queryFn: () => readExtras<Department>('department_groups', customerId),
-    select: (departments) => departments.filter(({ show_on_pos }) => show_on_pos),
-    enabled,
-  })
-  return live.data ?? stored.data ?? NO_DEPARTMENTS
-}
-
-function useDelayed<Value>(value: Value, delayMs: number): Value {
-  const [delayed, setDelayed] = useState(value)
-  useEffect(() => {
-    const timer = setTimeout(setDelayed, delayMs, value)
-    return () => clearTimeout(timer)
-  }, [value, delayMs])
-  return delayed
 }

@@ -5,12 +5,12 @@ import { openDB } from 'idb'
  * lets the page use it and never read it, so a copy of the device's storage is worth nothing elsewhere.
  */
 
-const DATABASE = 'tillora_device'
+export const DEVICE_DATABASE = 'tillora_device'
 const STORE = 'keys'
 const KEY_ID = 'credentials'
 const IV_BYTES = 12
 
-const open = () => openDB(DATABASE, 1, { upgrade: (db) => void db.createObjectStore(STORE) })
+const open = () => openDB(DEVICE_DATABASE, 1, { upgrade: (db) => void db.createObjectStore(STORE) })
 
 async function deviceKey(): Promise<CryptoKey> {
   const db = await open()

@@ -68,6 +68,8 @@ export interface SyncedSale {
   duplicate: boolean
   /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
   warning: string | null
+  /** What the sale has added to a stamp card, or all that the member has spent now. Null for points. */
+  loyalty?: { stamps: number; collected: number; required: number | null } | { spent: number } | null
 }
 
 /** A sale as the till makes it, or as it waits in the queue. The queue's own fields are not looked at. */
@@ -210,6 +212,23 @@ export interface CaptureSession {
   end_reason?: string | null
 }
 
+/** A print job that the page which got it must print now, or say that it could not. */
+export interface TakenPrintJob {
+  id: string
+  job_type: string | null
+  /** The bytes of the printer's commands, with each NUL as two 0x1F. */
+  payload: string
+  printer: Row<'branch_printers'>
+  /** An earlier attempt may have reached the paper. */
+  mayBeCopy: boolean
+}
+
+export interface PrintQueueReply {
+  job: TakenPrintJob | null
+  /** When the page should ask again for jobs of its own; null when it has none left. */
+  waitMs: number | null
+}
+
 export interface StaffMember {
   id: string
   full_name: string | null
@@ -217,6 +236,28 @@ export interface StaffMember {
   phone: string | null
   phone_mfa_verified_at: string | null
 }
+
+export interface Attendance {
+  id: string
+  full_name: string | null
+  clock_in: string
+  clock_out: string | null
+  status: 'clocked_in' | 'clocked_out'
+}
+
+export interface StaffOnShift {
+  id: string
+  full_name: string | null
+  avatar_url: string | null
+  clock_in: string
+}
+
+/** What came of a code at the clock. */
+export type ClockResult =
+  | { outcome: 'unknown_code' }
+  | { outcome: 'not_clocked_in'; name: string }
+  | { outcome: 'clocked_in' | 'already_clocked_in'; name: string; at: string }
+  | { outcome: 'clocked_out'; name: string; hours: number }
 
 /** Each action of `sync-terminal-data`: its fields beside those of `TerminalRequest`, and its reply. */
 export interface TerminalActions {
@@ -286,6 +327,8 @@ export interface TerminalActions {
       } | null
     }
   }
+  /** What the branch has sold in the last 30 days, most first. */
+  fetch_best_sellers: { fields: object; reply: { products: { product_id: string; quantity: number }[] } }
   lookup_patrons: { fields: { phone: string }; reply: { patrons: Row<'patrons'>[] } }
   /** A refusal with the code "23505" also has the `patron` who holds the number. */
   register_patron: {
@@ -376,6 +419,11 @@ export interface TerminalActions {
     }
     reply: object
   }
+  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts and who is there. */
+  staff_attendance: {
+    fields: { clock?: { code: string; direction: 'in' | 'out' } }
+    reply: { result: ClockResult | null; recent: Attendance[]; onShift: StaffOnShift[] }
+  }
   sync_hdc_session_start: { fields: { session: CaptureSession }; reply: object }
   sync_hdc_session_end: { fields: { session: CaptureSession }; reply: object }
 
@@ -384,8 +432,12 @@ export interface TerminalActions {
   /** The completed sales of a time, with their lines and payments. */
   pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
   fetch_pos_catalog: {
-    fields: object
+    /** The `version` of the last reply, from who still has all of it. */
+    fields: { knownVersion?: string | null }
     reply: {
+      version?: string
+      /** It is still that version: every list is empty. */
+      unchanged?: boolean
       branchProducts: Row<'branch_products'>[]
       products: Row<'products'>[]
       variants: Row<'product_variants'>[]
@@ -410,6 +462,31 @@ export interface TerminalActions {
   fetch_rows_by_ids: {
     fields: { table: string; ids: string[] }
     reply: { rows: Record<string, unknown>[] }
+  }
+  /** Keeps a job, and gives the page the printer's next one if it can print now. A repeat is recognised. */
+  queue_print_job: {
+    fields: {
+      job: { id: string; printerId: string; jobType: string; payload: string }
+      pageId: string
+      take: boolean
+    }
+    reply: PrintQueueReply
+  }
+  /** Begins again with a job that failed or waits, on another printer where one is named. */
+  requeue_print_job: {
+    fields: { jobId: string; printerId?: string | null; pageId: string }
+    reply: { printerId: string }
+  }
+  /** Says how the page's jobs ended, and gives it the next one that is due on any of these printers. */
+  next_print_job: {
+    fields: {
+      pageId: string
+      printerIds: string[]
+      printed: string[]
+      failed?: { jobId: string; error: string; mayHavePrinted: boolean } | null
+    }
+    /** `movedTo`: the printer that takes over jobs which failed for good on their own. */
+    reply: PrintQueueReply & { movedTo: string | null }
   }
   list_branch_printers: {
     fields: { printerTypes?: string[] | null }

@@ -5,7 +5,8 @@ import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
-import { chargePatronAccountViaProxy } from '../proxy/charges'
+import { syncPendingHDCSessions } from '../pastDay/captureAudit'
+import { chargePatronAccountViaProxy } from '../proxy/tillRequests'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
@@ -34,6 +35,7 @@ const STAGES = {
     return { synced: sent, failed }
   },
   heldOrders: syncLocalHeldOrders,
+  captures: syncPendingHDCSessions,
 } satisfies Record<string, () => Promise<SyncCounts>>
 
 type Stages = typeof STAGES
@@ -70,6 +72,7 @@ async function drain(): Promise<DrainReport> {
     closures: NOTHING,
     accountCharges: NOTHING,
     heldOrders: NOTHING,
+    captures: NOTHING,
     problems: [],
   }
   if (!report.online) return report
@@ -82,8 +85,8 @@ async function drain(): Promise<DrainReport> {
     }
   }
   // A terminal whose sales are all refused must say so in the end, or nobody looks for them.
-  const { synced, failed } = report.sales
-  if (synced > 0 || failed === 0) markSyncSuccess()
+  const { synced, failed, needsReview } = report.sales
+  if (synced > 0 || failed + needsReview === 0) markSyncSuccess()
   const waiting = await readWholeQueue().catch(() => null)
   if (waiting && !waiting.some((record) => isQueuedSale(record) && isWaiting(record))) notePending(false)
   return report

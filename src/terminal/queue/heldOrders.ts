@@ -11,7 +11,9 @@ export const HELD_ORDER_KIND = 'held_order'
 type NewHeldOrder = Pick<
   LocalHeldOrder,
   'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
->
+> &
+  /** Given when an upload under this id may have landed without an answer. */
+  Partial<Pick<LocalHeldOrder, 'server_id'>>
 
 /** Parks an order on this device. Tills know such orders by the beginning of their id. */
 export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrder> {
@@ -19,7 +21,7 @@ export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrde
   const record: LocalHeldOrder = {
     ...order,
     id: `offline_held_${Date.now().toString(36)}_${randomText(4)}`,
-    server_id: newId(),
+    server_id: order.server_id ?? newId(),
     kind: HELD_ORDER_KIND,
     held_at: now,
     created_at: now,

@@ -32,17 +32,27 @@ async function queuedSale(record: OfflineSaleRecord): Promise<QueuedSale> {
   }
 }
 
+interface Keeping {
+  /** For a sale that goes to the backend at once: the kitchen hears of it when it is known how that went. */
+  tellsKitchen?: boolean
+}
+
 /** Keeps a sale until the backend holds all of it. Throws when the device's store does not take it. */
-export async function queueOfflineSale(record: OfflineSaleRecord): Promise<QueuedSale> {
+export async function queueOfflineSale(record: OfflineSaleRecord, keeping?: Keeping): Promise<QueuedSale> {
   const queued = await queuedSale(record)
   await offlineStorage.set(STORES.PENDING_SALES, queued)
-  afterQueueing(queued)
+  afterQueueing(queued, keeping)
   return queued
 }
 
-function afterQueueing(queued: QueuedSale): void {
+function afterQueueing(queued: QueuedSale, { tellsKitchen = true }: Keeping = {}): void {
   notePending()
   void journalAppend({ kind: 'offline_sale_queued', client_sale_id: queued.id, queued })
+  if (tellsKitchen) showQueuedTicket(queued)
+}
+
+/** Shows the kitchen's screens on this device what to make, before the backend can. */
+export function showQueuedTicket(queued: QueuedSale): void {
   if (!queued.kitchen_ticket) return
   offlineStorage.set(STORES.KITCHEN_TICKETS, queued.kitchen_ticket).catch((error) => {
     console.warn('[offlineQueue] kitchen ticket not kept', error)
@@ -54,9 +64,9 @@ function afterQueueing(queued: QueuedSale): void {
  * Keeps a sale also on a device whose store is full, damaged or held by another window. Throws only when no place
  * is left at all: the sale must then stay on the screen.
  */
-export async function keepOfflineSale(record: OfflineSaleRecord): Promise<QueuedSale> {
+export async function keepOfflineSale(record: OfflineSaleRecord, keeping?: Keeping): Promise<QueuedSale> {
   try {
-    return await withTimeout(queueOfflineSale(record), STORE_LIMIT_MS, 'offline sale queue')
+    return await withTimeout(queueOfflineSale(record, keeping), STORE_LIMIT_MS, 'offline sale queue')
   } catch (error) {
     console.error('[POS] IndexedDB offline queue stalled — using emergency local queue:', error)
   }
@@ -68,7 +78,7 @@ export async function keepOfflineSale(record: OfflineSaleRecord): Promise<Queued
     console.error('[POS] Emergency local queue failed:', error)
     throw new Error('Offline queue unavailable — sale kept on screen. Please retry.', { cause: error })
   }
-  afterQueueing(queued)
+  afterQueueing(queued, keeping)
   return queued
 }
 

@@ -6,6 +6,7 @@ import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
 import { endTerminalSession } from '../terminalSession'
+import { MoreMenu } from './MoreMenu'
 import { usePOSSession } from './usePOSSession'
 
 /** Which terminal this device is, and how it fares. */
@@ -39,6 +40,7 @@ export function TerminalHome() {
           {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}
         </Fact>
       </dl>
+      {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
       <Button variant="outline" size="lg" className="mt-6 w-full" disabled={leaving} onClick={signOut}>
         Sign out
       </Button>

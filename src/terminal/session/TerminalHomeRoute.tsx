@@ -1,5 +1,6 @@
 import { Navigate } from 'react-router'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { HDCBanner } from '../pastDay/HDCBanner'
 import { SecureTerminalGate } from '../signin/SecureTerminalGate'
 import { readTerminalSession } from '../terminalSession'
 import { TerminalHome } from './TerminalHome'
@@ -12,5 +13,12 @@ export default function TerminalHomeRoute() {
   )
 }
 
-const SignedInOnly = () =>
-  readTerminalSession()?.branch_id ? <TerminalHome /> : <Navigate to={TERMINAL_SIGN_IN} replace />
+function SignedInOnly() {
+  if (!readTerminalSession()?.branch_id) return <Navigate to={TERMINAL_SIGN_IN} replace />
+  return (
+    <>
+      <HDCBanner />
+      <TerminalHome />
+    </>
+  )
+}

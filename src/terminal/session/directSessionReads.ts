@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { chooseReceiptTemplate } from '@/printing/receiptTemplate'
 import { keepSessionPart, readSessionPart, type SessionParts } from './posSessionCache'
 
 /*
@@ -56,26 +57,12 @@ export async function readLoyaltySettings(customerId: string) {
   return data
 }
 
-/** The branch's default, its newest, the company's default, the company's newest. */
 export const readReceiptTemplate = (customerId: string, branchId: Id) =>
   orKept('receiptTemplate', customerId, async () => {
-    const newest = () =>
-      backendClient
-        .from('receipt_templates')
-        .select()
-        .eq('customer_id', customerId)
-        .order('created_at', { ascending: false })
-        .limit(1)
-    const choices = [
-      ...(branchId
-        ? [newest().eq('branch_id', branchId).eq('is_default', true), newest().eq('branch_id', branchId)]
-        : []),
-      newest().is('branch_id', null).eq('is_default', true),
-      newest(),
-    ]
-    for (const choice of choices) {
-      const { data } = await choice.maybeSingle()
-      if (data) return data
-    }
-    return null
+    const { data, error } = await backendClient
+      .from('receipt_templates')
+      .select()
+      .eq('customer_id', customerId)
+    if (error) throw error
+    return chooseReceiptTemplate(data, branchId)
   })

@@ -12,7 +12,7 @@ export interface PosAuditEntry {
   context?: string | null
   /** What allowed the action, and whose PIN it was where a manager gave one. */
   override?: {
-    method: 'permission' | 'manager_pin'
+    method: 'permission' | 'manager_pin' | 'offline_typed_confirm'
     authorizedById?: string | null
     authorizedByName?: string | null
     level?: string | null

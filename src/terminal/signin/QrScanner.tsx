@@ -8,13 +8,21 @@ const LOOK_EVERY_MS = 100
 interface QrScannerProps {
   onScanSuccess: (text: string) => void
   onScanError: (message: string) => void
+  /** Whoever opened it has asked for the camera already. */
+  startAtOnce?: boolean
+  hint?: string
 }
 
 /** Reads one code and lets the camera go. */
-export function QrScanner({ onScanSuccess, onScanError }: QrScannerProps) {
+export function QrScanner({
+  onScanSuccess,
+  onScanError,
+  startAtOnce = false,
+  hint = 'Point camera at the terminal QR code...',
+}: QrScannerProps) {
   const cameras = useCameras()
   const [chosen, setChosen] = useState(0)
-  const [scanning, setScanning] = useState(false)
+  const [scanning, setScanning] = useState(startAtOnce)
   const video = useRef<HTMLVideoElement>(null)
 
   const succeed = useEffectEvent((text: string) => {
@@ -26,11 +34,12 @@ export function QrScanner({ onScanSuccess, onScanError }: QrScannerProps) {
     onScanError(error instanceof Error ? error.message : String(error))
   })
 
+  const hasCamera = Boolean(cameras?.length)
   const deviceId = cameras?.[chosen]?.deviceId
   // Many devices open one camera only when they have let go of the other.
   const last = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => {
-    if (!scanning) return
+    if (!scanning || !hasCamera) return
     const stop = new AbortController()
     const scan = last.current.then(() => readOneCode(video.current!, deviceId, stop.signal))
     last.current = scan.catch(() => {})
@@ -39,7 +48,7 @@ export function QrScanner({ onScanSuccess, onScanError }: QrScannerProps) {
       (error) => stop.signal.aborted || fail(error),
     )
     return () => stop.abort()
-  }, [scanning, deviceId])
+  }, [scanning, hasCamera, deviceId])
 
   if (cameras?.length === 0) {
     return (
@@ -73,11 +82,7 @@ export function QrScanner({ onScanSuccess, onScanError }: QrScannerProps) {
           </Button>
         )}
       </div>
-      {scanning && (
-        <p className="animate-pulse text-center text-muted-foreground text-sm">
-          Point camera at the terminal QR code...
-        </p>
-      )}
+      {scanning && <p className="animate-pulse text-center text-muted-foreground text-sm">{hint}</p>}
     </div>
   )
 }

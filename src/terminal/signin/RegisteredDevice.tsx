@@ -4,6 +4,7 @@ import { Link } from 'react-router'
 import { AuthFrame } from '@/auth/AuthFrame'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { useOnline } from '@/core/connectivity/useOnline'
+import { isDesktop } from '@/core/shell/platform'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -15,7 +16,9 @@ import {
   AlertDialogTitle,
 } from '@/ui/AlertDialog'
 import { Button } from '@/ui/Button'
+import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { type LockedCredentials, maskLoginName } from '../credentials/lockedCredentials'
+import { DiagnosticsButton } from '../device/DiagnosticsButton'
 import { BootSyncPanel } from './BootSyncPanel'
 import { HardwareCheckLink } from './HardwareCheckLink'
 import type { Credentials } from './terminalSignIn'
@@ -69,6 +72,7 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
           {busy ? 'Signing in…' : 'Sign In (Waiter PIN next)'}
         </SubmitButton>
         <BootSyncPanel busy={busy} />
+        <QuickActionsButton>Clock In / Out</QuickActionsButton>
         <Button variant="outline" size="lg" onClick={() => setDialog('contact')}>
           <MessageSquare />
           Contact Manager
@@ -76,6 +80,7 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
         <Button asChild variant="ghost" size="lg">
           <Link to="/auth">Customer Admin Portal</Link>
         </Button>
+        {isDesktop() && <DiagnosticsButton />}
       </div>
       <HardwareCheckLink />
 

@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
+import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { terminalLoginSchema } from '../credentials/terminalLogin'
 import { BootSyncPanel } from './BootSyncPanel'
 import { ShutOutNotice } from './ShutOutNotice'
@@ -48,6 +49,9 @@ export function TerminalSignInForm({ reason, ...way }: SignInWay & { reason?: st
       </Tabs>
       <div className="not-empty:mt-4">
         <BootSyncPanel busy={way.busy} />
+      </div>
+      <div className="mt-4">
+        <QuickActionsButton>More — Clock In/Out, Cash-Up, Reports</QuickActionsButton>
       </div>
       {/* Both texts take two lines: a connection that comes and goes moves nothing. */}
       <p

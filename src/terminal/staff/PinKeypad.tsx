@@ -1,15 +1,9 @@
 import { Delete } from 'lucide-react'
-import { type MouseEvent, type PointerEvent, type ReactNode, useRef } from 'react'
-import { Button } from '@/ui/Button'
+import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { KeypadKey } from '@/ui/KeypadKey'
 
 const PIN_LENGTH = 8
-
-/**
- * A worn touch screen loses a resting finger for some milliseconds. Whoever types the same digit twice in a hurry
- * lifts his finger for 50 at least.
- */
-const BOUNCE_MS = 30
 
 interface KeypadProps {
   value: string
@@ -29,10 +23,6 @@ export function typeOnKeypad(value: string, key: string, maxLength = PIN_LENGTH)
   return value.length < maxLength ? value + key : null
 }
 
-/**
- * The keys for PINs and amounts. Each acts when the finger lands, also while another finger still rests on the key
- * before: people who type fast use two, and a lost digit is a wrong amount.
- */
 export function PinKeypad({
   value,
   onChange,
@@ -40,42 +30,19 @@ export function PinKeypad({
   disabled = false,
   className,
 }: KeypadProps) {
-  const lastRelease = useRef({ key: '', at: 0 })
-
-  const keyFor = (key: string, label: ReactNode = key, name?: string) => {
-    const press = () => {
-      const typed = typeOnKeypad(value, key, maxLength)
-      if (typed !== null) onChange(typed)
-    }
-    return (
-      <Button
-        key={key}
-        variant="outline"
-        instantTouch={false}
-        disabled={disabled}
-        // The focus stays in the field that is typed into.
-        tabIndex={-1}
-        aria-label={name}
-        className="h-16 touch-none rounded-lg font-medium text-2xl tabular-nums [&_svg]:size-6"
-        onPointerDown={(event: PointerEvent) => {
-          event.preventDefault()
-          if (event.button !== 0) return
-          const { key: last, at } = lastRelease.current
-          if (last !== key || event.timeStamp - at > BOUNCE_MS) press()
-        }}
-        onPointerUp={(event: PointerEvent) => {
-          lastRelease.current = { key, at: event.timeStamp }
-        }}
-        onMouseDown={(event: MouseEvent) => event.preventDefault()}
-        onClick={(event: MouseEvent) => {
-          // Screen readers and switches click without a pointer; a pointer's own click comes after the fact.
-          if (event.detail === 0) press()
-        }}
-      >
-        {label}
-      </Button>
-    )
-  }
+  const keyFor = (key: string, label: ReactNode = key, name?: string) => (
+    <KeypadKey
+      key={key}
+      disabled={disabled}
+      aria-label={name}
+      onPress={() => {
+        const typed = typeOnKeypad(value, key, maxLength)
+        if (typed !== null) onChange(typed)
+      }}
+    >
+      {label}
+    </KeypadKey>
+  )
 
   return (
     <div data-rollover className={cn('grid touch-none select-none grid-cols-3 gap-2', className)}>

@@ -1,6 +1,6 @@
 /*
- * Counts wrong manager PINs on the device, as the backend does online: pulling the cable out of a till must not buy
- * more guesses. It lies in local storage, beside the roster it guards, so that a reload doesn't forget it.
+ * Counts wrong PINs and staff codes on the device, as the backend does online: pulling the cable out of a till must
+ * not buy more guesses. It lies in local storage, beside the roster it guards, so that a reload doesn't forget it.
  */
 
 /** As the backend allows. At this pace trying half of all four-digit codes takes ten days. */
@@ -51,6 +51,15 @@ export function lockManagerPins(branchId: string): void {
   // Asking again while they are locked doesn't make it longer.
   if (managerPinLockMs(branchId) > 0) return
   write(branchId, { count: MAX_WRONG_PINS, lastAt: Date.now() })
+}
+
+/**
+ * Somebody's own code was right: that attempt doesn't count, and neither does one slip before it. The rest stays, or
+ * whoever has a code of his own could try all others between two of his sign-ins.
+ */
+export function forgiveWrongPin(branchId: string): void {
+  const { count, lastAt } = read(branchId)
+  write(branchId, { count: Math.max(0, count - 2), lastAt })
 }
 
 export function forgetWrongManagerPins(branchId: string): void {

@@ -2,7 +2,6 @@ import { beforeEach, expect, it } from 'vitest'
 import {
   type BranchPrinter,
   cacheAllBranchPrinters,
-  connectionOf,
   loadCachedBranchPrinterById,
   loadCachedBranchPrinters,
 } from './branchPrinters'
@@ -16,15 +15,6 @@ it('finds a printer on the device by its id alone, beside a damaged list', () =>
   expect(loadCachedBranchPrinters('b0')).toEqual([])
   expect(loadCachedBranchPrinterById('p1')).toMatchObject({ name: 'Bar', branch_id: 'b1' })
   expect(loadCachedBranchPrinterById('p2')).toBeNull()
-})
-
-it.each([
-  ['network', 'network_ip'],
-  ['qz', 'qz_tray'],
-  ['usb', 'usb'],
-  [null, null],
-])('takes a printer saved as %s for one on %s', (connection_type, connection) => {
-  expect(connectionOf({ connection_type })).toBe(connection)
 })
 
 const template = (id: string, branch_id: string | null, is_default: boolean, day: number) =>

@@ -1,0 +1,21 @@
+import { z } from 'zod'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+/** A till shows fifteen of them, and adds up the rest by department. */
+const MOST_PRODUCTS = 2000
+
+export const fetchBestSellers = terminalAction<'fetch_best_sellers'>({
+  fields: z.object({}),
+  async run({ sql, place }) {
+    const products = await jsonRows<{ product_id: string; quantity: number }>(
+      sql,
+      `select product_id, sum(sale_items.quantity) as quantity
+       from sale_items join sales on sales.id = sale_id
+       where branch_id = $1 and sales.created_at >= now() - interval '30 days' and product_id is not null
+       group by product_id order by quantity desc, min(sale_items.created_at), product_id limit ${MOST_PRODUCTS}`,
+      [place.branchId],
+    )
+    return { products }
+  },
+})

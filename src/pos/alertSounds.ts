@@ -1,0 +1,49 @@
+let context: AudioContext | null = null
+
+/** Null where the browser has no sound, or doesn't allow it yet. */
+export function getAlertAudioContext(): AudioContext | null {
+  try {
+    context ??= new AudioContext()
+    if (context.state === 'suspended') void context.resume().catch(() => {})
+    return context
+  } catch {
+    return null
+  }
+}
+
+interface Tone {
+  shape: OscillatorType
+  /** In hertz; with a second one the pitch glides there. */
+  from: number
+  to?: number
+  volume: number
+  seconds: number
+}
+
+const GLIDE_SECONDS = 0.03
+const SILENT = 0.001
+
+function play(audio: AudioContext, { shape, from, to, volume, seconds }: Tone): void {
+  const now = audio.currentTime
+  const oscillator = audio.createOscillator()
+  const gain = audio.createGain()
+  oscillator.type = shape
+  oscillator.frequency.setValueAtTime(from, now)
+  if (to) oscillator.frequency.exponentialRampToValueAtTime(to, now + GLIDE_SECONDS)
+  gain.gain.setValueAtTime(volume, now)
+  gain.gain.exponentialRampToValueAtTime(SILENT, now + seconds)
+  oscillator.connect(gain).connect(audio.destination)
+  oscillator.start(now)
+  oscillator.stop(now + seconds)
+}
+
+/** Short enough for a cashier who rings up three products a second. A till without sound sells all the same. */
+export function playAddToCartSound(): void {
+  // After the line is on the screen: the first sound of a day takes the browser a while.
+  setTimeout(() => {
+    const audio = getAlertAudioContext()
+    if (!audio) return
+    play(audio, { shape: 'sine', from: 800, to: 1200, volume: 0.15, seconds: 0.08 })
+    play(audio, { shape: 'triangle', from: 400, volume: 0.08, seconds: 0.12 })
+  })
+}

@@ -1,0 +1,78 @@
+import { newId } from '@/shared/ids'
+import { notify } from '@/ui/toast'
+import {
+  addLine,
+  type CartState,
+  changeCart,
+  EMPTY_CART,
+  newClientSaleId,
+  repriceLines,
+  setQuantity,
+} from './cart'
+import { type CartLine, isRefundLine, type NewCartLine } from './cartLine'
+import type { ActivePriceLevel } from './priceLevel'
+
+type CartChange = Parameters<typeof changeCart>[1]
+
+/** Outside React's state, so that two scans within one tick, and a reply that comes late, see the cart as it is. */
+export function createCartStore() {
+  let state = EMPTY_CART
+  let level: ActivePriceLevel | null = null
+  const listeners = new Set<() => void>()
+
+  const readCart = () => state
+  function set(next: CartState) {
+    if (next === state) return
+    state = next
+    for (const listener of listeners) listener()
+  }
+  function change(changes: CartChange) {
+    if (state.isCharged) {
+      notify.error('This sale has been charged. Press Pay again to finish it; it can no longer be changed.')
+    } else set(changeCart(state, changes))
+  }
+  function updateQuantity(index: number, quantity: number) {
+    const line = state.lines[index]
+    if (line?.maxQuantity && quantity > line.maxQuantity && isRefundLine(line)) {
+      notify.error(`Refund capped at ${line.maxQuantity} (original invoice quantity)`)
+    }
+    change({ lines: setQuantity(state.lines, index, quantity) })
+  }
+
+  return {
+    /** The cart as it is now, for callbacks that outlive a render. */
+    readCart,
+    subscribe(listener: () => void) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    /** Prices what is in the cart anew, and what comes into it from now on. */
+    setPriceLevel(next: ActivePriceLevel | null) {
+      level = next
+      set(changeCart(state, { lines: repriceLines(state.lines, level) }))
+    },
+    addToCart: (line: NewCartLine) =>
+      change({ lines: addLine(state.lines, { ...line, key: newId() }, level) }),
+    setCart: (next: CartLine[] | ((cart: CartLine[]) => CartLine[])) =>
+      change({ lines: typeof next === 'function' ? next(state.lines) : next }),
+    updateQuantity,
+    removeFromCart: (index: number) => updateQuantity(index, 0),
+    clearCart: () => set(EMPTY_CART),
+    setTipAmount: (tipAmount: number) => change({ tipAmount }),
+    setLoyaltyDiscount: (loyaltyDiscount: number) => change({ loyaltyDiscount }),
+    setDiscountAmount: (discountAmount: number, reason?: string) =>
+      change({ discountAmount, discountReason: reason ?? null }),
+    /** The client sale id for a press of Pay: the same again while the cart is the same. */
+    startPayment() {
+      const clientSaleId = state.clientSaleId ?? newClientSaleId()
+      set({ ...state, clientSaleId })
+      return clientSaleId
+    },
+    /** Set before an account or wallet is charged; cleared only when the charge was refused. */
+    setCharged: (isCharged: boolean) => set({ ...state, isCharged }),
+    /** Puts a sale that failed back, under the id that it was tried with. */
+    restoreCart: set,
+  }
+}
+
+export type CartStore = ReturnType<typeof createCartStore>

@@ -1,0 +1,96 @@
+import { queryClient } from '@/core/routes/queryClient'
+import { broadcastKdsTicket } from '@/dayend/kdsRelay'
+import { printWalletApprovalSlip } from '@/printing/slips/walletSlip'
+import { formatMoney } from '@/shared/money'
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { recordHDCSale } from '@/terminal/pastDay/historicalDayCapture'
+import { notify } from '@/ui/toast'
+import { unsentLines } from '../cart/cart'
+import { kitchenTicket } from '../sale/kitchenTicket'
+import type { ReceiptData } from '../sale/receiptData'
+import type { Till } from '../till/till'
+import type { AcceptedSale, SaleResult } from './acceptedSale'
+import { tellLoyalty } from './loyaltyNews'
+import { printKitchenAfterPayment } from './printKitchen'
+import { autoPrintReceipt } from './printSaleReceipt'
+import { saleReceipt } from './saleReceipt'
+
+/** The catalogue is read again when it is next asked for: after each sale it would be 10,000 products. */
+const CHANGED_BY_SALES = ['pos-products', 'pos-branch-stock', 'open-tabs-count', 'open-tabs']
+
+/** What follows once it is known whether the backend has the sale. Nothing here can undo it, and no step another. */
+export async function finishSale(till: Till, sale: AcceptedSale, result: SaleResult): Promise<void> {
+  const { snapshot, tender, change } = sale
+  const { offline, saleId, orderNumber } = result
+  const { totals, clientSaleId } = snapshot
+  logTerminalActivity(
+    'sale',
+    `${offline ? 'Sale queued for sync' : 'Sale completed'} — ${orderNumber ?? saleId}`,
+    { offline, total: totals.total, method: tender.method, saleId },
+    offline ? 'warn' : 'success',
+  )
+  notify.success(offline ? 'Sale queued for sync' : 'Sale completed!', {
+    id: clientSaleId,
+    description: change > 0 ? `Change ${formatMoney(change)}` : undefined,
+  })
+  recordHDCSale(totals.total)
+  till.change('screen', { saleCount: till.read().screen.saleCount + 1 })
+  for (const name of CHANGED_BY_SALES) {
+    void queryClient.invalidateQueries({ queryKey: [name], refetchType: 'none' })
+  }
+  if (!offline) tellLoyalty(sale, result)
+
+  const receipt = saleReceipt(till.read().place, sale, result)
+  await Promise.all([
+    autoPrintReceipt(sale, result, receipt),
+    printApprovalSlips(till, sale, receipt),
+    tellKitchen(sale, result),
+  ])
+}
+
+async function tellKitchen({ snapshot }: AcceptedSale, { offline, saleId, orderNumber }: SaleResult) {
+  const lines = unsentLines(snapshot.cart)
+  if (lines.length === 0) return
+  const ticket = kitchenTicket(
+    {
+      branchId: snapshot.session.branch_id,
+      saleId,
+      orderNumber,
+      tableNumber: snapshot.selectedTable?.table_number,
+      orderType: snapshot.orderType,
+      sentAt: new Date(),
+    },
+    lines,
+  )
+  // The queue has shown its own ticket.
+  if (!offline) broadcastKdsTicket(ticket)
+  await printKitchenAfterPayment(ticket, snapshot.activeWaiter?.full_name, offline)
+}
+
+async function printApprovalSlips(
+  till: Till,
+  { approval, snapshot }: AcceptedSale,
+  { businessName, orderNumber, receiptNumber }: ReceiptData,
+): Promise<void> {
+  if (!approval) return
+  const { branchData, session } = till.read().place
+  const { authorizedAt, ...approved } = approval
+  try {
+    for (const copy of ['CUSTOMER COPY', 'MERCHANT COPY'] as const) {
+      await printWalletApprovalSlip({
+        ...approved,
+        copy,
+        businessName,
+        branchName: branchData?.name,
+        terminalName: session?.terminal_code,
+        cashier: snapshot.activeWaiter?.full_name,
+        orderNumber,
+        receiptNumber,
+        date: new Date(authorizedAt),
+      })
+    }
+  } catch (error) {
+    console.error('Wallet approval slip print failed:', error)
+    notify.warning('Wallet payment approved — approval slip could not print.')
+  }
+}

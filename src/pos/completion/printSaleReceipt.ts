@@ -1,0 +1,71 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { printReceipt, printReceiptViaBrowser } from '@/printing/receipts/printReceipt'
+import { withTimeout } from '@/shared/withTimeout'
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import type { QueuedSale } from '@/terminal/queue/queueRecords'
+import { notify } from '@/ui/toast'
+import type { ReceiptData } from '../sale/receiptData'
+import type { AcceptedSale, SaleResult } from './acceptedSale'
+
+/** Without a network a printer that is slow is still the only one. */
+const PRINT_LIMIT_MS = { online: 7000, offline: 9000 }
+
+export async function autoPrintReceipt(
+  { snapshot, isDrawerOpen }: AcceptedSale,
+  { offline, saleId }: SaleResult,
+  receipt: ReceiptData,
+): Promise<void> {
+  const { receiptNumber, orderNumber } = receipt
+  logTerminalActivity(
+    'print',
+    offline ? 'Offline receipt auto-print started' : 'Receipt auto-print started',
+    {
+      receiptNumber,
+      orderNumber: orderNumber ?? null,
+      itemCount: snapshot.cart.length,
+      total: receipt.total,
+      navigatorOnline: navigator.onLine,
+    },
+  )
+  try {
+    const data = { ...receipt, isDrawerOpen: await isDrawerOpen }
+    const printing = printReceipt(data, offline ? { skipBrowserFallback: true, fastFail: true } : {})
+    const limit = offline ? PRINT_LIMIT_MS.offline : PRINT_LIMIT_MS.online
+    await withTimeout(printing, limit, 'receipt auto-print')
+  } catch (error) {
+    reportFailure(receipt, { offline, saleId, error: (error as Error).message })
+    return
+  }
+  const message = offline ? 'Offline receipt printed locally' : 'Receipt printed'
+  logTerminalActivity('print', message, { receiptNumber, saleId }, 'success')
+  if (offline) await notePrinted(saleId)
+}
+
+function reportFailure(
+  receipt: ReceiptData,
+  { offline, ...failure }: { offline: boolean; saleId: string; error: string },
+): void {
+  console.error('Print error:', failure.error)
+  const { receiptNumber } = receipt
+  const message = offline ? 'Offline receipt print failed' : 'Receipt print failed'
+  logTerminalActivity('print', message, { receiptNumber, ...failure }, 'error')
+  if (offline) {
+    notify.warning('Sale completed locally — printer unavailable.', { description: failure.error })
+    return
+  }
+  notify.info('Receipt saved — use Reprint to print again', {
+    action: { label: 'Print Now', onClick: () => void printReceiptViaBrowser(receipt) },
+  })
+}
+
+async function notePrinted(id: string): Promise<void> {
+  try {
+    await offlineStorage.update<QueuedSale>(
+      STORES.PENDING_SALES,
+      [id],
+      (queued) => queued && { ...queued, receipt: { printed: true, printed_at: new Date().toISOString() } },
+    )
+  } catch (error) {
+    console.warn('Could not mark offline sale as printed:', error)
+  }
+}

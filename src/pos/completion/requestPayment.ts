@@ -1,0 +1,52 @@
+import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { notify } from '@/ui/toast'
+import type { CartLine } from '../cart/cartLine'
+import { type TrackingModes, unpickedLines } from '../cart/trackedLines'
+import type { Till } from '../till/till'
+import { hasTillPermission } from '../till/tillRights'
+
+const modesOnLines = (lines: readonly CartLine[]): TrackingModes =>
+  Object.fromEntries(
+    lines.flatMap((line) => (line.trackingMode ? [[line.productId, line.trackingMode]] : [])),
+  )
+
+/**
+ * The order panel's "Cash" and "Card". Leads to the payment, or to what the sale still lacks. Modes are those of
+ * `useTrackingModes`, which also knows the goods of loaded documents.
+ */
+export function requestPayment(till: Till, modes?: TrackingModes): void {
+  const { lines } = till.cart.readCart()
+  const { selectedPatron } = till.read().sale
+  if (lines.length === 0) {
+    notify.error('Cart is empty')
+  } else if (!hasTillPermission(till, 'process_payment')) {
+    notify.error('You do not have permission to process payments')
+  } else if (readTerminalSettings().requireClient && !selectedPatron) {
+    askForClient(
+      till,
+      'Client required',
+      'This terminal is set to require a client / debtor on every sale. Attach a client before taking payment.',
+    )
+  } else if (unpickedLines(lines, { ...modes, ...modesOnLines(lines) }).length === 0) {
+    openPayment(till)
+  } else if (selectedPatron) {
+    void till.ask('serialPicker', { purpose: 'pay' })
+  } else {
+    askForClient(
+      till,
+      'Client required for tracked items',
+      'Serial-tracked products cannot be sold without a client on the sale.',
+    )
+  }
+}
+
+function askForClient(till: Till, message: string, description: string): void {
+  notify.error(message, { description })
+  void till.ask('patronLookup')
+}
+
+/** The sale gets its id here, so that it is written down with the cart before any money moves. */
+export function openPayment(till: Till): void {
+  till.cart.startPayment()
+  void till.ask('payment')
+}

@@ -1,0 +1,89 @@
+import { getPublicOrigin } from '@/auth/publicOrigin'
+import { type ReceiptData, receiptItems } from '../sale/receiptData'
+import { isDebtor } from '../sale/saleSnapshot'
+import { amountDue } from '../sale/tender'
+import type { PlaceSlice } from '../till/till'
+import type { AcceptedSale, SaleResult } from './acceptedSale'
+
+/** The receipt of a sale, as the branch's template wants it. */
+export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleResult): ReceiptData {
+  const { snapshot, tender, cashTendered, change, capture } = sale
+  const { cart, totals } = snapshot
+  return {
+    ...businessOf(place),
+    items: receiptItems(cart),
+    subtotal: totals.subtotal,
+    vatAmount: totals.taxAmount,
+    total: amountDue(totals),
+    discountAmount: totals.discountAmount || undefined,
+    tipAmount: tender.tipAmount || undefined,
+    receiptNumber: result.invoiceNumber || receiptNumberOf(result),
+    orderNumber: result.orderNumber ?? undefined,
+    loyaltyMember: memberOf(sale),
+    // Noon, so that no time zone makes another day of it.
+    date: capture ? new Date(`${capture.effective_trading_date}T12:00:00+02:00`) : new Date(),
+    paymentMethod: tender.method,
+    cashTendered,
+    changeGiven: cashTendered === undefined ? undefined : change,
+    ...refundOf(sale),
+  }
+}
+
+/** Ids of waiting sales all begin with the same digits of the time; their last eight characters tell them apart. */
+const receiptNumberOf = ({ offline, saleId }: SaleResult) =>
+  (offline ? `POS_${saleId.slice(-8)}` : saleId.slice(0, 8)).toUpperCase()
+
+function businessOf(place: PlaceSlice) {
+  const { session, branchData, customerBranding, receiptTemplate: template, businessName, vatRate } = place
+  const joinPath = [session?.customer_id, session?.branch_id].filter(Boolean).join('/')
+  const showsJoin = session?.customer_id && template?.show_loyalty_qr !== false
+  return {
+    businessName,
+    businessAddress: template?.business_address || undefined,
+    businessPhone: template?.business_phone || undefined,
+    businessEmail: template?.business_email || undefined,
+    taxNumber: template?.tax_number || branchData?.vat_number || customerBranding?.vat_number || undefined,
+    registrationNumber:
+      template?.registration_number ||
+      branchData?.registration_number ||
+      customerBranding?.registration_number ||
+      undefined,
+    vatRate,
+    headerText: template?.header_text || undefined,
+    footerText: template?.footer_text || undefined,
+    logoUrl:
+      template?.show_logo === false
+        ? undefined
+        : template?.logo_url || customerBranding?.logo_url || undefined,
+    loyaltyJoinUrl: showsJoin ? `${getPublicOrigin()}/join/${joinPath}` : undefined,
+    showBarcode: Boolean(template?.show_barcode),
+    showQRCode: Boolean(template?.show_qr_code),
+  }
+}
+
+function memberOf({ snapshot, record }: AcceptedSale): ReceiptData['loyaltyMember'] {
+  const { selectedPatron: patron, loyaltySettings } = snapshot
+  if (!patron) return undefined
+  const earned = record.loyalty?.points_to_award || undefined
+  return {
+    name: patron.name,
+    phone: patron.phone_number,
+    tier: patron.tier,
+    programType: loyaltySettings?.program_type,
+    pointsEarned: earned,
+    pointsBalance:
+      typeof patron.loyalty_points === 'number' && !isDebtor(patron)
+        ? patron.loyalty_points + (earned ?? 0)
+        : undefined,
+  }
+}
+
+function refundOf({ snapshot }: AcceptedSale): Partial<ReceiptData> {
+  const returned = snapshot.cart.filter((line) => line.refundRef)
+  if (returned.length === 0) return {}
+  return {
+    isRefund: true,
+    originalOrderNumber: returned[0]!.refundRef!.split(' → ')[0],
+    refundReason: returned.find((line) => line.refundReason)?.refundReason,
+  }
+}

@@ -1,0 +1,98 @@
+import { probeConnectivity } from '@/core/connectivity/connectivity'
+import { ServerFunctionError } from '@/core/serverFunctions'
+import { withTimeout } from '@/shared/withTimeout'
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { mirrorSaleToCache } from '@/terminal/history/mirrorSale'
+import { syncSaleViaProxy } from '@/terminal/proxy/tillRequests'
+import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
+import { forgetArrived } from '@/terminal/queue/uploadSales'
+import { notify } from '@/ui/toast'
+import { offlineSaleRecord } from '../sale/offlineSale'
+import { refreshSyncSummary } from '../till/background'
+import type { Till } from '../till/till'
+import type { AcceptedSale, SaleReply, SaleResult } from './acceptedSale'
+import { finishSale } from './finishSale'
+import { nextOfflineNumber } from './offlineNumber'
+import { sendWaitingSoon } from './sendWaiting'
+
+/**
+ * The customer waits for the receipt. A sale that takes longer gets a number of the till's own; it may land all the
+ * same, and is known by its id when the queue sends it again.
+ */
+const ANSWER_LIMIT_MS = 7000
+
+const PROBE = { timeoutMs: 5000, recentSuccessMs: 180_000 }
+
+/** Brings an accepted sale to the backend, or leaves it to the queue, and does all that follows. Never fails. */
+export async function settleSale(till: Till, sale: AcceptedSale): Promise<void> {
+  const reply = sale.reply ?? (await send(till, sale))
+  const result = reply ? await noteArrival(sale, reply) : await leaveToQueue(till, sale)
+  await finishSale(till, sale, result)
+}
+
+async function mayBeOnline(till: Till): Promise<boolean> {
+  const offlineStatusOnline = till.read().place.isOnline
+  if (offlineStatusOnline && navigator.onLine) return true
+  if (!(await probeConnectivity(PROBE))) return false
+  logTerminalActivity('connectivity', 'Sale path kept ONLINE after live probe', {
+    offlineStatusOnline,
+    navigatorOnline: navigator.onLine,
+  })
+  return true
+}
+
+/** Null when the backend doesn't hold the sale, or nobody knows whether it does. */
+async function send(till: Till, { record }: AcceptedSale): Promise<SaleReply | null> {
+  if (!(await mayBeOnline(till))) return null
+  try {
+    const sending = syncSaleViaProxy(record.sale.branch_id, record)
+    return await withTimeout(sending, ANSWER_LIMIT_MS, 'sales.insert')
+  } catch (error) {
+    console.warn('[POS] Online sale insert failed — queued offline with same client id:', error)
+    const isRefused = error instanceof ServerFunctionError && error.kind !== 'connection'
+    notify.warning(
+      isRefused
+        ? 'Sale details queued for sync — continuing receipt print'
+        : 'Connection dropped — sale queued and receipt will print locally',
+    )
+    sendWaitingSoon()
+    return null
+  }
+}
+
+async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: SaleReply): Promise<SaleResult> {
+  const { saleId, order_number, invoice_number, loyalty, warning } = reply
+  if (warning) {
+    logTerminalActivity('sale', warning, { saleId, orderNumber: order_number }, 'warn')
+    if (rows.stock_unit_ids.length > 0) {
+      notify.warning('Sale saved, but serial units could not be marked sold — check Unit Register.')
+    }
+  }
+  if (queued) await forgetArrived([queued])
+  const known = { id: saleId, order_number, invoice_number, created_at: queuedAt.toISOString() }
+  await mirrorSaleToCache({ ...rows.sale, ...known }, rows.sale_items, rows.pos_payments)
+  return { offline: false, saleId, orderNumber: order_number, invoiceNumber: invoice_number, loyalty }
+}
+
+async function leaveToQueue(till: Till, sale: AcceptedSale): Promise<SaleResult> {
+  const { rows, snapshot, queuedAt, capture, tender } = sale
+  const orderNumber = nextOfflineNumber(till.read().place.branchData?.code, capture)
+  const record = offlineSaleRecord(rows, snapshot, { orderNumber, queuedAt })
+  try {
+    await keepOfflineSale(record)
+  } catch (error) {
+    // It stands there since Pay. Only the number on the slip is not written with it.
+    console.error('[POS] offline number not kept:', error)
+  }
+  const { clientSaleId, totals } = snapshot
+  const waiting = { ...record.sale, id: clientSaleId, payment_status: 'queued' }
+  await mirrorSaleToCache(waiting, rows.sale_items, rows.pos_payments)
+  void refreshSyncSummary(till)
+  logTerminalActivity(
+    'sale',
+    `Sale queued OFFLINE — order ${orderNumber}`,
+    { clientSaleId, orderNumber, total: totals.total, method: tender.method },
+    'warn',
+  )
+  return { offline: true, saleId: clientSaleId, orderNumber, invoiceNumber: null }
+}

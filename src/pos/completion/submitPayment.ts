@@ -1,0 +1,165 @@
+import { formatMoney, roundCents } from '@/shared/money'
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { backendNow } from '@/terminal/backendClock'
+import { getActiveHDCSession } from '@/terminal/pastDay/historicalDayCapture'
+import {
+  chargePatronAccountViaProxy,
+  chargePatronWalletViaProxy,
+  syncSaleViaProxy,
+} from '@/terminal/proxy/tillRequests'
+import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
+import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { notify } from '@/ui/toast'
+import { chargeSale, type WalletApproval } from '../sale/chargeSale'
+import { offlineSaleRecord } from '../sale/offlineSale'
+import { buildSaleRows } from '../sale/saleRows'
+import type { SaleSnapshot } from '../sale/saleSnapshot'
+import { amountLeft, type PaymentChoice, tenderOf } from '../sale/tender'
+import { resetTillAfterSale } from '../till/afterSale'
+import type { Till } from '../till/till'
+import type { AcceptedSale, SaleReply } from './acceptedSale'
+import { openDrawerAtOnce } from './drawer'
+import { forgetPayment, notePayment } from './paymentUnderWay'
+import { settleSale } from './settleSale'
+
+/**
+ * Takes the payment that the dialog reports. Resolves as soon as the till is ready for the next customer: the sale then
+ * stands on the device, and whatever has to be sent, printed and told goes on behind. Rejects when there is no sale;
+ * the cashier has been told, and the cart is as it was.
+ */
+export async function submitPayment(
+  till: Till,
+  paymentMethod: string,
+  cashTendered?: number,
+  splitCash?: number,
+  splitCard?: number,
+  tipAmount?: number,
+  voucherAmount?: number,
+): Promise<void> {
+  const choice = { paymentMethod, cashTendered, splitCash, splitCard, tipAmount, voucherAmount }
+  const accepted = await acceptPayment(till, choice)
+  if (accepted) void settleSale(till, accepted)
+}
+
+/** Null when the sale lacks its client. */
+export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<AcceptedSale | null> {
+  if (readTerminalSettings().requireClient && !till.read().sale.selectedPatron) {
+    notify.error('Client required', {
+      description:
+        'This terminal is set to require a client / debtor account on every sale. Attach a client before taking payment.',
+    })
+    return null
+  }
+  const snapshot = takeSnapshot(till, choice)
+  const { cart, totals, clientSaleId } = snapshot
+  logTerminalActivity('sale', `Pay pressed (${choice.paymentMethod})`, {
+    clientSaleId,
+    itemCount: cart.length,
+    total: totals.total,
+    ...choice,
+    orderType: snapshot.orderType,
+    navigatorOnline: navigator.onLine,
+  })
+  const approval = await charge(till, choice.paymentMethod, snapshot)
+  const isCharged = till.cart.readCart().isCharged
+  // Goods that are scanned now belong to no sale: this one is being written, the next has not begun.
+  till.cart.setCharged(true)
+  try {
+    const sale = { ...recordSale(till, snapshot, choice), approval }
+    const kept = await keepOnDevice(sale)
+    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender.method) }
+    resetTillAfterSale(till, sale.tender.method)
+    if (sale.change > 0) notify.success(`Change ${formatMoney(sale.change)}`, { id: clientSaleId })
+    return accepted
+  } catch (error) {
+    till.cart.setCharged(isCharged)
+    notify.error(`Sale failed: ${(error as Error).message}`)
+    throw error
+  }
+}
+
+function takeSnapshot(till: Till, { voucherAmount }: PaymentChoice): SaleSnapshot {
+  const { place, sale, staff } = till.read()
+  const clientSaleId = till.cart.startPayment()
+  const { lines, discountReason } = till.cart.readCart()
+  if (lines.length === 0 || !place.session?.branch_id) {
+    notify.error('Sale failed: Invalid sale data')
+    throw new Error('Invalid sale data')
+  }
+  const { terminal_id, branch_id, customer_id = null, user_id } = place.session
+  return {
+    clientSaleId,
+    cart: lines,
+    totals: till.readTotals(),
+    discountReason,
+    selectedTable: sale.selectedTable,
+    orderType: sale.orderType,
+    selectedPatron: sale.selectedPatron,
+    patronAccount: sale.patronAccount,
+    priceLevel: sale.priceLevel,
+    activeWaiter: staff.activeWaiter,
+    loyaltySettings: place.loyaltySettings,
+    currentTabSaleId: sale.currentTabSaleId,
+    voucherAmount,
+    session: { terminal_id, branch_id, customer_id, user_id },
+  }
+}
+
+/** Account and wallet are charged before there is a sale. */
+async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promise<WalletApproval | null> {
+  if (method !== 'account' && method !== 'wallet') return null
+  // A device that can't write it down still sells: the charge itself is known to the backend by its id.
+  await notePayment(snapshot).catch((error) => console.error('[POS] payment not noted:', error))
+  const roads = {
+    signedInUserId: till.read().place.userId,
+    chargePatronAccountViaProxy,
+    chargePatronWalletViaProxy,
+  }
+  try {
+    return await chargeSale(method, snapshot, till.read().sale.patronWallet, till.cart, roads)
+  } catch (error) {
+    if (!till.cart.readCart().isCharged) await forgetPayment(snapshot).catch(() => {})
+    throw error
+  }
+}
+
+function recordSale(till: Till, snapshot: SaleSnapshot, choice: PaymentChoice) {
+  const { place } = till.read()
+  const { totals, activeWaiter, session } = snapshot
+  const tender = tenderOf(totals, choice)
+  const capture = getActiveHDCSession()
+  const rows = buildSaleRows({
+    snapshot,
+    tender,
+    userId: place.userId ?? activeWaiter?.id ?? session.user_id ?? null,
+    // The backend numbers it with the sale.
+    orderNumber: null,
+    isSandbox: Boolean(place.branchData?.is_sandbox),
+    capture,
+  })
+  const { cashTendered, tipAmount = 0, voucherAmount } = choice
+  const change =
+    cashTendered === undefined
+      ? 0
+      : Math.max(0, roundCents(cashTendered - amountLeft(totals, voucherAmount) - tipAmount))
+  return { snapshot, tender, rows, capture, queuedAt: backendNow(), cashTendered, change }
+}
+
+/**
+ * One write, after which a power cut loses nothing. A device whose store is broken can still sell while there is a
+ * line: the sale then has to reach the backend before the cart is cleared.
+ */
+async function keepOnDevice(
+  sale: Pick<AcceptedSale, 'rows' | 'snapshot' | 'queuedAt'>,
+): Promise<Pick<AcceptedSale, 'record' | 'queued'> & { reply?: SaleReply }> {
+  const record = offlineSaleRecord(sale.rows, sale.snapshot, { orderNumber: null, queuedAt: sale.queuedAt })
+  try {
+    return { record, queued: await keepOfflineSale(record, { tellsKitchen: false }) }
+  } catch (error) {
+    if (!navigator.onLine) throw error
+    const reply = await syncSaleViaProxy(record.sale.branch_id, record).catch(() => {
+      throw error
+    })
+    return { record, queued: null, reply }
+  }
+}

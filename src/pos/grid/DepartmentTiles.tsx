@@ -1,0 +1,164 @@
+import { ChevronLeft, ChevronRight, FolderOpen } from 'lucide-react'
+import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
+import type { PosDepartment } from '@/terminal/catalogue/usePosDepartments'
+import { Button } from '@/ui/Button'
+import type { CategoryTileStyle } from '../catalogue/categoryTiles'
+import { toTitleCase } from '../catalogue/categoryTiles'
+import { DepartmentPicture } from './DepartmentPicture'
+import { childrenOf } from './departmentTree'
+
+/** Tiles in a row, by the width of the window. */
+const COLUMNS = [
+  [2000, 7],
+  [1700, 6],
+  [1400, 5],
+] as const
+const FEWEST_COLUMNS = 4
+const FEWEST_ROWS = 2
+
+export const columnsFor = (width: number): number =>
+  COLUMNS.find(([from]) => width >= from)?.[1] ?? FEWEST_COLUMNS
+
+interface DepartmentTilesProps {
+  /** In the order in which they are shown. */
+  shown: readonly PosDepartment[]
+  allDepartments: readonly PosDepartment[]
+  styles: ReadonlyMap<string, CategoryTileStyle>
+  heading: (page: number, pages: number) => { title: string; caption?: string }
+  /** Stands before the heading. */
+  before?: ReactNode
+  onDepartment: (department: PosDepartment) => void
+}
+
+/** Departments as large tiles, on pages that are swiped sideways. */
+export function DepartmentTiles({
+  shown,
+  allDepartments,
+  styles,
+  heading,
+  before,
+  onDepartment,
+}: DepartmentTilesProps) {
+  const strip = useRef<HTMLDivElement>(null)
+  const { columns, rows } = useCells(strip)
+  const pages = useMemo(() => {
+    const count = Math.max(1, Math.ceil(shown.length / (columns * rows)))
+    return Array.from({ length: count }, (_, at) =>
+      shown.slice(at * columns * rows, (at + 1) * columns * rows),
+    )
+  }, [shown, columns, rows])
+  const [scrolledTo, setScrolledTo] = useState(0)
+  const current = scrolledTo < pages.length ? scrolledTo : 0
+  const { title, caption } = heading(current, pages.length)
+
+  function goTo(page: number) {
+    strip.current?.scrollTo({ left: page * strip.current.clientWidth, behavior: 'smooth' })
+  }
+
+  return (
+    <section className="flex min-h-0 flex-1 flex-col gap-2">
+      <header className="flex min-h-control shrink-0 items-center gap-2">
+        {before}
+        <h2 className="font-semibold text-lg">{title}</h2>
+        <span className="mr-auto text-muted-foreground text-sm">{caption}</span>
+        {pages.length > 1 && (
+          <>
+            <Button
+              variant="outline"
+              size="icon"
+              aria-label="Previous page"
+              disabled={current === 0}
+              onClick={() => goTo(current - 1)}
+            >
+              <ChevronLeft />
+            </Button>
+            <Button
+              variant="outline"
+              size="icon"
+              aria-label="Next page"
+              disabled={current === pages.length - 1}
+              onClick={() => goTo(current + 1)}
+            >
+              <ChevronRight />
+            </Button>
+          </>
+        )}
+      </header>
+      <div
+        ref={strip}
+        className="flex min-h-0 flex-1 snap-x snap-mandatory overflow-x-auto overscroll-contain [scrollbar-width:none]"
+        onScroll={({ currentTarget }) =>
+          setScrolledTo(Math.round(currentTarget.scrollLeft / Math.max(1, currentTarget.clientWidth)))
+        }
+      >
+        {pages.map((page) => (
+          <div
+            key={page[0]?.id ?? 'empty'}
+            className="grid w-full shrink-0 snap-start gap-2 px-px"
+            style={{
+              gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+              gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
+            }}
+          >
+            {page.map((department) => {
+              const style = styles.get(department.id)
+              const hasChildren = childrenOf(allDepartments, department.id).length > 0
+              return (
+                <button
+                  key={department.id}
+                  type="button"
+                  className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card p-3 hover:border-mark"
+                  onClick={() => onDepartment(department)}
+                >
+                  <DepartmentPicture
+                    src={department.image_url}
+                    size={192}
+                    icon={hasChildren ? FolderOpen : (style?.icon ?? FolderOpen)}
+                    colour={style?.colour ?? '#666'}
+                    className="size-14 min-h-0 shrink"
+                  />
+                  <span className="line-clamp-2 w-full break-words text-center font-medium text-base leading-5">
+                    {toTitleCase(department.name)}
+                  </span>
+                </button>
+              )
+            })}
+          </div>
+        ))}
+      </div>
+      {pages.length > 1 && (
+        <div className="flex shrink-0 justify-center">
+          {pages.map((page, at) => (
+            <button
+              key={page[0]!.id}
+              type="button"
+              aria-label={`Go to page ${at + 1}`}
+              aria-current={at === current ? 'page' : undefined}
+              className="group focus-ring flex h-8 items-center rounded-sm px-1.5"
+              onClick={() => goTo(at)}
+            >
+              <span className="size-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-primary" />
+            </button>
+          ))}
+        </div>
+      )}
+    </section>
+  )
+}
+
+/** As many rows of roughly square tiles as there is room for. */
+function useCells(strip: RefObject<HTMLDivElement | null>) {
+  const [cells, setCells] = useState(() => ({ columns: columnsFor(window.innerWidth), rows: FEWEST_ROWS }))
+  useEffect(() => {
+    const element = strip.current
+    if (!element) return
+    const observer = new ResizeObserver(() => {
+      const columns = columnsFor(window.innerWidth)
+      const rows = Math.max(FEWEST_ROWS, Math.floor((element.clientHeight * columns) / element.clientWidth))
+      setCells((before) => (before.columns === columns && before.rows === rows ? before : { columns, rows }))
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [strip])
+  return cells
+}

@@ -1,0 +1,127 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { type CSSProperties, type TouchEvent, useMemo, useRef, useState } from 'react'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { fastTapHandlers } from '@/ui/fastTap'
+import { dottedPages, pagesOf, swipeDirection } from './gridLayout'
+import { BackTile, ComboTile, ProductTile } from './ProductTile'
+import type { TilesProps } from './tiles'
+
+interface PagedTilesProps extends TilesProps {
+  /** Another number stands for another list, which begins at its first page. */
+  list: number
+  columns: number
+  rows: number
+}
+
+/** Fixed pages: every product keeps its place, where a practised hand finds it without looking. */
+export function PagedTiles({ list, columns, rows, products, combos, onBack, ...tiles }: PagedTilesProps) {
+  const pages = useMemo(
+    () => pagesOf(products, combos, Math.max(1, columns * rows - (onBack ? 1 : 0))),
+    [products, combos, columns, rows, onBack],
+  )
+  const [lastTurned, setTurned] = useState({ list, page: 0, from: 0 })
+  const turned = lastTurned.list === list ? lastTurned : { list, page: 0, from: 0 }
+  const current = Math.min(turned.page, pages.length - 1)
+  const isSingle = pages.length === 1
+  const goTo = (page: number) => {
+    if (page >= 0 && page < pages.length && page !== current) setTurned({ list, page, from: current })
+  }
+  const { products: shown, combos: shownCombos } = pages[current]!
+  const slide = { '--slide-from': turned.page > turned.from ? '3rem' : '-3rem' } as CSSProperties
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-2">
+      <div
+        className="min-h-0 flex-1 touch-pan-y select-none overflow-hidden"
+        {...useSwipe((by) => goTo(current + by))}
+      >
+        <div
+          key={current}
+          className={cn('grid h-full gap-2', turned.page !== turned.from && 'animate-slide-in')}
+          style={{
+            ...slide,
+            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+            gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
+          }}
+        >
+          {shown.map((row) => (
+            <ProductTile
+              key={row.id}
+              row={row}
+              categoryColour={tiles.categoryColors[row.product.category ?? '']}
+              isInstant={isSingle}
+              onPress={tiles.onProduct}
+            />
+          ))}
+          {shownCombos.map((combo) => (
+            <ComboTile key={combo.id} combo={combo} isInstant={isSingle} onPress={tiles.onCombo} />
+          ))}
+          {onBack && (
+            <div className="grid" style={{ gridColumn: columns, gridRow: rows }}>
+              <BackTile isInstant={isSingle} onBack={onBack} />
+            </div>
+          )}
+        </div>
+      </div>
+      {!isSingle && <Pager pages={pages.length} current={current} onPage={goTo} />}
+    </div>
+  )
+}
+
+function useSwipe(onSwipe: (direction: 1 | -1) => void) {
+  const start = useRef<{ x: number; y: number; at: number } | null>(null)
+  return {
+    onTouchStart({ touches, timeStamp }: TouchEvent) {
+      const finger = touches[0]
+      start.current =
+        finger && touches.length === 1 ? { x: finger.clientX, y: finger.clientY, at: timeStamp } : null
+    },
+    onTouchEnd({ changedTouches, timeStamp }: TouchEvent) {
+      const finger = changedTouches[0]
+      if (!start.current || !finger) return
+      const { x, y, at } = start.current
+      start.current = null
+      const direction = swipeDirection(finger.clientX - x, finger.clientY - y, timeStamp - at)
+      if (direction) onSwipe(direction)
+    },
+  }
+}
+
+interface PagerProps {
+  pages: number
+  current: number
+  onPage: (page: number) => void
+}
+
+function Pager({ pages, current, onPage }: PagerProps) {
+  return (
+    <nav aria-label="Pages" className="flex shrink-0 items-center justify-between gap-2">
+      <Button variant="outline" disabled={current === 0} onClick={() => onPage(current - 1)}>
+        <ChevronLeft />
+        Prev
+      </Button>
+      <div className="flex min-w-0 items-center">
+        {dottedPages(pages, current).map((page) => (
+          <button
+            key={page}
+            type="button"
+            aria-label={`Page ${page + 1}`}
+            aria-current={page === current ? 'page' : undefined}
+            className="group focus-ring flex h-control items-center rounded-sm px-1.5"
+            {...fastTapHandlers(() => onPage(page))}
+          >
+            <span className="h-2 w-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-primary" />
+          </button>
+        ))}
+        <span className="ml-3 whitespace-nowrap text-muted-foreground tabular-nums">
+          {current + 1} / {pages}
+        </span>
+      </div>
+      <Button variant="outline" disabled={current === pages - 1} onClick={() => onPage(current + 1)}>
+        Next
+        <ChevronRight />
+      </Button>
+    </nav>
+  )
+}

@@ -1,0 +1,144 @@
+import { PackageSearch } from 'lucide-react'
+import { memo, useMemo, useState } from 'react'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import type { SortMode } from '@/terminal/catalogue/catalogueView'
+import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
+import { EmptyState } from '@/ui/EmptyState'
+import type { NewCartLine } from '../cart/cartLine'
+import { useSellUnits } from '../lines/sellUnits'
+import { AddDialogs } from './AddDialogs'
+import { type Combo, useCombos } from './combos'
+import { findByBarcode } from './findByBarcode'
+import { cellsOf } from './gridLayout'
+import { findByPlu } from './matchProducts'
+import { PagedTiles } from './PagedTiles'
+import { ScanBox } from './ScanBox'
+import { ScanOnlyScreen } from './ScanOnlyScreen'
+import { ScrollingTiles } from './ScrollingTiles'
+import { PluBox, SearchBox, SortButton } from './SearchRow'
+import { useDisplayProfile } from './useDisplayProfile'
+import { useProductAdd } from './useProductAdd'
+import { useProductCodes } from './useProductCodes'
+import { useScanToSell } from './useScanToSell'
+
+export interface ProductGridProps {
+  /** What is to be seen, narrowed and ordered by the catalogue. */
+  products: readonly CatalogueRow[]
+  /** All that the branch sells. */
+  catalogProducts: readonly CatalogueRow[]
+  categoryColors: Readonly<Record<string, string>>
+  searchQuery: string
+  onSearchChange: (text: string) => void
+  onAddToCart: (line: NewCartLine) => void
+  tenantId: string | null | undefined
+  branchId: string | null | undefined
+  /** Back to the departments. */
+  onBack?: () => void
+  sortMode: SortMode
+  onSortModeChange?: (mode: SortMode) => void
+}
+
+/**
+ * The till's goods, and every step from a tile to the finished line. It is drawn anew only when what it is given changes,
+ * and so never because of the cart: hand it functions that stay the same.
+ */
+export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
+  const { products, catalogProducts, searchQuery, onSearchChange, tenantId, branchId } = props
+  const settings = useTerminalSettings()
+  const mustScan = useScanToSell(tenantId, branchId)
+  const { rows: units } = useSellUnits()
+  const withUnits = useMemo(() => new Set(units?.map(({ product_id }) => product_id)), [units])
+  const adding = useProductAdd({ onAddToCart: props.onAddToCart, mustScan, withUnits })
+  const codes = useProductCodes(catalogProducts, { tenantId, branchId })
+
+  async function sellScanned(text: string): Promise<boolean> {
+    const match = await findByBarcode(catalogProducts, { tenantId, branchId }, text)
+    if (match) adding.addScanned(match)
+    return match !== null
+  }
+
+  function sellPlu(plu: string): boolean {
+    const row = findByPlu(plu, products, catalogProducts)
+    if (row) adding.press(row)
+    return row !== undefined
+  }
+
+  return (
+    <section aria-label="Products" className="flex min-h-0 min-w-0 flex-1 flex-col gap-2">
+      {settings.scanOnly ? (
+        <ScanOnlyScreen
+          catalogue={catalogProducts}
+          branchId={branchId}
+          searchQuery={searchQuery}
+          onSearchChange={onSearchChange}
+          onProduct={adding.press}
+          onPlu={sellPlu}
+          onScan={sellScanned}
+        />
+      ) : (
+        <>
+          <div className="flex shrink-0 gap-2">
+            <SearchBox
+              placeholder="Search products or scan barcode..."
+              value={searchQuery}
+              onChange={onSearchChange}
+              onSubmit={async (text) => {
+                if (await sellScanned(text)) onSearchChange('')
+              }}
+            />
+            <PluBox placeholder="PLU #" onPlu={sellPlu} />
+            {props.onSortModeChange && <SortButton mode={props.sortMode} onChange={props.onSortModeChange} />}
+          </div>
+          {mustScan && <ScanBox onScan={sellScanned} />}
+          <Tiles {...props} onProduct={adding.press} onCombo={adding.pressCombo} />
+        </>
+      )}
+      <AddDialogs adding={adding} tenantId={tenantId} branchId={branchId} {...codes} />
+    </section>
+  )
+})
+
+interface GridTilesProps extends ProductGridProps {
+  onProduct: (row: CatalogueRow) => void
+  onCombo: (combo: Combo) => void
+}
+
+/** By itself, so that a dialog that opens over the tiles draws none of them. */
+const Tiles = memo(function Tiles(props: GridTilesProps) {
+  const { products, searchQuery, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
+  const settings = useTerminalSettings()
+  const profile = useDisplayProfile(settings)
+  const { columns, rows } = cellsOf(settings, profile)
+  const allCombos = useCombos(tenantId, branchId)
+  const combos = useMemo(() => {
+    const wanted = searchQuery.trim().toLowerCase()
+    return wanted ? allCombos.filter(({ name }) => name.toLowerCase().includes(wanted)) : allCombos
+  }, [allCombos, searchQuery])
+  const list = useListNumber(products, searchQuery)
+
+  if (products.length === 0 && combos.length === 0) {
+    return <EmptyState icon={PackageSearch} title="No products found" className="m-auto" />
+  }
+  const tiles = { products, combos, categoryColors, onProduct, onCombo, onBack }
+  return settings.gridMode === 'paginated' ? (
+    <PagedTiles {...tiles} list={list} columns={columns} rows={rows} />
+  ) : (
+    <ScrollingTiles {...tiles} key={list} columns={columns} profile={profile} />
+  )
+})
+
+/**
+ * Grows when the cashier looks at something else. A product that has a new price keeps its place: the catalogue is
+ * brought up to date at any moment, and the page must not turn under a finger.
+ */
+function useListNumber(products: readonly CatalogueRow[], search: string): number {
+  const [known, setKnown] = useState({ products, search, number: 0 })
+  if (known.products === products && known.search === search) return known.number
+  const isSame = known.search === search && haveSamePlaces(known.products, products)
+  const number = isSame ? known.number : known.number + 1
+  setKnown({ products, search, number })
+  return number
+}
+
+const haveSamePlaces = (one: readonly CatalogueRow[], other: readonly CatalogueRow[]) =>
+  one.length === other.length && one.every(({ id }, at) => id === other[at]!.id)

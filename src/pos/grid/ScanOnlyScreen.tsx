@@ -1,0 +1,148 @@
+import { useQuery } from '@tanstack/react-query'
+import { ScanBarcode } from 'lucide-react'
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import { formatMoney } from '@/shared/money'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { Badge } from '@/ui/Badge'
+import { EmptyState } from '@/ui/EmptyState'
+import { fastTapHandlers } from '@/ui/fastTap'
+import { matchProducts } from './matchProducts'
+import { PluBox, SearchBox } from './SearchRow'
+
+interface ScanOnlyScreenProps {
+  catalogue: readonly CatalogueRow[]
+  branchId: string | null | undefined
+  searchQuery: string
+  onSearchChange: (text: string) => void
+  onProduct: (row: CatalogueRow) => void
+  onPlu: (plu: string) => boolean
+  /** Sells what was scanned; false when nothing has this code. */
+  onScan: (code: string) => Promise<boolean>
+}
+
+/** For shops that know their goods by barcode and number, and for whose thousands of products no tiles are placed. */
+export function ScanOnlyScreen({ catalogue, branchId, onSearchChange, ...props }: ScanOnlyScreenProps) {
+  const { searchQuery, onProduct, onPlu, onScan } = props
+  const stock = useBranchStock(branchId)
+  const matches = matchProducts(catalogue, searchQuery)
+
+  async function submit(text: string) {
+    const [only] = matches
+    if (await onScan(text)) onSearchChange('')
+    else if (only && matches.length === 1) {
+      onProduct(only)
+      onSearchChange('')
+    }
+  }
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-4">
+      <div className="grid shrink-0 gap-2">
+        <p className="flex items-center gap-2 text-muted-foreground">
+          <ScanBarcode aria-hidden className="size-5" />
+          Scan barcode, enter PLU, or search product
+        </p>
+        <div className="flex gap-2">
+          <SearchBox
+            autoFocus
+            placeholder="Scan or type here…"
+            value={searchQuery}
+            onChange={onSearchChange}
+            onSubmit={submit}
+          />
+          <PluBox placeholder="PLU" onPlu={onPlu} />
+        </div>
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+        {!searchQuery.trim() ? (
+          <EmptyState
+            icon={ScanBarcode}
+            title="Waiting for scan…"
+            description="Or start typing to find a product."
+          />
+        ) : matches.length === 0 ? (
+          <EmptyState icon={ScanBarcode} title={`No products match "${searchQuery}"`} />
+        ) : (
+          <>
+            <h2 className="mb-2 font-medium">
+              {matches.length} {matches.length === 1 ? 'match' : 'matches'} — tap to add
+            </h2>
+            <div className="grid grid-cols-2 gap-2 md:grid-cols-3 lg:grid-cols-4">
+              {matches.map((row) => (
+                <StockMatchTile
+                  key={row.id}
+                  row={row}
+                  quantity={stock.get(row.product.id)}
+                  onPress={onProduct}
+                />
+              ))}
+            </div>
+          </>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Below this somebody should fetch more from the back. */
+const LOW_STOCK = 5
+
+interface StockMatchTileProps {
+  row: CatalogueRow
+  /** Undefined for what isn't counted. */
+  quantity: number | undefined
+  onPress: (row: CatalogueRow) => void
+}
+
+function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
+  const { product, price } = row
+  return (
+    <button
+      type="button"
+      title={product.name}
+      className="pressable focus-ring grid min-h-28 content-between gap-1 rounded-lg border bg-card p-3 text-left hover:border-mark"
+      {...fastTapHandlers(() => onPress(row))}
+    >
+      <span className="line-clamp-2 font-medium leading-5">{product.name}</span>
+      {quantity !== undefined && (
+        <Badge variant={quantity <= 0 ? 'destructive' : quantity < LOW_STOCK ? 'warning' : 'success'}>
+          {quantity} on hand
+        </Badge>
+      )}
+      <span className="flex flex-wrap items-baseline justify-between gap-x-2">
+        <span className="truncate font-mono text-muted-foreground text-xs">
+          {product.plu_code || product.barcode || product.sku}
+        </span>
+        <span className="font-semibold tabular-nums">{formatMoney(price)}</span>
+      </span>
+    </button>
+  )
+}
+
+const FRESH_MS = 60_000
+const UNKNOWN: ReadonlyMap<string, number> = new Map()
+
+function useBranchStock(branchId: string | null | undefined): ReadonlyMap<string, number> {
+  const { data } = useQuery({
+    queryKey: ['pos-branch-stock', branchId],
+    queryFn: async () => {
+      const rows = await selectWithProxyFallback('branch_stock', branchId!, async () => ({
+        data: await readAllPages((from, to) =>
+          backendClient
+            .from('branch_stock')
+            .select('*')
+            .eq('branch_id', branchId!)
+            .order('id')
+            .range(from, to),
+        ),
+        error: null,
+      }))
+      return new Map(rows.map(({ product_id, quantity }) => [product_id, Number(quantity ?? 0)]))
+    },
+    enabled: Boolean(branchId),
+    staleTime: FRESH_MS,
+  })
+  return data ?? UNKNOWN
+}

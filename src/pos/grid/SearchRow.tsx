@@ -1,0 +1,111 @@
+import { Keyboard, Search } from 'lucide-react'
+import { type ComponentProps, useLayoutEffect, useRef, useState } from 'react'
+import type { SortMode } from '@/terminal/catalogue/catalogueView'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/Input'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
+import { SCANS_PASS_THROUGH } from './useScannerKeys'
+
+interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'onChange' | 'onSubmit'> {
+  value: string
+  onChange: (text: string) => void
+  /** Enter, with the text as it stands. */
+  onSubmit?: (text: string) => void
+}
+
+/** The till's search. A text that stands in it when it appears is being typed: it goes on where the typing was. */
+export function SearchBox({ value, onChange, onSubmit, className, ...props }: SearchBoxProps) {
+  const field = useRef<HTMLInputElement>(null)
+  const [isKeyboardOpen, setKeyboardOpen] = useState(false)
+  const isTyping = useRef(value !== '')
+  useLayoutEffect(() => {
+    if (!isTyping.current || !field.current) return
+    field.current.focus()
+    field.current.setSelectionRange(field.current.value.length, field.current.value.length)
+  }, [])
+
+  return (
+    <div className={cn('relative min-w-0 flex-1', className)}>
+      <Search
+        aria-hidden
+        className="pointer-events-none absolute inset-y-0 left-3 my-auto size-5 text-muted-foreground"
+      />
+      <Input
+        ref={field}
+        type="search"
+        enterKeyHint="search"
+        autoComplete="off"
+        spellCheck={false}
+        aria-label="Search products"
+        {...SCANS_PASS_THROUGH}
+        {...props}
+        className="pr-13 pl-10 [&::-webkit-search-cancel-button]:hidden"
+        value={value}
+        onValueChange={onChange}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') onSubmit?.(event.currentTarget.value)
+        }}
+      />
+      <Button
+        variant="ghost"
+        size="icon"
+        title="Open on-screen keyboard"
+        aria-label="Open on-screen keyboard"
+        className="absolute top-0 right-0"
+        onClick={() => setKeyboardOpen(true)}
+      >
+        <Keyboard className="size-5!" />
+      </Button>
+      <OnScreenKeyboardDialog
+        open={isKeyboardOpen}
+        onOpenChange={setKeyboardOpen}
+        title="Search Products"
+        initialValue={value}
+        placeholder="Type to search…"
+        submitLabel="Search"
+        onSubmit={onChange}
+      />
+    </div>
+  )
+}
+
+interface PluBoxProps extends Pick<ComponentProps<typeof Input>, 'placeholder' | 'className'> {
+  /** False: there is no such number, and it stays to be corrected. */
+  onPlu: (plu: string) => boolean
+}
+
+export function PluBox({ onPlu, className, ...props }: PluBoxProps) {
+  const [text, setText] = useState('')
+  return (
+    <Input
+      inputMode="numeric"
+      autoComplete="off"
+      aria-label="PLU number"
+      {...SCANS_PASS_THROUGH}
+      {...props}
+      className={cn('w-24 shrink-0', className)}
+      value={text}
+      onValueChange={setText}
+      onKeyDown={(event) => {
+        const plu = event.currentTarget.value.trim()
+        if (event.key === 'Enter' && plu && onPlu(plu)) setText('')
+      }}
+    />
+  )
+}
+
+const SORTS: Record<SortMode, { label: string; title: string; next: SortMode }> = {
+  manual: { label: '⇅ Custom', title: 'Sort: Custom order', next: 'az' },
+  az: { label: 'A→Z', title: 'Sort: A–Z', next: 'za' },
+  za: { label: 'Z→A', title: 'Sort: Z–A', next: 'manual' },
+}
+
+export function SortButton({ mode, onChange }: { mode: SortMode; onChange: (mode: SortMode) => void }) {
+  const { label, title, next } = SORTS[mode]
+  return (
+    <Button variant="outline" title={title} className="w-28 px-2" onClick={() => onChange(next)}>
+      {label}
+    </Button>
+  )
+}

@@ -1,0 +1,44 @@
+import { multiplyMoney } from '@/shared/money'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import type { NewCartLine } from '../cart/cartLine'
+import type { BarcodeMatch } from './findByBarcode'
+
+/**
+ * One item of a product at the branch's price, with all that the cart must know of it: its VAT, its kitchen station,
+ * whether its units are numbered. Without `modifierGroups` nobody could say which modifiers it has.
+ */
+export function lineOf({ price, product }: CatalogueRow): NewCartLine {
+  return {
+    productId: product.id,
+    name: product.name,
+    price,
+    vatType: product.vat_type,
+    trackingMode: product.tracking_mode,
+    kitchenStationId: product.kitchen_station_id,
+    barcode: product.barcode || undefined,
+    category: product.category || undefined,
+    imageUrl: product.image_url || undefined,
+    ...(product.modifier_groups && {
+      modifierGroups: product.modifier_groups,
+      removableIngredients: product.removable_ingredients ?? [],
+    }),
+  }
+}
+
+/** What a scanned code stands for: the product, one of its variants, or a whole pack of either. */
+export function scannedLine({ row, variant, packQuantity, code }: BarcodeMatch): NewCartLine {
+  const line = lineOf(row)
+  const variantAdjustment = Number(variant?.price_adjustment ?? 0)
+  return {
+    ...line,
+    barcode: code,
+    price: multiplyMoney(row.price + variantAdjustment, packQuantity),
+    ...(packQuantity > 1 && { stockMultiplier: packQuantity }),
+    ...(variant && {
+      variantId: variant.id,
+      variantName: variant.variant_name,
+      variantAdjustment,
+      name: variant.variant_name ? `${line.name} (${variant.variant_name})` : line.name,
+    }),
+  }
+}

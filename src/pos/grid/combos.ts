@@ -1,0 +1,44 @@
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import type { Row } from '@/core/writes'
+import { readExtras } from '@/terminal/catalogue/storedExtras'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { useTillRows } from '../lines/useTillRows'
+
+export interface Combo {
+  id: string
+  name: string
+  /** With VAT. */
+  price: number
+}
+
+const NO_COMBOS: Combo[] = []
+
+/** The combo deals of a company, by name. */
+export function useCombos(tenantId: string | null | undefined, branchId: string | null | undefined): Combo[] {
+  const { rows } = useTillRows<Combo>(['pos-combos', tenantId], {
+    kept: async () => toCombos(await readExtras<Row<'combos'>>('combos', tenantId)),
+    live: async () => (tenantId ? toCombos(await readCombos(tenantId, branchId ?? '')) : []),
+  })
+  return rows ?? NO_COMBOS
+}
+
+const readCombos = (tenantId: string, branchId: string) =>
+  selectWithProxyFallback('combos', branchId, async () => ({
+    data: await readAllPages((from, to) =>
+      backendClient
+        .from('combos')
+        .select('*')
+        .eq('tenant_id', tenantId)
+        .eq('is_active', true)
+        .order('id')
+        .range(from, to),
+    ),
+    error: null,
+  }))
+
+const toCombos = (rows: Row<'combos'>[]): Combo[] =>
+  rows
+    .filter(({ is_active }) => is_active)
+    .map(({ id, name, price }) => ({ id, name, price: Number(price ?? 0) }))
+    .sort((one, other) => one.name.localeCompare(other.name))

@@ -1,0 +1,74 @@
+import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
+
+/** Monitors of 4:3 and 5:4 lie below it, 16:10 and 16:9 above. */
+const WIDE_FROM = 1.5
+
+export function resolveDisplayProfile(
+  { displayProfile }: Pick<TerminalSettings, 'displayProfile'>,
+  { width, height }: { width: number; height: number },
+): 'square' | 'wide' {
+  if (displayProfile !== 'auto') return displayProfile
+  return width / height < WIDE_FROM ? 'square' : 'wide'
+}
+
+const COLUMNS = { square: { touch: 3, mouse: 4 }, wide: { touch: 5, mouse: 6 } }
+const ROWS = { square: 4, wide: 3 }
+
+export function cellsOf(
+  { gridCols, gridRows, inputMode }: Pick<TerminalSettings, 'gridCols' | 'gridRows' | 'inputMode'>,
+  profile: 'square' | 'wide',
+) {
+  return {
+    columns: gridCols >= 2 ? gridCols : COLUMNS[profile][inputMode],
+    rows: gridRows >= 2 ? gridRows : ROWS[profile],
+  }
+}
+
+export interface GridPage<Product, Combo> {
+  products: Product[]
+  combos: Combo[]
+}
+
+/**
+ * Shares products and combos out over pages of so many cells. Combos stand on the first pages, and as long as there
+ * are products they never take more than half of one: a menu of fifteen combos would else leave no room for anything.
+ */
+export function pagesOf<Product, Combo>(
+  products: readonly Product[],
+  combos: readonly Combo[],
+  cells: number,
+): GridPage<Product, Combo>[] {
+  const pages: GridPage<Product, Combo>[] = []
+  let product = 0
+  let combo = 0
+  do {
+    const comboRoom = Math.max(Math.floor(cells / 2), cells - (products.length - product))
+    const comboEnd = Math.min(combos.length, combo + comboRoom)
+    const productEnd = product + cells - (comboEnd - combo)
+    pages.push({ products: products.slice(product, productEnd), combos: combos.slice(combo, comboEnd) })
+    product = productEnd
+    combo = comboEnd
+  } while (product < products.length || combo < combos.length)
+  return pages
+}
+
+/** More don't fit under the grid, and nobody counts them. */
+const MOST_DOTS = 12
+
+/** The pages that have a dot, with the current one in the middle where that is possible. */
+export function dottedPages(pages: number, current: number): number[] {
+  const first = pages > MOST_DOTS ? Math.max(0, Math.min(pages - MOST_DOTS, current - MOST_DOTS / 2)) : 0
+  return Array.from({ length: Math.min(pages, MOST_DOTS) }, (_, at) => first + at)
+}
+
+const SWIPE_DISTANCE = 50
+const SWIPE_SLANT = 1.2
+const SWIPE_MS = 600
+
+/** 1 for the next page, -1 for the one before, 0 for a touch that meant something else. */
+export function swipeDirection(dx: number, dy: number, ms: number): -1 | 0 | 1 {
+  const isSwipe =
+    Math.abs(dx) >= SWIPE_DISTANCE && Math.abs(dx) >= SWIPE_SLANT * Math.abs(dy) && ms <= SWIPE_MS
+  if (!isSwipe) return 0
+  return dx < 0 ? 1 : -1
+}

@@ -1,0 +1,54 @@
+import { queryOptions } from '@tanstack/react-query'
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import type { Row } from '@/core/writes'
+import { readExtras } from '@/terminal/catalogue/storedExtras'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+
+export type ProductBarcode = Row<'product_barcodes'>
+
+export interface BarcodePlace {
+  tenantId: string | null | undefined
+  branchId: string | null | undefined
+}
+
+const FRESH_MS = 10 * 60_000
+
+/** The codes that products have beside their own: other makers', and those of whole packs. */
+export const productBarcodes = ({ tenantId, branchId }: BarcodePlace) =>
+  queryOptions({
+    queryKey: ['scan-to-sell-barcodes', tenantId],
+    queryFn: () => readBarcodes(tenantId!, branchId ?? ''),
+    enabled: Boolean(tenantId),
+    staleTime: FRESH_MS,
+    refetchOnWindowFocus: false,
+    // Thousands of rows, compared for nothing.
+    structuralSharing: false,
+  })
+
+/** Those of the last download, which are there before any answer and without a line. */
+export const keptBarcodes = ({ tenantId }: BarcodePlace) =>
+  queryOptions({
+    queryKey: ['kept-barcodes', tenantId],
+    queryFn: () => readExtras<ProductBarcode>('product_barcodes', tenantId),
+    enabled: Boolean(tenantId),
+    staleTime: Number.POSITIVE_INFINITY,
+    structuralSharing: false,
+  })
+
+const readBarcodes = (tenantId: string, branchId: string): Promise<ProductBarcode[]> =>
+  selectWithProxyFallback('product_barcodes', branchId, async () => ({
+    data: await readAsUser(tenantId),
+    error: null,
+  }))
+
+const readAsUser = (tenantId: string): Promise<ProductBarcode[]> =>
+  readAllPages((from, to) =>
+    backendClient
+      .from('product_barcodes')
+      .select('*, products!inner()')
+      .eq('products.customer_id', tenantId)
+      .order('created_at')
+      .order('id')
+      .range(from, to),
+  )

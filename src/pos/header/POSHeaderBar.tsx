@@ -1,0 +1,84 @@
+import { LogOut } from 'lucide-react'
+import type { TradingDate } from '@/shared/tradingDay'
+import { cn } from '@/ui/cn'
+import { BarButton } from './BarButton'
+import { BarClock } from './BarClock'
+import { BarStates, type States } from './BarStates'
+import { type Maintenance, MaintenanceButtons } from './MaintenanceButtons'
+import { StaffChip } from './StaffChip'
+
+export interface POSHeaderBarProps extends States, Maintenance {
+  displayName: string
+  logoUrl?: string | null
+  terminalCode?: string | null
+  saleCount: number
+  shiftStart: Date
+  waiterName?: string | null
+  onSwitchWaiter: () => void
+  onlineOrdersCount?: number
+  onOpenOnlineOrders?: () => void
+  tradingDate?: TradingDate
+  /** Somebody is signed in to the back office on this device. */
+  isAdmin?: boolean
+  onLogout: () => void
+}
+
+const OFFLINE = 'Offline mode — sales are saved locally and will sync when connection returns'
+
+/** Who and where the till is, what needs attention, and what keeps the terminal going. */
+export function POSHeaderBar({
+  displayName,
+  logoUrl,
+  terminalCode,
+  saleCount,
+  shiftStart,
+  waiterName,
+  onSwitchWaiter,
+  onlineOrdersCount = 0,
+  onOpenOnlineOrders,
+  tradingDate,
+  isAdmin = false,
+  onReturnDashboard,
+  onLogout,
+  ...more
+}: POSHeaderBarProps) {
+  return (
+    <header
+      title={more.isOnline ? undefined : OFFLINE}
+      className={cn(
+        'tillora-pos-header flex h-14 shrink-0 items-center gap-1 border-b px-2',
+        more.isOnline ? 'bg-card' : 'border-warning bg-warning/10',
+      )}
+    >
+      <div title={displayName} className="flex min-w-0 items-center gap-2 px-1">
+        {logoUrl && <img src={logoUrl} alt="" className="h-9 max-w-24 shrink-0 object-contain" />}
+        <strong className="truncate font-semibold max-lg:hidden">{displayName}</strong>
+      </div>
+      {terminalCode && (
+        <code
+          title="Terminal code"
+          className="mr-1 shrink-0 rounded-sm bg-muted px-2 py-1 text-muted-foreground text-sm max-lg:hidden"
+        >
+          {terminalCode}
+        </code>
+      )}
+      {waiterName && (
+        <StaffChip
+          name={waiterName}
+          onSwitch={onSwitchWaiter}
+          onlineOrdersCount={onlineOrdersCount}
+          onOpenOnlineOrders={onOpenOnlineOrders}
+        />
+      )}
+      <div className="grow" />
+      <BarClock saleCount={saleCount} shiftStart={shiftStart} tradingDate={tradingDate} />
+      <BarStates {...more} />
+      <MaintenanceButtons
+        {...more}
+        isCached={more.isOfflineCatalog ?? false}
+        onReturnDashboard={isAdmin ? onReturnDashboard : undefined}
+      />
+      <BarButton icon={LogOut} title="Logout" className="text-destructive" onClick={onLogout} />
+    </header>
+  )
+}

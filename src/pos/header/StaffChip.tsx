@@ -1,0 +1,38 @@
+import { Button } from '@/ui/Button'
+
+interface StaffChipProps {
+  name: string
+  onSwitch: () => void
+  onlineOrdersCount: number
+  onOpenOnlineOrders?: () => void
+}
+
+/** Who serves, and what waits for him from the web shop. */
+export function StaffChip({ name, onSwitch, onlineOrdersCount, onOpenOnlineOrders }: StaffChipProps) {
+  const orders = onlineOrdersCount === 1 ? 'order' : 'orders'
+  const waiting = `${onlineOrdersCount} pending online ${orders} — click to view`
+  return (
+    <div className="relative min-w-0">
+      <Button
+        variant="secondary"
+        title={`Signed in as ${name} — click to switch`}
+        className="h-11 w-full min-w-0 shrink px-3"
+        onClick={onSwitch}
+      >
+        <span className="text-muted-foreground text-sm max-md:hidden">Signed in:</span>
+        <span className="truncate">{name}</span>
+      </Button>
+      {onlineOrdersCount > 0 && onOpenOnlineOrders && (
+        <Button
+          variant="destructive"
+          title={waiting}
+          aria-label={waiting}
+          className="touch-area absolute -top-1.5 -right-1.5 h-6 min-w-6 animate-pulse rounded-full px-1.5 text-xs tabular-nums"
+          onClick={onOpenOnlineOrders}
+        >
+          {onlineOrdersCount}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+import { Calculator } from 'lucide-react'
+import { type ComponentProps, useState } from 'react'
+import { isAndroidTerminal } from '@/core/shell/platform'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/Input'
+import { isTypedNumber } from '@/ui/numberText'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { NumericKeypad } from './NumericKeypad'
+
+interface AmountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
+  value: string
+  onChange: (value: string) => void
+  padAlign?: 'start' | 'center' | 'end'
+  allowDecimal?: boolean
+}
+
+/** An amount as it is typed, with a pad for those who have no keyboard. */
+export function AmountInput({
+  value,
+  onChange,
+  padAlign = 'end',
+  allowDecimal = true,
+  autoFocus,
+  readOnly,
+  onPointerDown,
+  className,
+  ...props
+}: AmountInputProps) {
+  const [isPadOpen, setIsPadOpen] = useState(false)
+  // The system's own keyboard would cover half of a hand-held till.
+  const isHandheld = isAndroidTerminal()
+  return (
+    <div className="flex gap-2">
+      <Input
+        {...props}
+        className={cn('text-right tabular-nums', className)}
+        autoComplete="off"
+        inputMode={isHandheld ? 'none' : allowDecimal ? 'decimal' : 'numeric'}
+        readOnly={isHandheld || readOnly}
+        autoFocus={autoFocus && !isHandheld}
+        value={value}
+        onValueChange={(text) => isTypedNumber(text, allowDecimal ? 2 : 0, false) && onChange(text)}
+        onPointerDown={(event) => {
+          if (!isHandheld) return onPointerDown?.(event)
+          event.preventDefault()
+          setIsPadOpen(true)
+        }}
+      />
+      <Popover open={isPadOpen} onOpenChange={setIsPadOpen}>
+        <PopoverTrigger asChild>
+          <Button variant="outline" size="icon" aria-label="Open number pad" disabled={props.disabled}>
+            <Calculator />
+          </Button>
+        </PopoverTrigger>
+        <PopoverContent align={padAlign} className="w-64 p-3">
+          <output className="mb-3 block text-right font-semibold text-3xl tabular-nums">
+            {value || '0'}
+          </output>
+          <NumericKeypad
+            value={value}
+            onChange={onChange}
+            allowDecimal={allowDecimal}
+            onSubmit={() => setIsPadOpen(false)}
+          />
+        </PopoverContent>
+      </Popover>
+    </div>
+  )
+}

@@ -1,0 +1,104 @@
+import { useState } from 'react'
+import { isAndroidTerminal } from '@/core/shell/platform'
+import { formatMoney, roundCents } from '@/shared/money'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Input } from '@/ui/Input'
+import { Label } from '@/ui/Label'
+import { isTypedNumber } from '@/ui/numberText'
+import { NumericKeypad } from './NumericKeypad'
+import { OverTender } from './OverTender'
+import { amountOf, type StepProps } from './tenderChoice'
+
+/** The notes and coins that customers hand over, in rand. */
+const QUICK_AMOUNTS = [10, 20, 50, 100, 200, 500]
+
+/** Nobody pays or gets back a single cent. */
+const CENT = 0.01
+
+export function CashPayment({ total, isBusy, complete, back }: StepProps) {
+  const [text, setText] = useState('')
+  const [isAsking, setIsAsking] = useState(false)
+  const tendered = amountOf(text)
+  const change = roundCents(tendered - total)
+  const isEnough = change >= -CENT
+
+  if (isAsking) {
+    return <OverTender {...{ total, tendered, change, isBusy, complete }} back={() => setIsAsking(false)} />
+  }
+  function finish() {
+    if (isBusy || !isEnough) return
+    if (change > CENT) setIsAsking(true)
+    else complete('cash', tendered)
+  }
+  return (
+    <form
+      className="grid gap-4 sm:grid-cols-[1fr_17rem] sm:gap-6"
+      onSubmit={(event) => {
+        event.preventDefault()
+        finish()
+      }}
+    >
+      <div className="flex min-w-0 flex-col gap-3">
+        <Label htmlFor="cash-tendered">Cash Tendered</Label>
+        <Input
+          id="cash-tendered"
+          className="h-16 text-right font-semibold text-3xl tabular-nums"
+          placeholder="0.00"
+          autoComplete="off"
+          // The pad stands beside it: the system's keyboard would only cover the change.
+          inputMode="none"
+          readOnly={isAndroidTerminal()}
+          autoFocus
+          value={text}
+          onValueChange={(typed) => isTypedNumber(typed, 2, false) && setText(typed)}
+        />
+        <div className="grid grid-cols-3 gap-2">
+          {QUICK_AMOUNTS.map((amount) => (
+            <Button
+              key={amount}
+              variant="outline"
+              className="h-14 text-lg tabular-nums"
+              onClick={() => setText(String(roundCents(tendered + amount)))}
+            >
+              R{amount}
+            </Button>
+          ))}
+          <Button
+            variant="secondary"
+            className="col-span-2 h-14 text-lg tabular-nums"
+            onClick={() => setText(total.toFixed(2))}
+          >
+            Exact — {formatMoney(total)}
+          </Button>
+          <Button variant="ghost" className="h-14" onClick={() => setText('')}>
+            Clear
+          </Button>
+        </div>
+        <div className="mt-auto rounded-lg bg-muted px-4 py-3 text-right" role="status">
+          <span className="flex justify-between text-muted-foreground">
+            Change Due
+            {!isEnough && tendered > 0 && <span>{formatMoney(-change)} short</span>}
+          </span>
+          <span
+            className={cn(
+              'font-bold text-6xl tabular-nums leading-none tracking-tight',
+              isEnough ? 'text-success' : 'text-destructive',
+            )}
+          >
+            {formatMoney(Math.max(0, change))}
+          </span>
+        </div>
+      </div>
+      <NumericKeypad value={text} onChange={setText} onSubmit={isEnough ? finish : undefined} />
+      <div className="grid grid-cols-[auto_1fr] gap-2 sm:col-span-2">
+        <Button variant="outline" size="lg" onClick={back}>
+          Back
+        </Button>
+        <Button type="submit" size="lg" disabled={isBusy || !isEnough}>
+          Complete Sale
+        </Button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,75 @@
+import { Delete } from 'lucide-react'
+import { cn } from '@/ui/cn'
+import { KeypadKey } from '@/ui/KeypadKey'
+
+interface NumericKeypadProps {
+  value: string
+  onChange: (value: string) => void
+  onSubmit?: () => void
+  allowDecimal?: boolean
+  disabled?: boolean
+  className?: string
+}
+
+const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
+
+/** The keys fill whatever height the pad is given. */
+const KEY = 'h-auto min-h-14'
+
+/** What a key makes of an amount; null when it has no place there. */
+export function typeAmount(value: string, key: string, allowDecimal = true): string | null {
+  if (key === 'Clear') return ''
+  if (key === 'Backspace') return value.slice(0, -1)
+  if (key === '.') return allowDecimal && !value.includes('.') ? `${value}.` : null
+  return allowDecimal && /\.\d\d$/.test(value) ? null : value + key
+}
+
+/** The till's pad for amounts. */
+export function NumericKeypad({
+  value,
+  onChange,
+  onSubmit,
+  allowDecimal = true,
+  disabled = false,
+  className,
+}: NumericKeypadProps) {
+  const types = (key: string) => ({
+    disabled,
+    className: KEY,
+    onPress: () => {
+      const typed = typeAmount(value, key, allowDecimal)
+      if (typed !== null) onChange(typed)
+    },
+  })
+  const clear = (
+    <KeypadKey {...types('Clear')}>
+      <span className="text-base">Clear</span>
+    </KeypadKey>
+  )
+  return (
+    <div
+      data-rollover
+      className={cn('grid touch-manipulation select-none auto-rows-fr grid-cols-3 gap-2', className)}
+    >
+      {DIGITS.map((digit) => (
+        <KeypadKey key={digit} {...types(digit)}>
+          {digit}
+        </KeypadKey>
+      ))}
+      {allowDecimal ? <KeypadKey {...types('.')}>.</KeypadKey> : clear}
+      <KeypadKey {...types('0')}>0</KeypadKey>
+      <KeypadKey {...types('Backspace')} aria-label="Delete the last digit">
+        <Delete aria-hidden />
+      </KeypadKey>
+      {clear}
+      <KeypadKey
+        variant="secondary"
+        className={cn(KEY, 'col-span-2')}
+        disabled={disabled || !onSubmit}
+        onPress={() => onSubmit?.()}
+      >
+        OK
+      </KeypadKey>
+    </div>
+  )
+}

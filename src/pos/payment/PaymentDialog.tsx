@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { formatMoney } from '@/shared/money'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { CardPayment } from './CardPayment'
+import { CashPayment } from './CashPayment'
+import { SplitPayment } from './SplitPayment'
+import { type TenderProps, TenderStep } from './TenderStep'
+import { type OnComplete, useSubmitOnce } from './tenderChoice'
+
+interface PaymentDialogProps extends Omit<TenderProps, 'isBusy' | 'complete' | 'choose'> {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  onComplete: OnComplete
+  isPending?: boolean
+}
+
+/** Asks how the customer pays, and reports it once. It writes nothing itself. */
+export function PaymentDialog({
+  open,
+  onOpenChange,
+  onComplete,
+  isPending = false,
+  ...offer
+}: PaymentDialogProps) {
+  const { isSubmitting, complete } = useSubmitOnce(onComplete)
+  const isBusy = isPending || isSubmitting
+  return (
+    // A charge that is under way can't be called back.
+    <Dialog open={open} onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
+      <DialogContent className="max-w-3xl" aria-describedby={undefined} aria-busy={isBusy}>
+        <DialogHeader>
+          <DialogTitle className="text-2xl leading-8 tabular-nums">
+            Payment — {formatMoney(offer.total)}
+          </DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          <PaymentSteps {...offer} isBusy={isBusy} complete={complete} />
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const STEPS = { cash: CashPayment, card: CardPayment, split: SplitPayment }
+
+export type PaymentStep = keyof typeof STEPS
+
+/** Shown only while the dialog is open, so every payment begins with nothing typed. */
+function PaymentSteps(props: Omit<TenderProps, 'choose'>) {
+  const [step, setStep] = useState<PaymentStep | null>(null)
+  if (!step) return <TenderStep {...props} choose={setStep} />
+  const Step = STEPS[step]
+  return <Step {...props} back={() => setStep(null)} />
+}

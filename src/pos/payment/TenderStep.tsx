@@ -1,0 +1,154 @@
+import {
+  Banknote,
+  CreditCard,
+  type LucideIcon,
+  QrCode,
+  Smartphone,
+  Split,
+  Ticket,
+  UserRound,
+} from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { formatMoney, roundCents } from '@/shared/money'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import type { TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
+import type { PaymentStep } from './PaymentDialog'
+import type { StepProps } from './tenderChoice'
+
+export interface TenderProps extends Omit<StepProps, 'back'> {
+  patronAccount?: TillPatronAccount | null
+  patronWallet?: TillAppWallet | null
+  zapperEnabled?: boolean
+  yocoEnabled?: boolean
+  /** Closes the dialog and goes on to the voucher. */
+  onVoucherRedeem?: () => void
+  choose: (step: PaymentStep) => void
+}
+
+export function TenderStep({
+  total,
+  isBusy,
+  complete,
+  choose,
+  patronAccount,
+  patronWallet,
+  zapperEnabled,
+  yocoEnabled,
+  onVoucherRedeem,
+}: TenderProps) {
+  const list = useRef<HTMLDivElement>(null)
+  useEffect(() => list.current?.querySelector('button')?.focus(), [])
+  return (
+    <div
+      ref={list}
+      role="toolbar"
+      aria-label="Tender"
+      className="grid grid-cols-6 gap-3"
+      onKeyDown={moveWithArrows}
+    >
+      <Tender icon={Banknote} name="Cash" isMain onPress={() => choose('cash')} />
+      <Tender icon={CreditCard} name="Card" isMain onPress={() => choose('card')} />
+      <Tender icon={Split} name="Split Tender" isMain onPress={() => choose('split')} />
+      {zapperEnabled && (
+        <Tender
+          icon={QrCode}
+          name="Zapper ⚡"
+          note="QR Code Payment"
+          disabled={isBusy}
+          onPress={() => complete('zapper')}
+        />
+      )}
+      {yocoEnabled && (
+        <Tender
+          icon={CreditCard}
+          name="Yoco ●"
+          note="Card Machine / Online"
+          disabled={isBusy}
+          onPress={() => complete('yoco')}
+        />
+      )}
+      {patronAccount?.status === 'active' && (
+        <Tender
+          icon={UserRound}
+          name="Charge to Account"
+          note={accountNote(patronAccount)}
+          disabled={isBusy || roundCents(patronAccount.balance + total) > patronAccount.credit_limit}
+          onPress={() => complete('account')}
+        />
+      )}
+      {patronWallet && (
+        <Tender
+          icon={Smartphone}
+          name="Pay with APP"
+          note={walletNote(patronWallet, total)}
+          disabled={isBusy || patronWallet.status !== 'active' || isShort(patronWallet, total)}
+          onPress={() => complete('wallet')}
+        />
+      )}
+      {onVoucherRedeem && (
+        <Tender
+          icon={Ticket}
+          name="Redeem Voucher"
+          note="Apply refund voucher to sale"
+          disabled={isBusy}
+          onPress={onVoucherRedeem}
+        />
+      )}
+    </div>
+  )
+}
+
+function accountNote({ patronName, balance, credit_limit }: TillPatronAccount): string {
+  const available = Math.max(0, credit_limit - balance)
+  return `${patronName ?? 'Account'} • Bal: ${formatMoney(balance)} • Avail: ${formatMoney(available)}`
+}
+
+/** Wallets are kept in fractions of a cent. */
+const isShort = ({ balance }: TillAppWallet, total: number) => balance + 0.005 < total
+
+function walletNote(wallet: TillAppWallet, total: number): string {
+  const note = `${wallet.memberName || 'App member'} • Wallet: ${formatMoney(wallet.balance)}`
+  if (wallet.status !== 'active') return `${note} • wallet not active`
+  return isShort(wallet, total) ? `${note} • short ${formatMoney(total - wallet.balance)}` : note
+}
+
+interface TenderButtonProps {
+  icon: LucideIcon
+  name: string
+  note?: string
+  isMain?: boolean
+  disabled?: boolean
+  onPress: () => void
+}
+
+function Tender({ icon: Icon, name, note, isMain = false, disabled, onPress }: TenderButtonProps) {
+  return (
+    <Button
+      variant="outline"
+      disabled={disabled}
+      onClick={onPress}
+      className={cn(
+        'h-auto gap-3 whitespace-normal rounded-lg bg-card p-4',
+        isMain
+          ? 'col-span-2 min-h-32 flex-col text-xl [&_svg]:size-9'
+          : 'col-span-6 min-h-18 justify-start text-left sm:col-span-3 [&_svg]:size-6',
+      )}
+    >
+      <Icon aria-hidden strokeWidth={1.75} className="text-primary" />
+      <span className="grid min-w-0">
+        {name}
+        {note && <span className="font-normal text-muted-foreground text-sm">{note}</span>}
+      </span>
+    </Button>
+  )
+}
+
+function moveWithArrows(event: KeyboardEvent<HTMLDivElement>): void {
+  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key]
+  if (!step) return
+  event.preventDefault()
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')]
+  const at = buttons.indexOf(document.activeElement as HTMLButtonElement)
+  buttons.at((at + step) % buttons.length)?.focus()
+}

@@ -1,0 +1,53 @@
+import { useEffect, useRef, useState } from 'react'
+import { typedNumber } from '@/ui/numberText'
+
+/** Takes the customer's payment. Rejects when the sale could not be accepted; whoever rejects has told the cashier. */
+export type OnComplete = (
+  method: string,
+  cashTendered?: number,
+  splitCash?: number,
+  splitCard?: number,
+  tipAmount?: number,
+) => unknown
+
+/** What the steps of the payment have in common. */
+export interface StepProps {
+  total: number
+  isBusy: boolean
+  complete: OnComplete
+  back: () => void
+}
+
+/** An empty field counts as nothing. */
+export const amountOf = (text: string): number => typedNumber(text) ?? 0
+
+/**
+ * Reports one payment however often its button is pressed. The buttons stay locked until the till has answered: a
+ * charge may take a while, and every call behind it has a time limit of its own.
+ */
+export function useSubmitOnce(onComplete: OnComplete) {
+  const isRunning = useRef(false)
+  const isShown = useRef(true)
+  const [isSubmitting, setIsSubmitting] = useState(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+
+  const complete: OnComplete = async (...choice) => {
+    if (isRunning.current) return
+    isRunning.current = true
+    setIsSubmitting(true)
+    try {
+      await onComplete(...choice)
+    } catch (error) {
+      console.error('Payment submit failed:', error)
+    } finally {
+      isRunning.current = false
+      if (isShown.current) setIsSubmitting(false)
+    }
+  }
+  return { isSubmitting, complete }
+}

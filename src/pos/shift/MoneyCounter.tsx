@@ -1,0 +1,142 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import { formatMoney } from '@/shared/money'
+import { PinKeypad, typeOnKeypad } from '@/terminal/staff/PinKeypad'
+import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
+import { cn } from '@/ui/cn'
+import { notify } from '@/ui/toast'
+import { type CashCount, type Denomination, FLOAT_DENOMINATIONS } from './openShift'
+
+const LONGEST_COUNT = 5
+
+interface MoneyCounterProps {
+  count: CashCount
+  onChange: (count: CashCount) => void
+  disabled: boolean
+  /** Stands below the pad: what the count is for. */
+  children: ReactNode
+}
+
+/**
+ * Notes and coins are counted from the largest down: a number, Enter, the next number. The pad stays where it is, so
+ * that a whole drawer is counted without a menu to open or to close.
+ */
+export function MoneyCounter({ count, onChange, disabled, children }: MoneyCounterProps) {
+  const [active, setActive] = useState<Denomination>(FLOAT_DENOMINATIONS[0])
+  // Empty when a row has just been chosen: the first digit then begins a new number.
+  const [typed, setTyped] = useState('')
+
+  function choose(denomination: Denomination) {
+    setActive(denomination)
+    setTyped('')
+  }
+
+  function type(text: string) {
+    setTyped(text)
+    onChange({ ...count, [active.value]: Number(text) })
+  }
+
+  const step = (by: 1 | -1) => {
+    const { length } = FLOAT_DENOMINATIONS
+    choose(FLOAT_DENOMINATIONS[(FLOAT_DENOMINATIONS.indexOf(active) + by + length) % length]!)
+  }
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const isInField = (event.target as Element).closest('input, [role="dialog"]')
+    if (disabled || isInField || event.ctrlKey || event.metaKey || event.altKey) return
+    const text = typeOnKeypad(typed, event.key, LONGEST_COUNT)
+    const isEnter = event.key === 'Enter' && !(event.target as Element).closest('button')
+    if (text !== null) type(text)
+    else if (isEnter || event.key === 'ArrowDown') step(1)
+    else if (event.key === 'ArrowUp') step(-1)
+    else return
+    event.preventDefault()
+  })
+  useEffect(() => {
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [])
+
+  return (
+    <div className="grid items-start gap-4 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]">
+      <Card className="grid gap-3 p-4">
+        <div className="flex items-center justify-between gap-4">
+          <h2 className="font-medium">Money Counter (ZAR)</h2>
+          <Button variant="outline" onClick={openDrawer}>
+            Open Drawer
+          </Button>
+        </div>
+        <div className="grid grid-cols-2 gap-2 lg:grid-cols-3">
+          {FLOAT_DENOMINATIONS.map((denomination) => (
+            <DenominationTile
+              key={denomination.value}
+              denomination={denomination}
+              quantity={count[denomination.value] ?? 0}
+              isActive={denomination === active}
+              disabled={disabled}
+              onChoose={() => choose(denomination)}
+            />
+          ))}
+        </div>
+      </Card>
+      <div className="grid gap-3">
+        <section aria-labelledby="count-pad" className="grid gap-2">
+          <div className="flex items-center justify-between gap-4">
+            <h2 id="count-pad" className="font-medium">
+              {active.label} quantity:{' '}
+              <span className="text-xl tabular-nums">{count[active.value] ?? 0}</span>
+            </h2>
+            <Button variant="outline" disabled={disabled} onClick={() => step(1)}>
+              Next
+            </Button>
+          </div>
+          <PinKeypad value={typed} maxLength={LONGEST_COUNT} disabled={disabled} onChange={type} />
+        </section>
+        {children}
+      </div>
+    </div>
+  )
+}
+
+interface DenominationTileProps {
+  denomination: Denomination
+  quantity: number
+  isActive: boolean
+  disabled: boolean
+  onChoose: () => void
+}
+
+function DenominationTile({ denomination, quantity, isActive, disabled, onChoose }: DenominationTileProps) {
+  const { value, label } = denomination
+  return (
+    <Button
+      variant="outline"
+      aria-pressed={isActive}
+      aria-label={`${label}: ${quantity}`}
+      disabled={disabled}
+      onClick={onChoose}
+      className={cn(
+        'grid h-20 grid-cols-[1fr_auto] items-center gap-x-2 px-4 text-left',
+        isActive && 'border-primary bg-accent outline-1 outline-primary',
+      )}
+    >
+      <span className="grid">
+        <span className="font-semibold text-lg">{label}</span>
+        <span className="text-muted-foreground text-sm tabular-nums">{formatMoney(value * quantity)}</span>
+      </span>
+      <span className={cn('text-2xl tabular-nums', quantity === 0 && 'text-muted-foreground')}>
+        {quantity}
+      </span>
+    </Button>
+  )
+}
+
+async function openDrawer() {
+  try {
+    await openCashDrawer()
+    notify.success('Drawer opened — count the cash')
+  } catch (error) {
+    notify.error((error as Error).message || 'Could not open drawer. Check printer connection.')
+  }
+}

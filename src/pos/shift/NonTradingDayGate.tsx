@@ -1,0 +1,101 @@
+import { CalendarOff } from 'lucide-react'
+import { useState } from 'react'
+import { recordTradingDayOverride } from '@/dayend/tradingDayOverride'
+import type { TradingDate } from '@/shared/tradingDay'
+import { withTimeout } from '@/shared/withTimeout'
+import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
+import type { Approver } from '@/terminal/staff/managerOverride'
+import { Button } from '@/ui/Button'
+import { notify } from '@/ui/toast'
+import { GateFrame } from '../till/GateFrame'
+
+interface NonTradingDayGateProps {
+  tenantId?: string | null
+  branchId: string
+  terminalId?: string | null
+  branchName?: string | null
+  tradingDate: TradingDate
+  reason?: string | null
+  onOverrideApproved: () => void
+  onExit: () => void
+}
+
+const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
+  weekday: 'long',
+  day: 'numeric',
+  month: 'long',
+  year: 'numeric',
+  timeZone: 'UTC',
+})
+
+/** This till opens at once; the others only wait for the record. */
+const RECORD_LIMIT_MS = 2500
+
+/** Stands in place of the till on a day on which the branch is closed. */
+export function NonTradingDayGate({
+  tenantId,
+  branchId,
+  terminalId,
+  branchName,
+  tradingDate,
+  reason,
+  onOverrideApproved,
+  onExit,
+}: NonTradingDayGateProps) {
+  const [isAsking, setIsAsking] = useState(false)
+  const [isRecording, setIsRecording] = useState(false)
+
+  async function open({ userId }: Approver) {
+    setIsRecording(true)
+    const recording = recordTradingDayOverride({
+      tenantId: tenantId ?? null,
+      branchId,
+      terminalId,
+      tradingDate,
+      managerUserId: userId,
+      reason: 'Exception trading — non-trading day',
+    })
+    await withTimeout(recording, RECORD_LIMIT_MS).catch(() => {})
+    notify.success('Trading opened for today')
+    onOverrideApproved()
+    setIsRecording(false)
+  }
+
+  return (
+    <GateFrame
+      icon={CalendarOff}
+      title="Branch closed today"
+      text={
+        <>
+          <p>
+            {LONG_DATE.format(new Date(`${tradingDate}T12:00:00Z`))}
+            {branchName && <strong className="block text-foreground">{branchName}</strong>}
+          </p>
+          <p className="rounded-md border bg-card px-4 py-3 text-card-foreground">
+            {reason || 'This day is scheduled as a non-trading day.'}
+          </p>
+          <p className="text-sm">
+            The system will not require a cash-up or day-end for today. If the branch needs to trade anyway, a
+            manager PIN can open the till — the day will then be treated as a normal trading day.
+          </p>
+        </>
+      }
+    >
+      <Button size="lg" disabled={isRecording} onClick={() => setIsAsking(true)}>
+        Manager PIN to open trading
+      </Button>
+      <Button variant="outline" size="lg" disabled={isRecording} onClick={onExit}>
+        Return to launcher
+      </Button>
+      <ManagerOverrideDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        onAuthorized={open}
+        title="Open till on a non-trading day"
+        description="Manager PIN required to open trading on a scheduled closed day."
+        branchId={branchId}
+        customerId={tenantId}
+      />
+    </GateFrame>
+  )
+}

@@ -1,0 +1,114 @@
+import { ArrowLeft, LoaderCircle } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useAuth } from '@/core/session/AuthProvider'
+import { formatMoney } from '@/shared/money'
+import { isFutureTradingDay, sastDateString } from '@/shared/tradingDay'
+import { lastStaffId } from '@/terminal/lastStaff'
+import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
+import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
+import { notify } from '@/ui/toast'
+import { MoneyCounter } from './MoneyCounter'
+import { type CashCount, countedTotal, type OpenedShift, openShift } from './openShift'
+import { TradingDayChoice } from './TradingDayChoice'
+
+interface OpeningFloatProps {
+  branchId: string
+  userId?: string | null
+  terminalId?: string | null
+  businessName: string
+  onSessionCreated: (sessionId: string, openingBalance: number) => void
+  onBack?: () => void
+}
+
+const DONE: Record<OpenedShift['how'], (float: string) => string> = {
+  opened: (float) => `Shift opened with ${float} float`,
+  resumed: () => 'Existing shift resumed successfully',
+  offline: (float) => `Offline shift opened with ${float} — will sync when online`,
+  unreachable: (float) => `Shift opened locally (${float}) — will sync when reachable`,
+  refused: (float) => `Shift opened locally (${float}) — will sync when online`,
+}
+
+/** No till sells before somebody has counted what lies in its drawer. */
+export function OpeningFloatScreen({
+  branchId,
+  userId,
+  terminalId,
+  businessName,
+  onSessionCreated,
+  onBack,
+}: OpeningFloatProps) {
+  const { user } = useAuth()
+  const [clientSessionId] = useState(newCashSessionId)
+  const [count, setCount] = useState<CashCount>({})
+  const [tradingDate, setTradingDate] = useState(sastDateString)
+  const [isOpening, setIsOpening] = useState(false)
+  // Two taps can come before the screen has been drawn again.
+  const hasBegun = useRef(false)
+  const float = countedTotal(count)
+  const total = formatMoney(float, { prefix: 'R ' })
+
+  async function start() {
+    if (hasBegun.current) return
+    if (isFutureTradingDay(tradingDate)) return notify.error('Trading day cannot be in the future')
+    const staffId = userId || user?.id || lastStaffId(branchId)
+    if (!staffId) {
+      notify.error('Staff PIN required before opening the till')
+      onBack?.()
+      return
+    }
+    hasBegun.current = true
+    setIsOpening(true)
+    try {
+      const shift = { clientSessionId, branchId, terminalId, userId: staffId, float, tradingDate }
+      const { how, sessionId, openingBalance } = await openShift(shift)
+      notify.success(DONE[how](total))
+      onSessionCreated(sessionId, openingBalance)
+    } catch (error) {
+      console.error('[POSOpeningFloat]', error)
+      notify.error((error as Error).message || 'Failed to open shift. Please try again.')
+      hasBegun.current = false
+    } finally {
+      setIsOpening(false)
+    }
+  }
+
+  return (
+    <main className="mx-auto grid min-h-dvh max-w-6xl content-center gap-4 p-4">
+      <header className="flex items-center gap-3">
+        {onBack && (
+          <Button variant="outline" size="icon" aria-label="Back" disabled={isOpening} onClick={onBack}>
+            <ArrowLeft />
+          </Button>
+        )}
+        <div className="min-w-0">
+          <h1 className="truncate font-semibold text-2xl">{businessName}</h1>
+          <p className="text-muted-foreground text-sm">
+            Opening Cash-Up — count the notes and coins physically in the drawer
+          </p>
+        </div>
+      </header>
+      <TradingDayChoice value={tradingDate} onChange={setTradingDate} disabled={isOpening} />
+      <MoneyCounter count={count} onChange={setCount} disabled={isOpening}>
+        <Card className="flex items-center justify-between gap-4 p-4">
+          <div>
+            <h2 className="font-medium">Counted total</h2>
+            <p className="text-balance text-muted-foreground text-xs">
+              This becomes today's locked opening float.
+            </p>
+          </div>
+          <output className="whitespace-nowrap font-semibold text-3xl tabular-nums">
+            {formatMoney(float)}
+          </output>
+        </Card>
+        <Button size="lg" className="h-16 text-lg" disabled={isOpening || !tradingDate} onClick={start}>
+          {isOpening && <LoaderCircle aria-hidden className="animate-spin" />}
+          {isOpening ? 'Opening Shift...' : `Start Shift with ${total}`}
+        </Button>
+        <p className="text-balance text-center text-muted-foreground text-xs">
+          Once the shift opens, this float is locked for the trading day and used at day-end.
+        </p>
+      </MoneyCounter>
+    </main>
+  )
+}

@@ -1,0 +1,54 @@
+import { isBackDated, isFutureTradingDay, quickPickDays, type TradingDate } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
+import { DateField } from '@/ui/DateField'
+
+interface TradingDayChoiceProps {
+  /** Empty while what was typed is no day. */
+  value: TradingDate
+  onChange: (day: TradingDate) => void
+  disabled: boolean
+}
+
+export function TradingDayChoice({ value, onChange, disabled }: TradingDayChoiceProps) {
+  return (
+    <Card className="grid gap-2 px-4 py-3">
+      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+        <h2 id="trading-day" className="grow font-medium">
+          Which trading day are you opening?
+        </h2>
+        <fieldset aria-labelledby="trading-day" className="flex flex-wrap gap-2" disabled={disabled}>
+          {quickPickDays(3).map(({ date, relative }) => (
+            <Button
+              key={date}
+              variant={date === value ? 'default' : 'outline'}
+              aria-pressed={date === value}
+              disabled={disabled}
+              onClick={() => onChange(date)}
+            >
+              {relative}
+            </Button>
+          ))}
+          <DateField
+            aria-label="Trading day"
+            className="w-44"
+            value={value}
+            onValueChange={onChange}
+            disabled={disabled}
+          />
+        </fieldset>
+      </div>
+      {value && isBackDated(value) && (
+        <p role="status" className="text-sm text-warning">
+          Back-dated opening — sales rung now will be attributed to <strong>{value}</strong> when this day is
+          cashed up.
+        </p>
+      )}
+      {isFutureTradingDay(value) && (
+        <p role="alert" className="text-destructive text-sm">
+          Future date not allowed.
+        </p>
+      )}
+    </Card>
+  )
+}

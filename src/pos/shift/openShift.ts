@@ -1,0 +1,97 @@
+import { clearDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { roundCents } from '@/shared/money'
+import type { TradingDate } from '@/shared/tradingDay'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
+import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
+
+/** South African notes and coins, in rand. */
+export const FLOAT_DENOMINATIONS = [
+  { value: 200, label: 'R200' },
+  { value: 100, label: 'R100' },
+  { value: 50, label: 'R50' },
+  { value: 20, label: 'R20' },
+  { value: 10, label: 'R10' },
+  { value: 5, label: 'R5' },
+  { value: 2, label: 'R2' },
+  { value: 1, label: 'R1' },
+  { value: 0.5, label: '50c' },
+  { value: 0.2, label: '20c' },
+  { value: 0.1, label: '10c' },
+] as const
+
+export type Denomination = (typeof FLOAT_DENOMINATIONS)[number]
+
+/** How many of each value, by value. */
+export type CashCount = Record<number, number>
+
+export const countedTotal = (count: CashCount): number =>
+  roundCents(FLOAT_DENOMINATIONS.reduce((sum, { value }) => sum + value * (count[value] ?? 0), 0))
+
+/** The cashier waits at an empty till. What is opened on the device under the same id is found again later. */
+const ANSWER_LIMIT_MS = 6000
+
+export interface ShiftToOpen {
+  /** Made once for the opening, however often it is tried. */
+  clientSessionId: string
+  branchId: string
+  terminalId?: string | null
+  userId: string
+  float: number
+  tradingDate: TradingDate
+}
+
+export interface OpenedShift {
+  sessionId: string
+  openingBalance: number
+  /** `resumed`: the terminal's shift was still open. */
+  how: 'opened' | 'resumed' | 'offline' | 'unreachable' | 'refused'
+}
+
+/** Opens the shift on the backend, or on the device when the backend doesn't: a till must sell. */
+export async function openShift(shift: ShiftToOpen): Promise<OpenedShift> {
+  const { clientSessionId, branchId, terminalId, userId, float, tradingDate } = shift
+  clearDayEndTerminalLock(branchId, terminalId)
+  if (!navigator.onLine) return openOnDevice(shift, 'offline')
+  try {
+    const reply = await askForBranch(
+      'open_terminal_float',
+      branchId,
+      getTerminalAuth({ branchId, evenIfRefused: true }),
+      {
+        terminalId,
+        userId,
+        tradingDate,
+        amount: float,
+        clientSessionId,
+        notes: 'Opening cash-up from POS shift start',
+      },
+      { timeoutMs: ANSWER_LIMIT_MS, fallback: 'The shift could not be opened' },
+    )
+    const { sessionId, existing, openedAt } = reply
+    const known = Number(reply.openingBalance)
+    // A shift that was opened without a count gets the one made now.
+    const openingBalance = existing && known === 0 ? float : known
+    rememberOpenCashSession({
+      id: sessionId,
+      branch_id: branchId,
+      terminal_id: terminalId,
+      user_id: userId,
+      opening_balance: openingBalance,
+      opened_at: openedAt,
+      created_at: openedAt,
+    })
+    return { sessionId, openingBalance, how: existing ? 'resumed' : 'opened' }
+  } catch (error) {
+    console.warn('[POSOpeningFloat] not opened on the backend:', error)
+    return openOnDevice(shift, isNoConnection(error) ? 'unreachable' : 'refused')
+  }
+}
+
+async function openOnDevice(shift: ShiftToOpen, how: OpenedShift['how']): Promise<OpenedShift> {
+  const { float, ...session } = shift
+  const opened = await createOfflineSession({ ...session, openingBalance: float, forceNew: true })
+  return { sessionId: opened.client_session_id, openingBalance: opened.opening_balance, how }
+}

@@ -1,0 +1,34 @@
+import { useQuery } from '@tanstack/react-query'
+import { attend, clockTime, isRegisteredTerminal } from '@/terminal/attendance/staffClock'
+import { Avatar } from '@/ui/Avatar'
+import { ON_SHIFT } from './clockIn'
+
+/** Between two sign-ins of a busy hour hardly anybody comes or goes. */
+const FRESH_FOR_MS = 60_000
+
+/** The faces of who is at work. Offline it keeps showing the last that it was told. */
+export function OnShift() {
+  const { data: people = [] } = useQuery({
+    queryKey: ON_SHIFT,
+    queryFn: async () => (await attend()).onShift,
+    enabled: isRegisteredTerminal(),
+    staleTime: FRESH_FOR_MS,
+  })
+  if (people.length === 0) return null
+  return (
+    <section aria-labelledby="on-shift" className="mt-4 grid gap-3 max-lg:hidden">
+      <h2 id="on-shift" className="text-muted-foreground text-sm">
+        On shift
+      </h2>
+      <ul className="flex flex-wrap gap-x-3 gap-y-4">
+        {people.map(({ id, full_name, avatar_url, clock_in }) => (
+          <li key={id} className="grid w-20 justify-items-center gap-1 text-center">
+            <Avatar name={full_name || 'Staff'} src={avatar_url} className="size-14 text-lg" />
+            <span className="w-full truncate text-sm">{(full_name || 'Staff').split(' ')[0]}</span>
+            <span className="text-muted-foreground text-xs tabular-nums">{clockTime(clock_in)}</span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}

@@ -1,0 +1,62 @@
+import { LoaderCircle } from 'lucide-react'
+import { useState } from 'react'
+import { PinKeypad } from '@/terminal/staff/PinKeypad'
+import { Button } from '@/ui/Button'
+import { notify } from '@/ui/toast'
+import { DigitField } from './DigitField'
+
+const CODE_LENGTH = 6
+
+interface PhoneCodeEntryProps {
+  sentTo: string
+  isSending: boolean
+  isVerifying: boolean
+  onResend: () => void
+  onVerify: (code: string) => void
+  onChangeNumber: () => void
+}
+
+export function PhoneCodeEntry({
+  sentTo,
+  isSending,
+  isVerifying,
+  onResend,
+  onVerify,
+  onChangeNumber,
+}: PhoneCodeEntryProps) {
+  const [code, setCode] = useState('')
+  const isComplete = code.length === CODE_LENGTH
+  const verify = () => {
+    if (isComplete) onVerify(code)
+    else notify.error('Enter the 6-digit code')
+  }
+  return (
+    <div className="grid gap-3">
+      <label htmlFor="check-code" className="text-sm">
+        Enter the 6-digit code sent to <strong className="whitespace-nowrap tabular-nums">{sentTo}</strong>.
+      </label>
+      <DigitField
+        id="check-code"
+        placeholder="------"
+        value={code}
+        maxLength={CODE_LENGTH}
+        disabled={isVerifying}
+        onChange={setCode}
+        onSubmit={verify}
+      />
+      <PinKeypad value={code} maxLength={CODE_LENGTH} disabled={isVerifying} onChange={setCode} />
+      <div className="grid grid-cols-2 gap-2">
+        <Button variant="outline" size="lg" className="px-2" disabled={isVerifying} onClick={onChangeNumber}>
+          Change number
+        </Button>
+        <Button size="lg" className="px-2" disabled={isVerifying || !isComplete} onClick={verify}>
+          {isVerifying && <LoaderCircle aria-hidden className="animate-spin" />}
+          {isVerifying ? 'Verifying' : 'Verify & clock in'}
+        </Button>
+      </div>
+      <Button variant="link" disabled={isSending} onClick={onResend}>
+        {isSending ? 'Sending…' : 'Resend code'}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,152 @@
+import { CircleAlert, LoaderCircle, QrCode } from 'lucide-react'
+import { useEffect, useId, useRef, useState } from 'react'
+import { FULL_LOGO_URL } from '@/site/brand'
+import { PinField } from '@/terminal/staff/PinField'
+import { PinKeypad } from '@/terminal/staff/PinKeypad'
+import { Button } from '@/ui/Button'
+import type { SignedInStaff } from '../sale/saleSnapshot'
+import { BadgeScan } from './BadgeScan'
+import { CashierPhoneCheckDialog } from './CashierPhoneCheckDialog'
+import { type LauncherActions, LauncherMenu } from './LauncherMenu'
+import { OnShift } from './OnShift'
+import { readStaffBadge, type SignIn, signInWithStaffCode } from './staffSignIn'
+import { useTypedAnywhere } from './useTypedAnywhere'
+
+interface StaffLauncherProps extends LauncherActions {
+  customerId?: string | null
+  branchId?: string | null
+  onLogin: (staff: SignedInStaff) => void
+}
+
+/** Fills the screen until somebody has signed in, before the first sale and between two. */
+export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: StaffLauncherProps) {
+  const title = useId()
+  const screen = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLInputElement>(null)
+  const [code, setCode] = useState('')
+  const [isChecking, setIsChecking] = useState(false)
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const [isScanning, setIsScanning] = useState(false)
+  const [waiting, setWaiting] = useState<Extract<SignIn, { outcome: 'phone check' }> | null>(null)
+
+  const isBusy = isChecking || waiting !== null
+
+  function change(typed: string) {
+    if (isBusy) return
+    setCode(typed)
+    setRefusal(null)
+  }
+
+  async function signIn(given: string) {
+    const typed = given.trim()
+    if (!typed || isBusy) return
+    setIsScanning(false)
+    setCode(typed)
+    setRefusal(null)
+    setIsChecking(true)
+    const result = await signInWithStaffCode(branchId, typed)
+    setIsChecking(false)
+    setCode('')
+    if (result.outcome === 'signed in') onLogin(result.staff)
+    if (result.outcome === 'phone check') setWaiting(result)
+    if (result.outcome === 'refused') setRefusal(result.reason)
+  }
+
+  function signInWithBadge(text: string) {
+    const badgeCode = readStaffBadge(text)
+    if (badgeCode === null) setRefusal('Unrecognised QR format')
+    else void signIn(badgeCode)
+  }
+
+  useTypedAnywhere({
+    screen,
+    code,
+    onChange: change,
+    onSubmit: () => void signIn(code),
+    onBadge: signInWithBadge,
+  })
+
+  useEffect(() => {
+    if (!isScanning && !waiting) field.current?.focus()
+  }, [isScanning, waiting])
+
+  return (
+    <div
+      ref={screen}
+      // The till below leaves the focus alone while a dialog is open.
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby={title}
+      className="h-dvh overflow-y-auto bg-background"
+    >
+      <div className="mx-auto grid min-h-full max-w-5xl content-center justify-items-center gap-x-16 gap-y-6 p-4 lg:grid-cols-[1fr_24rem] lg:items-center">
+        <header className="grid justify-items-center gap-3 text-center lg:justify-items-start lg:text-left">
+          <img src={FULL_LOGO_URL} alt="Tillora" className="h-10 lg:mb-4 lg:h-12" />
+          <h1 id={title} className="font-semibold text-2xl lg:text-3xl">
+            Staff Sign-In &amp; Clock In
+          </h1>
+          <p className="max-w-md text-balance text-muted-foreground max-lg:text-sm">
+            Enter your PIN code or scan your QR badge to clock in and start serving
+          </p>
+          <OnShift />
+        </header>
+        {isScanning ? (
+          <BadgeScan onCode={signIn} onClose={() => setIsScanning(false)} />
+        ) : (
+          <section aria-label="Waiter code" className="grid w-full max-w-sm gap-2">
+            <PinField
+              ref={field}
+              aria-label="Waiter code"
+              placeholder="Waiter code"
+              value={code}
+              onChange={change}
+              aria-invalid={refusal ? true : undefined}
+              aria-describedby="launcher-refusal"
+            />
+            {/* Keeps its place while it is empty, so that no key moves under a finger. */}
+            <p
+              id="launcher-refusal"
+              role="alert"
+              className="flex min-h-10 items-center justify-center gap-2 text-center text-destructive text-sm"
+            >
+              {refusal && <CircleAlert aria-hidden className="size-4 shrink-0" />}
+              {refusal}
+            </p>
+            <PinKeypad value={code} onChange={change} disabled={isChecking} />
+            <Button
+              size="lg"
+              className="h-16 text-lg"
+              disabled={isChecking || !code}
+              onClick={() => void signIn(code)}
+            >
+              {isChecking && <LoaderCircle aria-hidden className="animate-spin" />}
+              {isChecking ? 'Checking...' : 'Sign In'}
+            </Button>
+            <div className="flex gap-2 *:flex-1">
+              <Button variant="outline" disabled={isChecking} onClick={() => setIsScanning(true)}>
+                <QrCode aria-hidden />
+                Scan QR
+              </Button>
+              <LauncherMenu {...actions} />
+            </div>
+          </section>
+        )}
+      </div>
+      {waiting && (
+        <CashierPhoneCheckDialog
+          open
+          branchId={branchId}
+          customerId={customerId}
+          userId={waiting.staff.id}
+          fullName={waiting.staff.full_name ?? 'Staff'}
+          existingPhone={waiting.phone}
+          onVerified={() => {
+            setWaiting(null)
+            onLogin(waiting.staff)
+          }}
+          onLeave={() => setWaiting(null)}
+        />
+      )}
+    </div>
+  )
+}

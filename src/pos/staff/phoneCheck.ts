@@ -1,0 +1,43 @@
+import { type CallOptions, callServerFunction } from '@/core/serverFunctions'
+import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+
+export interface CheckedPerson {
+  branchId?: string | null
+  customerId?: string | null
+  userId: string
+}
+
+/** A text message has to leave the house before the answer comes. */
+const ANSWER_LIMIT_MS = 15_000
+
+/** In the terminal's name, for on most tills nobody is signed in. */
+function ask(
+  name: string,
+  { branchId, customerId, userId }: CheckedPerson,
+  fields: Record<string, string>,
+  options: CallOptions,
+) {
+  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
+  const body = { user_id: userId, customer_id: customerId, branchId, terminalAuth, ...fields }
+  return callServerFunction(name, body, { timeoutMs: ANSWER_LIMIT_MS, ...options })
+}
+
+/** Texts a code to the number and returns how the screen may show that number. */
+export async function sendPhoneCode(person: CheckedPerson, typed: string): Promise<string> {
+  if (!navigator.onLine) {
+    throw new Error('No internet connection — SMS verification is disabled while offline.')
+  }
+  const phone = normalizePhoneE164(typed)
+  if (!isE164Phone(phone)) throw new Error('Enter a valid mobile number (e.g. 0791234567)')
+  const options = { fallback: 'Failed to send code' }
+  const { masked_phone } = await ask('pin-cashier-send-phone-otp', person, { phone }, options)
+  return typeof masked_phone === 'string' && masked_phone ? masked_phone : phone
+}
+
+/** Throws unless the backend accepts the code in so many words. */
+export async function verifyPhoneCode(person: CheckedPerson, code: string): Promise<void> {
+  const options = { fallback: 'Invalid code' }
+  const { success } = await ask('pin-cashier-verify-phone-otp', person, { otp_code: code }, options)
+  if (success !== true) throw new Error('Invalid code')
+}

@@ -1,0 +1,63 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { typeOnKeypad } from '@/terminal/staff/PinKeypad'
+
+/** Scanners send a key every few milliseconds, the slowest of them every 50; nobody types like that. */
+const SCANNER_GAP_MS = 80
+/** Longer than the on-screen pad allows: badges are typed too. */
+const LONGEST_CODE = 32
+
+interface TypedAnywhere {
+  /** Keys count here, and not in a menu or a dialog above it. */
+  screen: RefObject<HTMLElement | null>
+  code: string
+  onChange: (code: string) => void
+  onSubmit: () => void
+  /** A scanner has typed a badge that is more than digits. */
+  onBadge: (text: string) => void
+}
+
+/**
+ * Takes a code, or a scanned badge, wherever the focus is: nobody aims at a field with a badge in his hand. What else
+ * would act on these keys, such as the scan field of the till below, doesn't get them.
+ */
+export function useTypedAnywhere({ screen, code, onChange, onSubmit, onBadge }: TypedAnywhere): void {
+  const burst = useRef({ text: '', at: 0 })
+
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const { key } = event
+    const target = event.target as Element
+    const isElsewhere = target !== document.body && !screen.current?.contains(target)
+    if (isElsewhere || event.ctrlKey || event.metaKey || event.altKey) return
+    const isBurst = event.timeStamp - burst.current.at < SCANNER_GAP_MS
+    const scanned = isBurst ? burst.current.text : ''
+    const isOnButton = target.closest('button') !== null
+
+    if (key === 'Enter') {
+      burst.current = { text: '', at: 0 }
+      const isBadge = /\D/.test(scanned)
+      if (isOnButton && !scanned) return
+      take(event)
+      if (event.repeat) return
+      if (isBadge) onBadge(scanned)
+      else onSubmit()
+      return
+    }
+    if (key.length === 1) burst.current = { text: scanned + key, at: event.timeStamp }
+    if (key === ' ' && isOnButton && !scanned) return
+    const typed = typeOnKeypad(code, key, LONGEST_CODE)
+    if (typed === null && key.length > 1) return
+    take(event)
+    // A key that is held down repeats itself: wanted for deleting, never for digits.
+    if (typed !== null && (!event.repeat || typed.length < code.length)) onChange(typed)
+  })
+
+  useEffect(() => {
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
+  }, [])
+}
+
+function take(event: KeyboardEvent): void {
+  event.preventDefault()
+  event.stopPropagation()
+}

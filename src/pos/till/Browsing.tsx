@@ -1,0 +1,121 @@
+import { useCallback, useState } from 'react'
+import { usePOSCatalog } from '@/terminal/catalogue/usePOSCatalog'
+import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
+import type { NewCartLine } from '../cart/cartLine'
+import { CatalogLoadError } from '../grid/CatalogLoadError'
+import { CategorySidebar } from '../grid/CategorySidebar'
+import { DepartmentDrillDown } from '../grid/DepartmentDrillDown'
+import { DepartmentRail } from '../grid/DepartmentRail'
+import { ProductGrid } from '../grid/ProductGrid'
+import { SearchBox } from '../grid/SearchRow'
+import { addLineToSale } from './addLine'
+import { useTill, useTillState } from './useTill'
+
+/** The left and the middle of the till: everything that can be sold, and the ways to find it. */
+export function Browsing() {
+  const till = useTill()
+  const session = useTillState(({ place }) => place.session)
+  const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
+  const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
+  const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
+  const { signal, browseAnew } = useStartOfBrowsing(catalogue)
+  const add = useCallback((line: NewCartLine) => addLineToSale(till, line), [till])
+
+  const { products, filteredProducts, hasDepartmentNav, searchQuery, setSearchQuery } = catalogue
+  const { selectedDepartmentId, showAllProducts } = catalogue
+  const { scanOnly } = useTerminalSettings()
+  const isAtStart = hasDepartmentNav && !scanOnly && !selectedDepartmentId && !showAllProducts && !searchQuery
+  return (
+    <>
+      {hasDepartmentNav ? (
+        <CategorySidebar
+          {...place}
+          products={products}
+          selectedDepartmentId={selectedDepartmentId}
+          showAllProducts={showAllProducts}
+          onSelectDepartment={(id) => browseAnew(() => catalogue.handleDepartmentChange(id))}
+          onShowAllProducts={() => browseAnew(catalogue.handleShowAllProducts)}
+        />
+      ) : (
+        <DepartmentRail
+          categories={catalogue.categories}
+          categoryColors={catalogue.categoryColors}
+          selectedCategory={catalogue.selectedCategory}
+          onSelectCategory={catalogue.setSelectedCategory}
+        />
+      )}
+      <main className="flex min-w-0 flex-1 flex-col gap-2 p-2">
+        {hasLoadError(catalogue, isAtStart) && (
+          <CatalogLoadError
+            error={catalogue.catalogError}
+            isRetrying={catalogue.isCatalogLoading}
+            onRetry={catalogue.refetchCatalog}
+          />
+        )}
+        {isAtStart ? (
+          <>
+            <SearchBox
+              className="flex-none"
+              placeholder="Search all products..."
+              value={searchQuery}
+              onChange={setSearchQuery}
+            />
+            <DepartmentDrillDown
+              {...place}
+              products={products}
+              onAddToCart={add}
+              onDepartmentChange={catalogue.handleDepartmentChange}
+              resetSignal={signal}
+            />
+          </>
+        ) : (
+          <ProductGrid
+            {...place}
+            products={filteredProducts}
+            catalogProducts={products}
+            categoryColors={catalogue.categoryColors}
+            searchQuery={searchQuery}
+            onSearchChange={setSearchQuery}
+            onAddToCart={add}
+            sortMode={catalogue.sortMode}
+            onSortModeChange={catalogue.setSortMode}
+            onBack={
+              hasDepartmentNav ? () => browseAnew(() => catalogue.handleDepartmentChange(null)) : undefined
+            }
+          />
+        )}
+      </main>
+    </>
+  )
+}
+
+type Catalogue = ReturnType<typeof usePOSCatalog>
+
+/** Between two customers nothing of the last one's search is left. */
+function useStartOfBrowsing(catalogue: Catalogue) {
+  const resetSignal = useTillState(({ screen }) => screen.resetSignal)
+  const [seen, see] = useState(resetSignal)
+  const [choices, setChoices] = useState(0)
+  if (seen !== resetSignal) {
+    see(resetSignal)
+    catalogue.setSearchQuery('')
+    catalogue.setSelectedCategory(null)
+    catalogue.handleDepartmentChange(null)
+  }
+  return {
+    /** Another number leads the departments back to their start. */
+    signal: resetSignal + choices,
+    browseAnew(choose: () => void) {
+      catalogue.setSearchQuery('')
+      choose()
+      setChoices(choices + 1)
+    },
+  }
+}
+
+/** A till that sells from its own copy has goods: that there is no line, the header says already. */
+function hasLoadError(catalogue: Catalogue, isAtStart: boolean): boolean {
+  const { catalogError: error, isCatalogLoading, filteredProducts, searchQuery } = catalogue
+  if (error) return !(/^offline/i.test(error.message) && filteredProducts.length > 0)
+  return !isCatalogLoading && filteredProducts.length === 0 && !searchQuery && !isAtStart
+}

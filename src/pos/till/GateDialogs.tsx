@@ -1,0 +1,30 @@
+import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
+import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
+import { useTillDialog, useTillState } from './useTill'
+
+/** Those that open over the gates as well as over the sale. */
+export function GateDialogs() {
+  return (
+    <>
+      <OfflineExitQuestion />
+      <OfflineResetQuestion />
+      <DamagedStoreQuestion />
+      <ManagerOverride />
+    </>
+  )
+}
+
+function ManagerOverride() {
+  const { open, input, answer, onOpenChange } = useTillDialog('managerOverride')
+  const session = useTillState(({ place }) => place.session)
+  return (
+    <ManagerOverrideDialog
+      {...input}
+      open={open}
+      onOpenChange={onOpenChange}
+      onAuthorized={answer}
+      branchId={session?.branch_id}
+      customerId={session?.customer_id}
+    />
+  )
+}

@@ -1,0 +1,46 @@
+import { sastDateString } from '@/shared/tradingDay'
+import { notify } from '@/ui/toast'
+import { POSHeaderBar } from '../header/POSHeaderBar'
+import { retryOfflineSync } from './background'
+import { cacheCatalogForOffline, syncPricesNow } from './catalogueActions'
+import { requestDashboardExit, requestLogout } from './exits'
+import { requestHardReset } from './hardReset'
+import { useTill, useTillState } from './useTill'
+
+const RELOAD_AFTER_MS = 150
+
+function softRefresh() {
+  notify.success('Refreshing…')
+  setTimeout(() => window.location.reload(), RELOAD_AFTER_MS)
+}
+
+export function Header() {
+  const till = useTill()
+  const place = useTillState(({ place }) => place)
+  const { saleCount, syncSummary } = useTillState(({ screen }) => screen)
+  const waiter = useTillState(({ staff }) => staff.activeWaiter)
+  const isAdmin = place.userId !== null
+  return (
+    <POSHeaderBar
+      displayName={place.displayName}
+      logoUrl={place.customerBranding?.logo_url}
+      terminalCode={place.session?.terminal_code}
+      isOnline={place.isOnline}
+      saleCount={saleCount}
+      shiftStart={place.shiftStart}
+      waiterName={waiter?.full_name}
+      tradingDate={sastDateString()}
+      isOfflineCatalog={place.isUsingOfflineCatalog}
+      syncSummary={syncSummary}
+      isAdmin={isAdmin}
+      onSwitchWaiter={() => till.change('staff', { launcherOverlayOpen: true })}
+      onRetrySync={() => retryOfflineSync(till)}
+      onCacheCatalog={() => cacheCatalogForOffline(till)}
+      onSyncPricesNow={() => syncPricesNow(till)}
+      onSoftRefresh={softRefresh}
+      onHardReset={() => requestHardReset(till)}
+      onReturnDashboard={isAdmin ? () => requestDashboardExit(till) : undefined}
+      onLogout={() => requestLogout(till)}
+    />
+  )
+}

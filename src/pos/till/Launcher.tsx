@@ -1,0 +1,45 @@
+import { clockIn } from '../staff/clockIn'
+import { StaffLauncher } from '../staff/StaffLauncher'
+import { exitProgram } from './exits'
+import { enterTillFullscreen } from './fullscreen'
+import { signInAtTill } from './signIn'
+import { TapToStart } from './TapToStart'
+import { useTill, useTillState } from './useTill'
+
+/** Before anybody has signed in since the till was opened. */
+export function StartLauncher() {
+  const till = useTill()
+  const session = useTillState(({ place }) => place.session)
+  return (
+    <>
+      <StaffLauncher
+        customerId={session?.customer_id}
+        branchId={session?.branch_id}
+        onLogin={(staff) => {
+          if (!document.fullscreenElement) void enterTillFullscreen(till)
+          signInAtTill(till, staff)
+          void clockIn(staff)
+        }}
+        onExitProgram={() => exitProgram(till)}
+      />
+      <TapToStart />
+    </>
+  )
+}
+
+/** Over the till between two sales, with everything under it as it was. */
+export function LauncherOverlay() {
+  const till = useTill()
+  const session = useTillState(({ place }) => place.session)
+  const isOpen = useTillState(({ staff }) => staff.launcherOverlayOpen)
+  if (!isOpen || !session?.customer_id) return null
+  return (
+    <div className="fixed inset-0 z-40 bg-background">
+      <StaffLauncher
+        customerId={session.customer_id}
+        branchId={session.branch_id}
+        onLogin={(staff) => signInAtTill(till, staff)}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import { useEffect, useMemo } from 'react'
+import { PortalScopeOf } from '@/core/portal/PortalProvider'
+import { useTillDensity } from '@/ui/density'
+import { runTill } from './background'
+import { refreshTerminal } from './catalogueActions'
+import { GateDialogs } from './GateDialogs'
+import { configureTerminalReceiptPrinter } from './receiptPrinter'
+import { TillGate } from './TillGate'
+import { useAndroidResumeRefresh } from './useAndroidResumeRefresh'
+import { useCatalogueOfTill, useNewTill } from './usePlace'
+import { TillContext, useTill, useTillState } from './useTill'
+
+/** The till: what it does by itself, and the screen that it has for whoever stands before it. */
+export function POSTerminal() {
+  useTillDensity()
+  const { till, isUserKnown } = useNewTill()
+  const { customer_id: customerId, branch_id: branchId } = till.read().place.session ?? {}
+  const scope = useMemo(
+    () => ({ type: 'branch' as const, customerId: customerId ?? undefined, branchId: branchId ?? undefined }),
+    [customerId, branchId],
+  )
+  return (
+    <PortalScopeOf scope={scope}>
+      <TillContext value={till}>
+        <Background />
+        <TillGate isUserKnown={isUserKnown} />
+        <GateDialogs />
+      </TillContext>
+    </PortalScopeOf>
+  )
+}
+
+/** Draws nothing. By itself, so that none of it draws the till anew. */
+function Background() {
+  const till = useTill()
+  useEffect(() => runTill(till), [till])
+  useAndroidResumeRefresh(refreshTerminal)
+  useCatalogueOfTill()
+  useReceiptPrinter()
+  return null
+}
+
+function useReceiptPrinter(): void {
+  const session = useTillState(({ place }) => place.session)
+  const printers = useTillState(({ place }) => place.receiptPrinters)
+  const { branch_id: branchId, terminal_id: terminalId = null } = session ?? {}
+  useEffect(() => {
+    if (branchId) void configureTerminalReceiptPrinter({ branchId, terminalId }, printers)
+  }, [branchId, terminalId, printers])
+}

@@ -1,0 +1,32 @@
+import { isAndroidTerminal } from '@/core/shell/platform'
+import { SyncStalenessBanner } from '@/terminal/connectivity/SyncStalenessBanner'
+import { HDCBanner } from '@/terminal/pastDay/HDCBanner'
+import { cn } from '@/ui/cn'
+import { Browsing } from './Browsing'
+import { Header } from './Header'
+import { LauncherOverlay } from './Launcher'
+import { OrderSide } from './OrderSide'
+import { SaleDialogs } from './SaleDialogs'
+import { TapToStart } from './TapToStart'
+
+export function SellingScreen() {
+  return (
+    <div
+      className={cn(
+        'tillora-pos-shell flex h-dvh flex-col overflow-hidden',
+        isAndroidTerminal() && 'tillora-android-terminal',
+      )}
+    >
+      <HDCBanner />
+      <SyncStalenessBanner />
+      <Header />
+      <div className="flex min-h-0 flex-1">
+        <Browsing />
+        <OrderSide />
+      </div>
+      <SaleDialogs />
+      <LauncherOverlay />
+      <TapToStart />
+    </div>
+  )
+}

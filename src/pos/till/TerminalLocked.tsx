@@ -1,0 +1,56 @@
+import { Lock } from 'lucide-react'
+import type { TradingDate } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { BackToDashboard } from './AccessGates'
+import { GateFrame } from './GateFrame'
+import { signOutFromLockedTerminal } from './lockedTill'
+import { useTill } from './useTill'
+
+const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
+  weekday: 'long',
+  day: 'numeric',
+  month: 'long',
+  year: 'numeric',
+})
+
+/** After the day end: nobody sells until a new shift is opened. */
+export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
+  const till = useTill()
+  return (
+    <GateFrame
+      icon={Lock}
+      title="Terminal Locked"
+      text={
+        <>
+          <p>
+            Day-end has been completed for{' '}
+            <strong className="text-foreground">
+              {LONG_DATE.format(new Date(`${tradingDate}T00:00:00`))}
+            </strong>
+            . The terminal is locked until the next trading day begins.
+          </p>
+          <p className="text-sm">
+            The terminal will unlock when a new shift is opened (opening cash-up / float). Date rollover alone
+            will NOT unlock it.
+          </p>
+        </>
+      }
+    >
+      <Button
+        size="lg"
+        title="Open a new shift (opening cash-up / float) — this unlocks the terminal for the new trading day"
+        onClick={() => void till.ask('openingFloat')}
+      >
+        Open New Shift / Opening Cash-Up
+      </Button>
+      <Button variant="outline" size="lg" onClick={() => signOutFromLockedTerminal(till)}>
+        Terminal Login
+      </Button>
+      <BackToDashboard />
+      <p className="text-muted-foreground text-sm">
+        Tip: clicking <strong className="text-foreground">Open New Shift</strong> launches the opening cash-up
+        dialog. Once you confirm the opening float, the terminal unlocks for today's trading.
+      </p>
+    </GateFrame>
+  )
+}

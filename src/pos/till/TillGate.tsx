@@ -1,0 +1,105 @@
+import { useState } from 'react'
+import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
+import { describeClosedDay, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
+import { sastDateString } from '@/shared/tradingDay'
+import { NonTradingDayGate } from '../shift/NonTradingDayGate'
+import { OpeningFloatScreen } from '../shift/OpeningFloatScreen'
+import { AccessDenied, SignInNeeded, TerminalNeeded } from './AccessGates'
+import { StartLauncher } from './Launcher'
+import { leaveTill } from './leaveTill'
+import { resumeAfterShiftOpened } from './lockedTill'
+import { SellingScreen } from './SellingScreen'
+import { TerminalLocked } from './TerminalLocked'
+import { useShiftChecks } from './useShiftChecks'
+import { useTill, useTillDialog, useTillState } from './useTill'
+
+/** The first that stands between this till and the next sale, or the till itself. */
+export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
+  const session = useTillState(({ place }) => place.session)
+  const userId = useTillState(({ place }) => place.userId)
+  const mayOpen = useTillState(({ place }) => place.permissions.pos_access === true)
+  const isStarted = useTillState(({ staff }) => staff.staffSessionStarted)
+  const isReopened = useTillState(({ shift }) => shift.shiftOpenedFromLock > 0)
+  const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
+  const { isSessionKnown, lock } = useShiftChecks()
+  const closedDay = useClosedDay()
+
+  const isTerminal = Boolean(session?.branch_id)
+  if (isUserKnown && !userId && !isTerminal) return <SignInNeeded />
+  if (!session) return <TerminalNeeded />
+  if (!isTerminal && isUserKnown && !mayOpen) return <AccessDenied />
+  if (lock?.locked && isStarted && !isReopened) return <Locked tradingDate={lock.tradingDate} />
+  if (!isStarted && session.customer_id) return <StartLauncher />
+  if (closedDay) return <ClosedDay {...closedDay} />
+  if (isSessionKnown && !cashSessionId) return <OpeningFloat />
+  return <SellingScreen />
+}
+
+/** Why the branch doesn't trade today, unless somebody has opened the day all the same. */
+function useClosedDay() {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  useTillState(({ screen }) => screen.tradingDayReadAt)
+  const [, look] = useState(0)
+  const tradingDate = sastDateString()
+  const reason = describeClosedDay(readCachedTradingSchedule(branchId), tradingDate)
+  if (!reason || hasLocalTradingOverride(branchId, tradingDate)) return null
+  return { tradingDate, reason, onOverrideApproved: () => look((times) => times + 1) }
+}
+
+function ClosedDay(day: NonNullable<ReturnType<typeof useClosedDay>>) {
+  const till = useTill()
+  const { session, displayName } = useTillState(({ place }) => place)
+  return (
+    <NonTradingDayGate
+      {...day}
+      tenantId={session!.customer_id}
+      branchId={session!.branch_id!}
+      terminalId={session!.terminal_id}
+      branchName={displayName}
+      onExit={() => leaveTill(till)}
+    />
+  )
+}
+
+function Locked({ tradingDate }: { tradingDate: string }) {
+  const till = useTill()
+  const { open, onOpenChange } = useTillDialog('openingFloat')
+  if (!open) return <TerminalLocked tradingDate={tradingDate} />
+  return (
+    <FloatScreen
+      onSessionCreated={(id, float) => resumeAfterShiftOpened(till, id, float)}
+      onBack={() => onOpenChange(false)}
+    />
+  )
+}
+
+function OpeningFloat() {
+  const till = useTill()
+  return (
+    <FloatScreen
+      onSessionCreated={(cashSessionId, openingFloat) =>
+        till.change('shift', { cashSessionId, openingFloat })
+      }
+      onBack={() => till.change('staff', { staffSessionStarted: false, activeWaiter: null })}
+    />
+  )
+}
+
+interface FloatScreenProps {
+  onSessionCreated: (sessionId: string, openingBalance: number) => void
+  onBack: () => void
+}
+
+function FloatScreen(props: FloatScreenProps) {
+  const { session, displayName, userId } = useTillState(({ place }) => place)
+  const waiter = useTillState(({ staff }) => staff.activeWaiter)
+  return (
+    <OpeningFloatScreen
+      {...props}
+      branchId={session!.branch_id!}
+      terminalId={session!.terminal_id}
+      userId={waiter?.id ?? userId}
+      businessName={displayName}
+    />
+  )
+}

@@ -1,0 +1,55 @@
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { cacheOfflineWaiter } from '@/terminal/staff/offlineRoster'
+import type { SignedInStaff } from '../sale/saleSnapshot'
+import { NEW_SALE, type Till } from './till'
+
+/**
+ * Makes the till ready for the next customer the moment a payment is accepted, and locks it as its setting says. The
+ * waiter stays.
+ */
+export function resetTillAfterSale(till: Till, paymentMethod: string, waiter?: SignedInStaff | null): void {
+  till.cart.clearCart()
+  till.change('sale', NEW_SALE)
+  resetBrowsing(till)
+  till.close('payment')
+  lockAfterSale(till, paymentMethod, waiter ?? till.read().staff.activeWaiter)
+}
+
+/** Search, category and department go back to their start. */
+export function resetBrowsing(till: Till): void {
+  till.change('screen', { resetSignal: till.read().screen.resetSignal + 1 })
+}
+
+const OPENS_DRAWER = ['cash', 'split']
+
+function lockAfterSale(till: Till, paymentMethod: string, waiter: SignedInStaff | null): void {
+  const { lockMode } = readTerminalSettings()
+  if (lockMode === 'never') {
+    logTerminalActivity('auth', 'Continuous cashier mode — terminal not locked after sale', {
+      lockMode,
+      paymentMethod,
+    })
+    return
+  }
+  const locks = lockMode === 'always' || (lockMode === 'cash_only' && OPENS_DRAWER.includes(paymentMethod))
+  if (!locks) return
+  const branchId = till.read().place.session?.branch_id
+  if (waiter?.waiter_code) rememberCode(branchId, { ...waiter, waiter_code: waiter.waiter_code })
+  logTerminalActivity('auth', 'Terminal locked after sale — PIN cache prepared', {
+    lockMode,
+    paymentMethod,
+    branchId,
+  })
+  till.change('staff', { launcherOverlayOpen: true })
+}
+
+/** The same code then opens the till when the line is gone. */
+function rememberCode(
+  branchId: string | null | undefined,
+  waiter: SignedInStaff & { waiter_code: string },
+): void {
+  cacheOfflineWaiter(branchId, { ...waiter, full_name: waiter.full_name || 'Staff' }).catch((error) =>
+    console.warn('[POS] staff code not remembered:', error),
+  )
+}

@@ -1,0 +1,246 @@
+import { notifySaleInProgress } from '@/core/shell/androidDevice'
+import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/tradingDayOverride'
+import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
+import { sastDateString } from '@/shared/tradingDay'
+import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
+import { getOfflineSyncSummary, syncOfflineSales } from '@/terminal/queue/offlineQueue'
+import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
+import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
+import { notify } from '@/ui/toast'
+import { resumePayment } from '../completion/paymentUnderWay'
+import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
+import { resetBrowsing } from './afterSale'
+import { autosaveCart, recoverAutosavedCart } from './autosave'
+import { enterTillFullscreen } from './fullscreen'
+import { lockOnInactivity } from './inactivityLock'
+import type { Till, TillState } from './till'
+
+/*
+ * What a till does by itself for as long as it is open, whichever screen it shows. Each watch gives the way to end it,
+ * and none of them stops a sale when it fails.
+ */
+
+type Watch = (till: Till) => () => void
+
+const WATCHES: Watch[] = [
+  lockOnInactivity,
+  keepRosterFresh,
+  readTradingDay,
+  reportSaleInProgress,
+  startAnewForNextWaiter,
+  watchQueue,
+  stayFullscreen,
+  followPatronWallet,
+  keepCart,
+]
+
+export function runTill(till: Till): () => void {
+  const ends = WATCHES.map((watch) => watch(till))
+  return () => {
+    for (const end of ends) end()
+  }
+}
+
+/** Calls back with each new value. */
+function onChange<Value>(
+  till: Till,
+  select: (state: TillState) => Value,
+  act: (value: Value) => void,
+): () => void {
+  let known = select(till.read())
+  return till.subscribe(() => {
+    const value = select(till.read())
+    if (Object.is(value, known)) return
+    known = value
+    act(value)
+  })
+}
+
+const ROSTER_EVERY_MS = 5 * 60_000
+
+function keepRosterFresh(till: Till) {
+  const { branch_id: branchId, customer_id: customerId } = till.read().place.session ?? {}
+  let isOpen = true
+  const refresh = async (reason: string) => {
+    if (!isOpen || !branchId || !navigator.onLine) return
+    try {
+      const count = await syncOfflineWaiterRoster(branchId, customerId ?? null)
+      console.info(`[POS] staff roster cached (${reason}): ${count} cashiers`)
+    } catch (error) {
+      console.warn(`[POS] staff roster cache failed (${reason})`, error)
+    }
+  }
+  void refresh(hasOfflineWaiterRoster(branchId) ? 'mount-refresh' : 'mount-initial')
+  const timer = setInterval(refresh, ROSTER_EVERY_MS, 'interval')
+  const onOnline = () => void refresh('online')
+  window.addEventListener('online', onOnline)
+  return () => {
+    isOpen = false
+    clearInterval(timer)
+    window.removeEventListener('online', onOnline)
+  }
+}
+
+/** Whether the branch trades today, for the gate in front of the till. */
+function readTradingDay(till: Till) {
+  const branchId = till.read().place.session?.branch_id
+  const today = sastDateString()
+  const read = async () => {
+    if (!branchId) return
+    const [, isOpened] = await Promise.all([
+      fetchTradingSchedule(branchId).catch(() => null),
+      hasTradingDayOverride(branchId, today),
+    ])
+    if (isOpened) rememberTradingOverride(branchId, today)
+    till.change('screen', { tradingDayReadAt: Date.now() })
+  }
+  void read()
+  return () => {}
+}
+
+function reportSaleInProgress(till: Till) {
+  let isInProgress = false
+  const report = () => {
+    const now = till.cart.readCart().lines.length > 0 || till.read().dialogs.payment !== undefined
+    if (now === isInProgress) return
+    isInProgress = now
+    void notifySaleInProgress(now)
+  }
+  const ends = [till.cart.subscribe(report), till.subscribe(report)]
+  return () => {
+    for (const end of ends) end()
+    void notifySaleInProgress(false)
+  }
+}
+
+function startAnewForNextWaiter(till: Till) {
+  const whenLeft = (waiter: unknown) => {
+    if (!waiter) resetBrowsing(till)
+  }
+  return onChange(till, ({ staff }) => staff.activeWaiter, whenLeft)
+}
+
+const QUEUE_EVERY_MS = 30_000
+
+export async function refreshSyncSummary(till: Till): Promise<void> {
+  try {
+    till.change('screen', { syncSummary: await getOfflineSyncSummary() })
+  } catch (error) {
+    console.warn('[POS] The queue could not be counted:', error)
+  }
+}
+
+export async function retryOfflineSync(till: Till): Promise<void> {
+  notify.info('Retrying offline sync...')
+  try {
+    const { synced, failed, needsReview } = await syncOfflineSales()
+    notify.success(`Offline sync complete: ${synced} synced, ${failed + needsReview} need attention`)
+  } catch (error) {
+    notify.error(`Offline sync failed: ${(error as Error).message}`)
+  }
+  await refreshSyncSummary(till)
+}
+
+function watchQueue(till: Till) {
+  void refreshSyncSummary(till)
+  const timer = setInterval(refreshSyncSummary, QUEUE_EVERY_MS, till)
+  const retry = () => void retryOfflineSync(till)
+  window.addEventListener('online', retry)
+  return () => {
+    clearInterval(timer)
+    window.removeEventListener('online', retry)
+  }
+}
+
+/** A browser may still be busy leaving full screen when it is asked to go back. */
+const RETRY_AFTER_MS = [100, 500, 1500]
+const RETRY_ON_FOCUS_MS = 200
+
+function stayFullscreen(till: Till) {
+  const timers = new Set<ReturnType<typeof setTimeout>>()
+  const mayReturn = () => !document.fullscreenElement && !till.read().screen.leavingTill
+  const tryLater = (ms: number) => {
+    const timer = setTimeout(() => {
+      timers.delete(timer)
+      if (mayReturn()) void enterTillFullscreen(till)
+    }, ms)
+    timers.add(timer)
+  }
+  const onFullscreen = () => {
+    till.change('screen', { isFullscreen: document.fullscreenElement !== null })
+    if (mayReturn()) RETRY_AFTER_MS.forEach(tryLater)
+  }
+  const onFocus = () => mayReturn() && tryLater(RETRY_ON_FOCUS_MS)
+  const swallowEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  void enterTillFullscreen(till)
+  document.addEventListener('fullscreenchange', onFullscreen)
+  window.addEventListener('focus', onFocus)
+  window.addEventListener('keydown', swallowEscape, true)
+  return () => {
+    for (const timer of timers) clearTimeout(timer)
+    document.removeEventListener('fullscreenchange', onFullscreen)
+    window.removeEventListener('focus', onFocus)
+    window.removeEventListener('keydown', swallowEscape, true)
+  }
+}
+
+function followPatronWallet(till: Till) {
+  const read = () => void readWallet(till, till.read().sale.selectedPatron)
+  return onChange(till, ({ sale }) => sale.selectedPatron?.id, read)
+}
+
+async function readWallet(till: Till, patron: SelectedPatron | null): Promise<void> {
+  till.change('sale', { patronWallet: null })
+  const branchId = till.read().place.session?.branch_id
+  if (!patron?.id || !branchId || isDebtor(patron) || !navigator.onLine) return
+  const answer = await getPatronWalletViaProxy(branchId, patron.id).catch(() => null)
+  if (!answer?.ok || !answer.wallet || till.read().sale.selectedPatron?.id !== patron.id) return
+  const { id, status, balance, memberName, memberPhone } = answer.wallet
+  till.change('sale', {
+    patronWallet: {
+      id,
+      status,
+      balance: Number(balance) || 0,
+      memberName: memberName || patron.name || null,
+      memberPhone: memberPhone || patron.phone_number || null,
+    },
+  })
+}
+
+/** The sale on the screen outlives the page. One from before is recovered first, for it lies in the same place. */
+function keepCart(till: Till) {
+  let isDue = false
+  const save = () => {
+    isDue = false
+    autosaveCart(till)
+  }
+  // After the line has been drawn: writing it down takes a moment that the cashier would feel.
+  const saveSoon = () => {
+    if (isDue) return
+    isDue = true
+    setTimeout(save)
+  }
+  const onUnload = (event: BeforeUnloadEvent) => {
+    save()
+    if (navigator.onLine || till.cart.readCart().lines.length === 0) return
+    event.preventDefault()
+    // Older browsers show the question only when a text is given.
+    event.returnValue = 'You are offline with unsaved items. Are you sure you want to leave?'
+  }
+  void recoverAutosavedCart(till)
+  resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
+  const ends = [till.cart.subscribe(saveSoon), onChange(till, ({ sale }) => sale, saveSoon)]
+  window.addEventListener('pagehide', save)
+  window.addEventListener('beforeunload', onUnload)
+  document.addEventListener('visibilitychange', save)
+  return () => {
+    for (const end of ends) end()
+    window.removeEventListener('pagehide', save)
+    window.removeEventListener('beforeunload', onUnload)
+    document.removeEventListener('visibilitychange', save)
+  }
+}

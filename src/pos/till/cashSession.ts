@@ -1,0 +1,75 @@
+import { backendClient } from '@/core/backendClient'
+import { withTimeout } from '@/shared/withTimeout'
+import { findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
+import { type RememberedSession, rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+
+export interface OpenCashSession {
+  id: string
+  opening_balance: number
+  opened_at: string
+  created_at: string
+}
+
+const ANSWER_LIMIT_MS = 2500
+/** A shift that nobody closed in a week is nobody's shift. */
+const LONGEST_SHIFT_MS = 7 * 24 * 60 * 60 * 1000
+
+export const cashSessionKey = (branchId?: string | null, terminalId?: string | null) =>
+  ['cash-session-check', branchId, terminalId] as const
+
+/** The shift that is open at this till, as the backend knows it or else the device. Never fails. */
+export async function checkCashSession(
+  branchId: string,
+  terminalId: string,
+): Promise<OpenCashSession | null> {
+  let isAnswered = false
+  if (navigator.onLine) {
+    try {
+      const open = await withTimeout(
+        readOpenSession(branchId, terminalId),
+        ANSWER_LIMIT_MS,
+        'cash-session-check',
+      )
+      isAnswered = true
+      if (open) {
+        const opening_balance = Number(open.opening_balance) || 0
+        const { id, branch_id, user_id, opened_at, created_at } = open
+        rememberOpenCashSession({
+          ...{ id, branch_id, user_id, opened_at, created_at },
+          terminal_id: terminalId,
+          opening_balance,
+        })
+        return { ...open, opening_balance }
+      }
+    } catch (error) {
+      console.warn('[POS] cloud cash-session check failed, checking local shift', error)
+    }
+  }
+  const local = await findOpenLocalSession(branchId, terminalId).catch(() => null)
+  // What the backend has and doesn't call open has been closed, by another till or by the back office.
+  if (!local || (isAnswered && local.server_session_id)) return null
+  const { opening_balance, opened_at, created_at } = local
+  return {
+    id: local.server_session_id || (local as RememberedSession).client_session_id,
+    opening_balance,
+    opened_at,
+    created_at,
+  }
+}
+
+async function readOpenSession(branchId: string, terminalId: string) {
+  const since = new Date(Date.now() - LONGEST_SHIFT_MS).toISOString()
+  const sessions = await selectWithProxyFallback('cash_register_sessions', branchId, () =>
+    backendClient
+      .from('cash_register_sessions')
+      .select('*')
+      .eq('branch_id', branchId)
+      .eq('terminal_id', terminalId)
+      .eq('status', 'open')
+      .gt('created_at', since)
+      .order('opened_at', { ascending: false })
+      .limit(1),
+  )
+  return sessions.find((session) => session.terminal_id === terminalId)
+}

@@ -1,0 +1,46 @@
+import { queryClient } from '@/core/routes/queryClient'
+import { cacheOfflineCatalog } from '@/terminal/catalogue/offlineCatalog'
+import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
+import { notify } from '@/ui/toast'
+import type { Till } from './till'
+
+const reasonOf = (error: unknown) => (error as Error | null)?.message || 'unknown error'
+
+function download(till: Till) {
+  const { session } = till.read().place
+  return cacheOfflineCatalog({ branchId: session?.branch_id, customerId: session?.customer_id })
+}
+
+export async function cacheCatalogForOffline(till: Till): Promise<void> {
+  const id = notify.loading('Downloading offline cache…')
+  try {
+    const { products, images, receiptTemplates: templates } = await download(till)
+    notify.success(`Cached ${products} products + ${images} images for 7-day offline trading`, {
+      id,
+      description: templates ? `+ ${templates} receipt template${templates === 1 ? '' : 's'}` : undefined,
+    })
+  } catch (error) {
+    notify.error(`Cache failed: ${reasonOf(error)}`, { id })
+  }
+}
+
+/** What a terminal does when it comes back to life: it sends what waits, and asks what has changed. */
+export function refreshTerminal(): void {
+  syncOfflineSales().catch((error) => console.warn('[POS] Not everything could be sent:', error))
+  void queryClient.invalidateQueries({ queryKey: ['pos-products'] })
+}
+
+export async function syncPricesNow(till: Till): Promise<void> {
+  const id = notify.loading('Syncing latest prices…')
+  if (!navigator.onLine) {
+    notify.error('Offline — connect to the internet to fetch latest prices', { id })
+    return
+  }
+  try {
+    const { products } = await download(till)
+    await queryClient.invalidateQueries({ queryKey: ['pos-products'] })
+    notify.success(`Prices refreshed — ${products} products updated`, { id })
+  } catch (error) {
+    notify.error(`Price sync failed: ${reasonOf(error)}`, { id })
+  }
+}

@@ -1,0 +1,77 @@
+import { backendClient } from '@/core/backendClient'
+import { getLatestClosure } from '@/dayend/closureCache'
+import { clearDayEndTerminalLock, getDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { withTimeout } from '@/shared/withTimeout'
+import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
+import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
+import { readCachedOpenSession } from '@/terminal/sessions/rememberedSession'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+
+export type DayEndLock = { locked: false } | { locked: true; tradingDate: TradingDate; closedAt: string }
+
+export const dayEndLockKey = (branchId?: string | null, terminalId?: string | null) =>
+  ['day-end-lock-check', branchId, terminalId] as const
+
+const UPLOAD_LIMIT_MS = 8000
+const PULL_LIMIT_MS = 4000
+const SESSION_LIMIT_MS = 2500
+
+const OPEN: DayEndLock = { locked: false }
+
+/**
+ * Whether today's day end has closed this till. Only a shift that was opened after it opens the till again, not
+ * midnight. Never fails.
+ */
+export async function checkDayEndLock(branchId: string, terminalId: string | null): Promise<DayEndLock> {
+  if (navigator.onLine) {
+    await withTimeout(syncOfflineSales(), UPLOAD_LIMIT_MS, 'day-end-lock queue repair').catch(() => {})
+    await withTimeout(pullSalesDelta(branchId), PULL_LIMIT_MS, 'day-end-lock delta').catch(() => {})
+  }
+  const closing = await lastClosing(branchId, terminalId)
+  if (!closing) return OPEN
+  if (await hasShiftSince(branchId, terminalId, closing.closedAt)) {
+    clearDayEndTerminalLock(branchId, terminalId)
+    return OPEN
+  }
+  return { locked: true, ...closing }
+}
+
+/** Today's closing of the branch, by the till's own note or by the day end that the device has read. */
+async function lastClosing(branchId: string, terminalId: string | null) {
+  const today = sastDateString()
+  let lock = getDayEndTerminalLock(branchId, terminalId)
+  if (lock && lock.tradingDate !== today) {
+    clearDayEndTerminalLock(branchId, terminalId)
+    lock = null
+  }
+  const latest = await getLatestClosure(branchId).catch(() => null)
+  const closure = latest?.trading_date === today ? latest : null
+  const isLockNewer = lock?.closedAt && (!closure?.closed_at || later(lock.closedAt, closure.closed_at))
+  const closedAt = isLockNewer ? lock!.closedAt : closure?.closed_at
+  return closedAt ? { tradingDate: today, closedAt } : null
+}
+
+const later = (one: string, other: string) => Date.parse(one) >= Date.parse(other)
+
+async function hasShiftSince(branchId: string, terminalId: string | null, closedAt: string) {
+  const opensAfter = ({ opened_at }: { opened_at: string }) => Date.parse(opened_at) > Date.parse(closedAt)
+  const remembered = readCachedOpenSession(branchId, terminalId)
+  if (remembered && opensAfter(remembered)) return true
+  if (!navigator.onLine || !terminalId) return false
+  try {
+    const reading = selectWithProxyFallback('cash_register_sessions', branchId, () =>
+      backendClient
+        .from('cash_register_sessions')
+        .select('*')
+        .eq('branch_id', branchId)
+        .eq('terminal_id', terminalId)
+        .eq('status', 'open')
+        .gt('opened_at', closedAt),
+    )
+    const sessions = await withTimeout(reading, SESSION_LIMIT_MS, 'day-end-lock open-shift check')
+    return sessions.some((session) => session.terminal_id === terminalId && opensAfter(session))
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,52 @@
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { getShellBridge } from '@/core/shell/bridge'
+import { notify } from '@/ui/toast'
+import { autosaveCart } from './autosave'
+import { exitTillFullscreen } from './fullscreen'
+import { putCartAside } from './holdCart'
+import { leaveTill } from './leaveTill'
+import type { Till } from './till'
+
+const askToLeave = (till: Till) =>
+  till.ask('managerOverride', {
+    title: 'Manager Override Required',
+    description: 'A manager PIN is required to exit the terminal. Enter a manager or admin PIN to proceed.',
+  })
+
+/** What stands on the screen is kept on the device, and held at the next start. */
+export async function requestLogout(till: Till): Promise<void> {
+  if (!(await askToLeave(till))) return
+  autosaveCart(till)
+  await leaveTill(till)
+  notify.success('Logged out')
+}
+
+export async function requestDashboardExit(till: Till): Promise<void> {
+  if (!(await askToLeave(till))) return
+  till.change('screen', { leavingTill: true })
+  await exitTillFullscreen(till)
+  if (till.read().place.userId) void till.ask('exitTerminal')
+}
+
+export async function saveAndExitOffline(till: Till): Promise<void> {
+  autosaveCart(till)
+  till.close('offlineExit')
+  await leaveTill(till, TERMINAL_SIGN_IN)
+  notify.info('Cart auto-saved. It will be restored on next login.')
+}
+
+export async function exitProgram(till: Till): Promise<void> {
+  if (!(await putCartAside(till, 'Exit program'))) return
+  till.change('screen', { leavingTill: true })
+  try {
+    const exit = getShellBridge()?.exitApp
+    if (exit) {
+      await exit()
+      return
+    }
+  } catch (error) {
+    console.warn('[POS] The shell did not exit:', error)
+  }
+  window.close()
+  till.goTo('/dashboard')
+}

@@ -1,0 +1,104 @@
+import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { CRED_KEYS } from '@/core/shell/shellCreds'
+import { DEVICE_DATABASE } from '@/terminal/credentials/deviceKey'
+import { posAudit } from '@/terminal/session/posAudit'
+import type { Approver } from '@/terminal/staff/managerOverride'
+import { notify } from '@/ui/toast'
+import type { Till } from './till'
+
+/** Who this terminal is, and what exists nowhere but on it. */
+const KEPT: readonly string[] = [
+  ...CRED_KEYS,
+  'pos_waiter_session',
+  'pos_waiter_code',
+  'pos_active_waiter',
+  'tillora.emergencyOfflineSales',
+  'tillora.offline.pendingHint',
+  'pending_account_charges_v1',
+]
+/** The backend's sign-in; the numbers that offline orders have had today; the shift that is open. */
+const KEPT_PREFIXES = ['sb-', 'tillora.offlineOrderCounter.', 'tillora.openCashSession.']
+
+const isKept = (key: string) =>
+  KEPT.includes(key) || key.includes('-auth-token') || KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))
+
+const RELOAD_AFTER_MS = 400
+
+/** Null for a reset that was confirmed by typing, because no PIN could be checked. */
+export async function hardResetTerminal(till: Till, manager: Approver | null): Promise<void> {
+  const isReadable = await isQueueReadable()
+  if (!isReadable && !(await till.ask('damagedStore'))) return
+  audit(till, manager)
+  till.change('screen', { leavingTill: true })
+  try {
+    const kept = Object.entries(localStorage).filter(([key]) => isKept(key))
+    localStorage.clear()
+    for (const [key, value] of kept) localStorage.setItem(key, value)
+    sessionStorage.clear()
+    await emptyDatabases(isReadable)
+  } catch (error) {
+    console.error('Hard reset cleanup failed', error)
+  }
+  notify.success('Terminal hard reset — reloading…')
+  setTimeout(() => window.location.reload(), RELOAD_AFTER_MS)
+}
+
+async function isQueueReadable(): Promise<boolean> {
+  try {
+    await Promise.all([...ONLY_COPY].map((store) => offlineStorage.getAll(store)))
+    return true
+  } catch (error) {
+    console.error('[POS] What waits on this terminal can not be read:', error)
+    return false
+  }
+}
+
+/**
+ * What can be fetched again goes. Sales and whatever else waits to be sent stay in their places; only a database that
+ * can't be read at all is deleted, and somebody has agreed to that.
+ */
+async function emptyDatabases(isReadable: boolean): Promise<void> {
+  if (isReadable) {
+    const caches = Object.values(STORES).filter((store) => !ONLY_COPY.has(store))
+    await Promise.allSettled(caches.map((store) => offlineStorage.clear(store)))
+  }
+  const databases = (await indexedDB.databases?.().catch(() => [])) ?? []
+  for (const { name } of databases) {
+    const isNeeded = name === DEVICE_DATABASE || (isReadable && name === OFFLINE_DB_NAME)
+    if (name && !isNeeded) indexedDB.deleteDatabase(name)
+  }
+}
+
+function audit(till: Till, manager: Approver | null): void {
+  const { session } = till.read().place
+  void posAudit({
+    actionType: 'pos_hard_reset',
+    customerId: session?.customer_id,
+    branchId: session?.branch_id,
+    terminalId: session?.terminal_id,
+    context: 'pos_header',
+    override: manager
+      ? {
+          method: 'manager_pin',
+          authorizedById: manager.userId,
+          authorizedByName: manager.fullName,
+          level: manager.level,
+        }
+      : { method: 'offline_typed_confirm' },
+    extra: { online: navigator.onLine },
+  })
+}
+
+/** The header's reset. Offline the manager's word is a typed one. */
+export async function requestHardReset(till: Till): Promise<void> {
+  if (!navigator.onLine) {
+    if (await till.ask('offlineHardReset')) await hardResetTerminal(till, null)
+    return
+  }
+  const manager = await till.ask('managerOverride', {
+    title: 'Hard Reset Terminal',
+    description:
+      '⚠️ This clears the current cart and local cache, then reloads the terminal. Sales that wait to be sent are kept. Use only when the till is stuck or behaving incorrectly. A manager PIN is required.',
+  })
+  if (manager) await hardResetTerminal(till, manager)
+}

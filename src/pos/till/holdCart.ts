@@ -1,0 +1,121 @@
+import { queryClient } from '@/core/routes/queryClient'
+import { newId } from '@/shared/ids'
+import { holdOrderLocal } from '@/terminal/queue/heldOrders'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
+import type { CartLine } from '../cart/cartLine'
+import type { Till } from './till'
+
+export interface CartToHold {
+  /** What the list of held orders calls it. */
+  label: string | null
+  lines: CartLine[]
+  orderType: string
+  tableId?: string | null
+  terminalId?: string | null
+}
+
+/** A customer waits while an order is put aside. */
+const ANSWER_LIMIT_MS = 6000
+
+/**
+ * Puts a cart into the branch's held orders, for every till to take back. Throws when it stands nowhere. With
+ * `keepOnDevice` the device holds it until the backend can be reached.
+ */
+export async function holdCart(till: Till, order: CartToHold, { keepOnDevice = false } = {}): Promise<void> {
+  const { session, userId } = till.read().place
+  if (!session?.branch_id) throw new Error('This terminal has no branch')
+  const branchId = session.branch_id
+  const terminalId = order.terminalId || session.terminal_id || null
+  const id = newId()
+  const held = {
+    customer_name: order.label,
+    order_type: order.orderType,
+    table_id: order.tableId ?? null,
+    cart_data: order.lines,
+    held_by: userId ?? till.read().staff.activeWaiter?.id ?? session.user_id ?? null,
+  }
+  try {
+    if (!navigator.onLine) throw new Error('No connection to the network')
+    await askForBranch(
+      'sync_held_order',
+      branchId,
+      getTerminalAuth({ branchId }),
+      { order: { ...held, id, held_at: new Date().toISOString() }, recalled: false },
+      { timeoutMs: ANSWER_LIMIT_MS },
+    )
+  } catch (error) {
+    if (!keepOnDevice) throw error
+    console.warn('[POS] Held on this device until the backend can be reached:', error)
+    await holdOrderLocal({ ...held, branch_id: branchId, terminal_id: terminalId, server_id: id })
+  }
+  void queryClient.invalidateQueries({ queryKey: ['held-orders'] })
+}
+
+/** Two digits each, as the device writes time. */
+export const clockTime = (at: Date | string = new Date()) =>
+  new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+
+/** The sale on the screen, as it would be held under a reason of the till's own. */
+export function abandonedCart(till: Till, reason: string): CartToHold {
+  const { orderType, selectedTable } = till.read().sale
+  return {
+    label: `Abandoned · ${reason} · ${clockTime()}`,
+    lines: till.cart.readCart().lines,
+    orderType,
+    tableId: selectedTable?.id,
+  }
+}
+
+/** Takes the goods off the screen. Patron, table, order type and waiter stay. */
+export function emptyCart(till: Till): void {
+  till.cart.clearCart()
+  till.change('sale', { currentTabSaleId: null })
+}
+
+/** What was charged must be paid out as a sale: the customer's money has moved. */
+export function isCharged(till: Till): boolean {
+  const { isCharged } = till.cart.readCart()
+  if (isCharged) notify.error('This sale has been charged. Press Pay again to finish it.')
+  return isCharged
+}
+
+/** Leaves what was rung up while the rest was on its way. */
+function takeOff(till: Till, held: CartLine[]): void {
+  const { lines } = till.cart.readCart()
+  const quantities = new Map(held.map(({ key, quantity }) => [key, quantity]))
+  const rest = lines.flatMap((line) => {
+    const quantity = line.quantity - (quantities.get(line.key) ?? 0)
+    return quantity > 0 ? [{ ...line, quantity }] : []
+  })
+  emptyCart(till)
+  if (rest.length > 0) till.cart.setCart(rest)
+}
+
+/**
+ * Puts the sale on the screen aside and empties the cart. False when it could not: the cart then stays as it is.
+ * A silent one, which nobody asked for by name, falls back to the device.
+ */
+export async function suspendCart(till: Till, reason: string, { silent = false } = {}): Promise<boolean> {
+  const { lines } = till.cart.readCart()
+  if (!till.read().place.session?.branch_id || lines.length === 0 || isCharged(till)) return false
+  try {
+    await holdCart(till, abandonedCart(till, reason), { keepOnDevice: silent })
+  } catch (error) {
+    console.error('Suspend cart failed:', error)
+    if (!silent) notify.error(`Could not suspend sale: ${(error as Error).message}`)
+    return false
+  }
+  takeOff(till, lines)
+  if (!silent) notify.success('Sale suspended — recover from Held Orders')
+  return true
+}
+
+/** Makes the screen free for another order. False when there is no place for the present one: nothing may change. */
+export async function putCartAside(till: Till, reason: string): Promise<boolean> {
+  if (till.cart.readCart().lines.length === 0) return true
+  if (await suspendCart(till, reason, { silent: true })) return till.cart.readCart().lines.length === 0
+  notify.error('The present sale could not be put aside. Pay or clear it first.')
+  return false
+}

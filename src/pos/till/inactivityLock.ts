@@ -1,0 +1,38 @@
+import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { abandonedCart, emptyCart, holdCart } from './holdCart'
+import type { Till } from './till'
+
+const ACTIVITIES = ['mousedown', 'keydown', 'touchstart', 'pointerdown'] as const
+const MINUTE_MS = 60_000
+
+/** Covers a till that was left alone, and puts what stood on it aside. Gives the way to stop watching. */
+export function lockOnInactivity(till: Till): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const restart = () => {
+    clearTimeout(timer)
+    const { lockMode, inactivityMinutes } = readTerminalSettings()
+    if (lockMode !== 'inactivity') return
+    timer = setTimeout(() => void lockLeftTill(till), Math.max(1, inactivityMinutes) * MINUTE_MS)
+  }
+  restart()
+  for (const activity of ACTIVITIES) window.addEventListener(activity, restart, { passive: true })
+  return () => {
+    clearTimeout(timer)
+    for (const activity of ACTIVITIES) window.removeEventListener(activity, restart)
+  }
+}
+
+async function lockLeftTill(till: Till): Promise<void> {
+  const order = abandonedCart(till, 'Inactivity lock')
+  const isCharged = till.cart.readCart().isCharged
+  // The order is the waiter's who left it: it is asked whose it is before he is signed out.
+  const holding =
+    order.lines.length > 0 && !isCharged ? holdCart(till, order, { keepOnDevice: true }) : undefined
+  till.change('staff', { activeWaiter: null, launcherOverlayOpen: true })
+  try {
+    await holding
+    if (holding && till.cart.readCart().lines === order.lines) emptyCart(till)
+  } catch (error) {
+    console.error('Inactivity suspend failed:', error)
+  }
+}

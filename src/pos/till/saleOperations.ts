@@ -1,0 +1,118 @@
+import { backendClient } from '@/core/backendClient'
+import { formatMoney, multiplyMoney, roundCents } from '@/shared/money'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
+import { type CartLine, normaliseCartLines } from '../cart/cartLine'
+import { lineAmount } from '../cart/totals'
+import type { SelectedTable } from '../sale/saleSnapshot'
+import { emptyCart, isCharged, putCartAside, suspendCart } from './holdCart'
+import type { SaleSlice, Till } from './till'
+import { allowAtTill } from './tillRights'
+
+/** An order that is taken back, from wherever it was held. */
+export interface RecalledOrder {
+  order_type?: string | null
+  table_id?: string | null
+  customer_name?: string | null
+}
+
+/** The order panel's "Clear". Goods on the screen may be work of minutes: it asks first. */
+export function requestClearSale(till: Till): void {
+  if (till.cart.readCart().lines.length === 0) till.cart.clearCart()
+  else void till.ask('clearSale')
+}
+
+export async function suspendForLater(till: Till): Promise<void> {
+  await suspendCart(till, 'Cleared by cashier')
+  till.close('clearSale')
+}
+
+export function discardSale(till: Till): void {
+  till.close('clearSale')
+  if (isCharged(till)) return
+  emptyCart(till)
+  notify('Sale discarded')
+}
+
+/** After the held-orders dialog has stored the cart itself. */
+export function holdCurrentFromDialog(till: Till): void {
+  emptyCart(till)
+  notify.success('Cart cleared — order held')
+}
+
+const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {
+  takeaway: 'takeaway',
+  delivery: 'delivery',
+  'dine-in': 'dine-in',
+  // A kiosk's word for it.
+  dinein: 'dine-in',
+}
+
+/**
+ * Brings a held order back to the screen. Whoever takes it out of the list of held orders first has the present
+ * cart put aside with `putCartAside`, so that an order is never out of the list and off the screen.
+ */
+export async function recallHeldOrder(till: Till, stored: unknown, order: RecalledOrder): Promise<boolean> {
+  if (!(await putCartAside(till, 'Order recalled'))) return false
+  till.cart.clearCart()
+  till.cart.setCart(normaliseCartLines(stored))
+  till.change('sale', {
+    selectedPatron: null,
+    patronAccount: null,
+    priceLevel: null,
+    currentTabSaleId: null,
+    orderType: ORDER_TYPES[order.order_type ?? ''] ?? till.read().sale.orderType,
+    selectedTable: order.table_id ? { id: order.table_id, table_number: order.customer_name } : null,
+  })
+  if (order.table_id) await nameTable(till, order.table_id)
+  return true
+}
+
+async function nameTable(till: Till, tableId: string): Promise<void> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return
+  try {
+    const tables = await selectWithProxyFallback('pos_tables', branchId, () =>
+      backendClient.from('pos_tables').select('*').eq('id', tableId),
+    )
+    const table: SelectedTable | undefined = tables.find(({ id }) => id === tableId)
+    if (table && till.read().sale.selectedTable?.id === tableId) till.change('sale', { selectedTable: table })
+  } catch (error) {
+    console.warn('[POS] Table of the recalled order not read:', error)
+  }
+}
+
+/** In parts of the goods, VAT included, before any discount. */
+const DISCOUNT_CAP = 0.2
+
+/** What discounts are taken of. */
+export const goodsBeforeDiscount = (lines: readonly CartLine[]) =>
+  roundCents(lines.reduce((sum, line) => sum + lineAmount(line), 0))
+
+/** Replaces the discount given before. Above the cap somebody must be allowed to give it. */
+export async function applyCartDiscount(till: Till, amount: number, reason?: string): Promise<void> {
+  const before = till.cart.readCart()
+  const cap = multiplyMoney(goodsBeforeDiscount(before.lines), DISCOUNT_CAP)
+  const discount = roundCents(amount)
+  if (discount > cap) {
+    const allowed = await allowAtTill(till, 'override_max_discount', {
+      title: 'Discount above the cap',
+      description: `${formatMoney(discount)} is more than 20% of the sale (${formatMoney(cap)}). Enter a manager PIN to allow it.`,
+    })
+    if (!allowed) {
+      notify.error(
+        `Discount exceeds 20% cap (max ${formatMoney(cap)}) — requires Override Max Discount permission`,
+      )
+      return
+    }
+    // It was allowed for the goods that stood there.
+    if (till.cart.readCart().lines !== before.lines) return
+  }
+  till.cart.setDiscountAmount(discount, reason)
+  notify.success(`Discount of ${formatMoney(discount)} applied`)
+}
+
+/** Takes the patron off the sale, with all that came with him. */
+export function clearPatron(till: Till): void {
+  till.change('sale', { selectedPatron: null, patronAccount: null, priceLevel: null })
+}

@@ -1,0 +1,230 @@
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
+import type { POSSession } from '@/terminal/session/usePOSSession'
+import type { Approver } from '@/terminal/staff/managerOverride'
+import { type CartStore, createCartStore } from '../cart/cartStore'
+import type { ActivePriceLevel } from '../cart/priceLevel'
+import type { StockEnforcementMode } from '../cart/stockEnforcement'
+import { type SaleTotals, saleTotals } from '../cart/totals'
+import type {
+  SelectedPatron,
+  SelectedTable,
+  SignedInStaff,
+  TillAppWallet,
+  TillPatronAccount,
+} from '../sale/saleSnapshot'
+
+/*
+ * The till's state, outside React: a scan, a timer or a late reply always sees the till as it is now.
+ *
+ *   place    the terminal, its branch and company, and what the branch sells; filled by the screen, never by others
+ *   sale     who and where the sale being built is for; its goods, discount and tip are in `till.cart`
+ *   staff    who stands at the till, and whether the launcher covers it
+ *   shift    the open cash session
+ *   screen   full screen, leaving, the signal that sends the browsing side back to its start, the queue's figures
+ *   dialogs  which dialogs are open, and with what
+ *
+ * Components of the till take values and callbacks; POSTerminal hands them over. What a callback does is a plain
+ * function that takes the till first (`requestPayment(till)`), so that it can be tested without a screen. In a
+ * component: `useTill()` for callbacks, `useTillState(({ sale }) => sale.orderType)` for what it draws (one field a
+ * call; it draws again only when that field changes), `useTillCart()` for the cart with its totals.
+ *
+ * A dialog is opened with `const answer = await till.ask('managerOverride', { title })`. The answer is null when it
+ * was closed without one. The dialog's own component gets `open` and its input from `useTillDialog(name)`, and answers
+ * by `answer(value)`. A new dialog is a row in `TillDialogs` and an element in TillDialogsLayer.
+ *
+ * Where things are mounted:
+ *   POSTerminal           StaffLauncher, OpeningFloatScreen, NonTradingDayGate (staff, shift), before selling
+ *   SellingScreen         POSHeaderBar on top; DepartmentRail or CategorySidebar, DepartmentDrillDown, ProductGrid,
+ *                         CatalogLoadError at the left and centre; OrderPanel at the right
+ *   TillDialogsLayer      every dialog of `TillDialogs`
+ * What a person may do: `hasTillPermission(till, key)` says whether the till offers an action; guarded ones then go
+ * through `allowAtTill(till, key, texts)`, which asks for a manager's PIN where the person at the till doesn't hold
+ * them. `addLineToSale` adds goods, `resetTillAfterSale` empties the till at Pay, `putCartAside` makes room for another
+ * order, `holdCart` stores one in the branch's held orders, `leaveTill` ends the terminal's session.
+ *
+ * The dialogs in which a product is put together (modifiers, combo, unit, scan check) belong to the grid that opens them.
+ */
+
+export interface PlaceSlice extends Omit<POSSession, 'offlineStatus' | 'saleCount' | 'incrementSaleCount'> {
+  /** What the screen and the receipt call the shop. */
+  businessName: string
+  logoUrl: string | null
+  /** In per cent, for standard-rated goods. */
+  vatRate: number
+  isOnline: boolean
+  /** Whoever is signed in to the back office; on most tills nobody. */
+  userId: string | null
+  /** What that person may do. Ask `hasTillPermission`, which knows what comes with the terminal. */
+  permissions: Record<string, boolean>
+  catalogue: CatalogueRow[]
+  isUsingOfflineCatalog: boolean
+  stockEnforcement: StockEnforcementMode | undefined
+}
+
+export interface SaleSlice {
+  orderType: 'takeaway' | 'dine-in' | 'delivery'
+  selectedTable: SelectedTable | null
+  selectedPatron: SelectedPatron | null
+  patronAccount: TillPatronAccount | null
+  /** Follows the patron by itself. */
+  patronWallet: TillAppWallet | null
+  /** The cart is priced by it from the moment it is set. */
+  priceLevel: ActivePriceLevel | null
+  /** The stored open order that the cart came from. */
+  currentTabSaleId: string | null
+}
+
+export interface StaffSlice {
+  activeWaiter: SignedInStaff | null
+  /** Somebody has passed the launcher since the till was opened. */
+  staffSessionStarted: boolean
+  launcherOverlayOpen: boolean
+  /** Raised at every sign-in, so that the customer's screen greets the same person again. */
+  welcomeCounter: number
+}
+
+export interface ShiftSlice {
+  cashSessionId: string | null
+  openingFloat: number
+  /** When a shift was opened from the locked screen; 0 for never. */
+  shiftOpenedFromLock: number
+}
+
+export interface ScreenSlice {
+  isFullscreen: boolean
+  /** Set for good by whoever leaves the till: it must not go back to full screen any more. */
+  leavingTill: boolean
+  /** When it was last read whether the branch trades today; 0 before that. */
+  tradingDayReadAt: number
+  /** Raised when search, category and department go back to their start. */
+  resetSignal: number
+  saleCount: number
+  syncSummary: OfflineSyncSummary
+}
+
+/** What each dialog is opened with, and what it answers. */
+export interface TillDialogs {
+  payment: { input: undefined; answer: undefined }
+  discount: { input: undefined; answer: undefined }
+  heldOrders: { input: undefined; answer: undefined }
+  patronLookup: { input: undefined; answer: undefined }
+  /** "pay" leads on to the payment. */
+  serialPicker: { input: { purpose: 'add' | 'pay' }; answer: undefined }
+  clearSale: { input: undefined; answer: undefined }
+  exitTerminal: { input: undefined; answer: undefined }
+  offlineExit: { input: undefined; answer: undefined }
+  offlineHardReset: { input: undefined; answer: true }
+  /** What waits to be sent can't be read: deleting it has to be agreed to. */
+  damagedStore: { input: undefined; answer: true }
+  openingFloat: { input: undefined; answer: undefined }
+  managerOverride: {
+    input: { title?: string; description?: string; onDenied?: (reason: string) => void }
+    answer: Approver
+  }
+}
+
+export type DialogName = keyof TillDialogs
+export type DialogsSlice = { [Name in DialogName]?: { input: TillDialogs[Name]['input'] } }
+
+export interface TillState {
+  place: PlaceSlice
+  sale: SaleSlice
+  staff: StaffSlice
+  shift: ShiftSlice
+  screen: ScreenSlice
+  dialogs: DialogsSlice
+}
+
+export const NEW_SALE: SaleSlice = {
+  orderType: 'takeaway',
+  selectedTable: null,
+  selectedPatron: null,
+  patronAccount: null,
+  patronWallet: null,
+  priceLevel: null,
+  currentTabSaleId: null,
+}
+
+const OPENED: Omit<TillState, 'place'> = {
+  sale: NEW_SALE,
+  staff: { activeWaiter: null, staffSessionStarted: false, launcherOverlayOpen: false, welcomeCounter: 0 },
+  shift: { cashSessionId: null, openingFloat: 0, shiftOpenedFromLock: 0 },
+  screen: {
+    isFullscreen: false,
+    leavingTill: false,
+    tradingDayReadAt: 0,
+    resetSignal: 0,
+    saleCount: 0,
+    syncSummary: { queued: 0, retrying: 0, failed: 0, needsReview: 0, total: 0 },
+  },
+  dialogs: {},
+}
+
+type InputOf<Name extends DialogName> = TillDialogs[Name]['input']
+type AnswerOf<Name extends DialogName> = TillDialogs[Name]['answer']
+type Ask<Name extends DialogName> =
+  undefined extends InputOf<Name> ? [name: Name] : [name: Name, input: InputOf<Name>]
+
+export interface Till {
+  read: () => TillState
+  /** Fields that keep their value draw nothing anew. */
+  change: <Slice extends keyof TillState>(slice: Slice, changes: Partial<TillState[Slice]>) => void
+  subscribe: (listener: () => void) => () => void
+  cart: CartStore
+  readTotals: () => SaleTotals
+  /** Opens a dialog and gives its answer, or null when it was closed without one. */
+  ask: <Name extends DialogName>(...request: Ask<Name>) => Promise<AnswerOf<Name> | null>
+  close: <Name extends DialogName>(name: Name, answer?: AnswerOf<Name>) => void
+  /** Leads to another page; ending the terminal's session is `leaveTill`. */
+  goTo: (path: string, options?: { replace?: boolean }) => void
+}
+
+export function createTill(place: PlaceSlice, goTo: Till['goTo']): Till {
+  let state: TillState = { ...OPENED, place }
+  const cart = createCartStore()
+  const listeners = new Set<() => void>()
+  const waiting = new Map<DialogName, (answer: never) => void>()
+
+  const change: Till['change'] = (slice, changes) => {
+    const before = state[slice]
+    const isSame = Object.entries(changes).every(([field, value]) =>
+      Object.is(before[field as keyof typeof before], value),
+    )
+    if (isSame) return
+    state = { ...state, [slice]: { ...before, ...changes } }
+    if (slice === 'sale' && 'priceLevel' in changes) cart.setPriceLevel(state.sale.priceLevel)
+    for (const listener of listeners) listener()
+  }
+
+  function settle(name: DialogName, answer: unknown) {
+    const answered = waiting.get(name) as ((answer: unknown) => void) | undefined
+    waiting.delete(name)
+    answered?.(answer ?? null)
+  }
+
+  return {
+    read: () => state,
+    change,
+    subscribe(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    cart,
+    readTotals() {
+      const { lines, ...adjustments } = cart.readCart()
+      return saleTotals(lines, adjustments, state.place.vatRate)
+    },
+    ask(name, input?) {
+      // Opened again, it belongs to the later request.
+      settle(name, null)
+      change('dialogs', { [name]: { input } })
+      return new Promise((resolve) => waiting.set(name, resolve as (answer: never) => void))
+    },
+    close(name, answer) {
+      change('dialogs', { [name]: undefined })
+      settle(name, answer)
+    },
+    goTo,
+  }
+}

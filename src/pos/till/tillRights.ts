@@ -1,0 +1,126 @@
+import { isAdmin } from '@/backoffice/permissions/permissions'
+import { backendClient } from '@/core/backendClient'
+import { withTimeout } from '@/shared/withTimeout'
+import type { PosAuditEntry } from '@/terminal/session/posAudit'
+import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
+import type { Till, TillDialogs } from './till'
+
+/** All that a till asks about the person who is signed in to the back office. */
+export const TILL_PERMISSION_KEYS = [
+  'pos_access',
+  'process_payment',
+  'discount_invoice',
+  'discount_product',
+  'void_transactions',
+  'send_order',
+  'resend_order',
+  'print_bill',
+  'cash_off',
+  'exit_pos',
+  'setup_cashregister',
+  'give_staff_discount',
+  'override_max_discount',
+  'clear_all_items',
+  'save_open_invoice',
+  'open_drawer_anytime',
+  'open_drawer_after_sale',
+  'reopen_closed_invoice',
+  'return_item',
+  'credit_sale',
+  'do_blind_cashup',
+  'sell_miscellaneous',
+  'add_no_charge',
+  'allocate_zero_price',
+  'reprint_slip',
+  'transfer_invoice',
+  'print_waiter_report',
+  'view_analytics',
+  'do_loyalty_check',
+  'apply_price_level',
+] as const
+
+export type TillPermission = (typeof TILL_PERMISSION_KEYS)[number]
+
+/**
+ * Those that don't come with the terminal: whoever stands at it must hold them himself, or a manager allows the one
+ * action with his PIN.
+ */
+export type GuardedPermission = Extract<
+  TillPermission,
+  | 'override_max_discount'
+  | 'void_transactions'
+  | 'return_item'
+  | 'add_no_charge'
+  | 'allocate_zero_price'
+  | 'reopen_closed_invoice'
+  | 'open_drawer_anytime'
+  | 'resend_order'
+  | 'print_waiter_report'
+  | 'view_analytics'
+>
+
+/**
+ * Whether the till offers an action. A signed-in terminal offers them all; what is guarded then goes through
+ * `allowAtTill` when somebody wants to do it.
+ */
+export function hasTillPermission(till: Till, ...anyOf: TillPermission[]): boolean {
+  const { session, permissions } = till.read().place
+  return Boolean(session?.branch_id) || anyOf.some((key) => permissions[key])
+}
+
+/** What allowed an action, as the audit log takes it. */
+export type Allowance = NonNullable<PosAuditEntry['override']>
+
+type OverrideTexts = TillDialogs['managerOverride']['input']
+
+/** Null when neither the person at the till nor a manager allows it. */
+export async function allowAtTill(
+  till: Till,
+  key: GuardedPermission,
+  texts: OverrideTexts = {},
+): Promise<Allowance | null> {
+  const { activeWaiter } = till.read().staff
+  if (activeWaiter && (await staffHolds(till, activeWaiter.id, key))) {
+    return {
+      method: 'permission',
+      authorizedById: activeWaiter.id,
+      authorizedByName: activeWaiter.full_name,
+    }
+  }
+  const manager = await till.ask('managerOverride', texts)
+  return (
+    manager && {
+      method: 'manager_pin',
+      authorizedById: manager.userId,
+      authorizedByName: manager.fullName,
+      level: manager.level,
+    }
+  )
+}
+
+/** The customer waits; the roster on the device knows as well. */
+const ANSWER_LIMIT_MS = 2500
+
+/** Never fails: without an answer the roster decides, and without the person on it a manager must. */
+export async function staffHolds(till: Till, staffId: string, key: GuardedPermission): Promise<boolean> {
+  const { session } = till.read().place
+  if (navigator.onLine) {
+    try {
+      const asking = backendClient.rpc('has_permission', {
+        _user_id: staffId,
+        _permission: key,
+        ...(session?.customer_id && { _customer_id: session.customer_id }),
+        ...(session?.branch_id && { _branch_id: session.branch_id }),
+      })
+      const { data, error } = await withTimeout(asking, ANSWER_LIMIT_MS, 'staff permission')
+      if (error) throw error
+      return data === true
+    } catch (error) {
+      console.warn('[POS] Staff permission check failed:', error)
+    }
+  }
+  if (!session?.branch_id) return false
+  const { waiters } = await readOfflineRoster(session.branch_id)
+  const person = waiters.find(({ id }) => id === staffId)
+  return person !== undefined && (isAdmin(person.roles) || person.manager_permissions.includes(key))
+}

@@ -1,0 +1,83 @@
+import { replaceEqualDeep } from '@tanstack/react-query'
+import { useEffect, useLayoutEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { usePermissions } from '@/backoffice/permissions/usePermissions'
+import { useAuth } from '@/core/session/AuthProvider'
+import { useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
+import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
+import { type StockEnforcementMode, useStockEnforcement } from '../cart/stockEnforcement'
+import { createTill, type PlaceSlice, type Till } from './till'
+import { TILL_PERMISSION_KEYS } from './tillRights'
+import { useTill, useTillState } from './useTill'
+
+const STANDARD_VAT = 15
+
+type KnownPlace = Omit<PlaceSlice, 'catalogue' | 'isUsingOfflineCatalog'>
+
+function placeOf(
+  { offlineStatus, saleCount, incrementSaleCount, ...known }: POSSession,
+  user: { userId: string | null; permissions: Record<string, boolean> },
+  stockEnforcement: StockEnforcementMode | undefined,
+): KnownPlace {
+  const { branchData, customerBranding, receiptTemplate } = known
+  return {
+    ...known,
+    ...user,
+    stockEnforcement,
+    businessName:
+      branchData?.name ||
+      receiptTemplate?.business_name ||
+      customerBranding?.business_display_name ||
+      customerBranding?.name ||
+      'Point of Sale',
+    logoUrl: (receiptTemplate?.show_logo && receiptTemplate.logo_url) || null,
+    vatRate: Number(receiptTemplate?.vat_rate) || STANDARD_VAT,
+    isOnline: offlineStatus.isOnline,
+  }
+}
+
+/** The till of this page, and always with what is known of its place. */
+export function useNewTill() {
+  const known = usePOSSession()
+  const { user, loading } = useAuth()
+  const { session, branchData } = known
+  const rights = usePermissions(TILL_PERMISSION_KEYS, session?.customer_id, session?.branch_id)
+  const stockEnforcement = useStockEnforcement({
+    branchId: session?.branch_id,
+    hasTerminalIdentity: Boolean(session?.branch_id),
+    branchSetting: branchData?.stock_enforcement,
+  })
+  const place = placeOf(
+    known,
+    { userId: user?.id ?? null, permissions: rights.permissions },
+    stockEnforcement,
+  )
+
+  const navigate = useNavigate()
+  const [till] = useState(() =>
+    createTill({ ...place, catalogue: [], isUsingOfflineCatalog: false }, (path, options) =>
+      navigate(path, options),
+    ),
+  )
+  useLayoutEffect(() => {
+    // What comes from the device is read anew each time; only what differs may draw the till anew.
+    till.change('place', replaceEqualDeep(till.read().place, { ...till.read().place, ...place }))
+  })
+  return { till, isUserKnown: !loading && !rights.isLoading }
+}
+
+/** What the branch sells, for whoever looks something up in it. */
+export function useCatalogueOfTill(): void {
+  const till: Till = useTill()
+  const session = useTillState(({ place }) => place.session)
+  const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
+  const { rows, isUsingOfflineCatalog } = useCatalogueRows({
+    branchId: session?.branch_id,
+    customerId: session?.customer_id,
+    cashSessionId,
+  })
+  useEffect(
+    () => till.change('place', { catalogue: rows, isUsingOfflineCatalog }),
+    [till, rows, isUsingOfflineCatalog],
+  )
+}

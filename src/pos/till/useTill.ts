@@ -1,0 +1,43 @@
+import { createContext, useContext, useState, useSyncExternalStore } from 'react'
+import { useCartIn } from '../cart/useCart'
+import type { DialogName, Till, TillDialogs, TillState } from './till'
+
+export const TillContext = createContext<Till | null>(null)
+
+/** The till itself, for callbacks. Reading it draws nothing anew. */
+export function useTill(): Till {
+  const till = useContext(TillContext)
+  if (!till) throw new Error('This belongs on the till.')
+  return till
+}
+
+/** One field of the till's state; the component is drawn again when that field changes, and only then. */
+export function useTillState<Value>(select: (state: TillState) => Value): Value {
+  const till = useTill()
+  return useSyncExternalStore(till.subscribe, () => select(till.read()))
+}
+
+export function useTillCart() {
+  const { cart } = useTill()
+  return useCartIn(
+    cart,
+    useTillState(({ place }) => place.vatRate),
+  )
+}
+
+/** For the element that draws a dialog. */
+export function useTillDialog<Name extends DialogName>(name: Name) {
+  const till = useTill()
+  const opened = useTillState(({ dialogs }) => dialogs[name])
+  // A dialog that fades out still shows what it was opened with.
+  const [shown, show] = useState(opened)
+  if (opened && opened !== shown) show(opened)
+  return {
+    open: opened !== undefined,
+    input: (opened ?? shown)?.input as TillDialogs[Name]['input'] | undefined,
+    answer: (answer: TillDialogs[Name]['answer']) => till.close(name, answer),
+    onOpenChange: (open: boolean) => {
+      if (!open) till.close(name)
+    },
+  }
+}

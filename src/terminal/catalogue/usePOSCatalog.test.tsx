@@ -1,0 +1,124 @@
+import 'fake-indexeddb/auto'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { newId } from '@/shared/ids'
+import type { CatalogueRow } from './catalogueRows'
+import { type Department, filterCatalogue, sortCatalogue, withDescendants } from './catalogueView'
+import { fetchCatalogue } from './fetchCatalogue'
+import { storeCatalogue } from './storedCatalogue'
+import { usePOSCatalog } from './usePOSCatalog'
+
+vi.mock('@/core/backendClient', () => ({}))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ session: { access_token: 'token' } }) }))
+vi.mock('@/core/connectivity/useOnline', () => ({ useOnline: () => true }))
+vi.mock('./fetchCatalogue', () => ({ fetchCatalogue: vi.fn() }))
+vi.mock('./readDepartments', () => ({ readDepartments: async () => [] }))
+
+let branchId: string
+
+const row = (name: string, price = 10, more: Partial<CatalogueRow['product']> = {}) =>
+  ({
+    id: `listing-${name}`,
+    branch_id: branchId,
+    product_id: name,
+    price,
+    button_position: null,
+    product: { id: name, name, barcode: null, category: null, display_order: null, variants: [], ...more },
+  }) as unknown as CatalogueRow
+
+async function readAfterRestart() {
+  vi.resetModules()
+  return (await import('./storedCatalogue')).readStoredCatalogue(branchId)
+}
+
+const names = (rows: CatalogueRow[]) => rows.map(({ product }) => product.name)
+
+beforeEach(() => {
+  branchId = newId()
+  vi.mocked(fetchCatalogue).mockReset()
+})
+
+describe('a till that opens', () => {
+  function openTill() {
+    const client = new QueryClient()
+    const wrapper = ({ children }: { children: ReactNode }) => (
+      <QueryClientProvider client={client}>{children}</QueryClientProvider>
+    )
+    return renderHook(() => usePOSCatalog({ branchId, customerId: 't1' }), { wrapper }).result
+  }
+
+  it('shows its own catalogue first and takes over what has changed since', async () => {
+    await storeCatalogue(branchId, [row('Bread', 18, { modifier_groups: [] }), row('Cola')])
+    let answer = (_rows: CatalogueRow[]) => {}
+    vi.mocked(fetchCatalogue).mockReturnValue(
+      new Promise((resolve) => {
+        answer = (rows) => resolve({ rows, departments: null })
+      }),
+    )
+    const till = openTill()
+    await waitFor(() => expect(names(till.current.products)).toEqual(['Bread', 'Cola']))
+    expect(till.current.isUsingOfflineCatalog).toBe(true)
+    const cola = till.current.products[1]
+    answer([row('Bread', 21), row('Cola')])
+    await waitFor(() => expect(till.current.isUsingOfflineCatalog).toBe(false))
+    expect(till.current.products).toMatchObject([{ price: 21, product: { modifier_groups: [] } }, {}])
+    // A tile whose product is the same object isn't drawn again.
+    expect(till.current.products[1]).toBe(cola)
+    expect((await readAfterRestart())[0]!.price).toBe(21)
+  })
+
+  it('goes on selling from the device when the backend fails', async () => {
+    await storeCatalogue(branchId, [row('Bread')])
+    vi.mocked(fetchCatalogue).mockRejectedValue(new Error('Bad gateway'))
+    const till = openTill()
+    // Until it has read its own catalogue it tries again after a second.
+    const timeout = 5000
+    await waitFor(() => expect(till.current.catalogError?.message).toBe('Bad gateway'), { timeout })
+    expect(names(till.current.filteredProducts)).toEqual(['Bread'])
+    expect(till.current.isUsingOfflineCatalog).toBe(true)
+  })
+
+  it('searches a moment after the last key', async () => {
+    await storeCatalogue(branchId, [row('Bread'), row('Cola')])
+    vi.mocked(fetchCatalogue).mockRejectedValue(new Error('offline'))
+    const till = openTill()
+    await waitFor(() => expect(till.current.filteredProducts).toHaveLength(2))
+    act(() => till.current.setSearchQuery('COL'))
+    expect(till.current.filteredProducts).toHaveLength(2)
+    await waitFor(() => expect(names(till.current.filteredProducts)).toEqual(['Cola']))
+  })
+})
+
+it('reads the catalogue that an older release has stored, each product once', async () => {
+  const older = { branch_id: branchId, name: 'Cola', retail_incl: 0, base_price: 100, vat_type: 'standard' }
+  await offlineStorage.bulkSet(STORES.PRODUCTS_CACHE, [
+    { ...older, id: 'cola', branch_price: 100, cached_at: '2026-02-01' },
+    { ...row('cola', 90), cached_at: '2026-01-01' },
+    { ...row('Bread'), cached_at: '2026-01-01' },
+  ])
+  for (const _reading of ['old records', 'the packs they became']) {
+    const rows = await readAfterRestart()
+    expect(rows.map(({ id, product_id, price }) => [id, product_id, price]).sort()).toEqual([
+      [`${branchId}-cola`, 'cola', 115],
+      ['listing-Bread', 'Bread', 10],
+    ])
+  }
+})
+
+it('finds the products of a department and of all below it, also in a circle', () => {
+  const department = (id: string, parent_id: string | null) => ({ id, parent_id }) as Department
+  const tree = [department('a', 'c'), department('b', 'a'), department('c', 'b'), department('d', null)]
+  const departments = withDescendants(tree, 'a')
+  const rows = [row('Tea', 10, { department_group_id: 'c' }), row('Ham', 10, { department_group_id: 'd' })]
+  expect(names(filterCatalogue(rows, { departments, category: null, search: '' }))).toEqual(['Tea'])
+})
+
+it('puts placed buttons first, then the order of the products, then names', () => {
+  const placed = { ...row('Zucchini'), button_position: 2 }
+  const rows = [row('b'), row('A'), row('c', 10, { display_order: 1 }), placed]
+  expect(names(sortCatalogue(rows, 'manual'))).toEqual(['Zucchini', 'c', 'A', 'b'])
+  expect(names(sortCatalogue(rows, 'za'))).toEqual(['Zucchini', 'c', 'b', 'A'])
+})

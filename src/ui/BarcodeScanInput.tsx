@@ -1,8 +1,9 @@
-import { Check, Package, ScanBarcode, X } from 'lucide-react'
+import { Check, Grid3x3, Package, ScanBarcode, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { notify } from '@/ui/toast'
 
 /** What the last code has found, for a look before the next one. */
@@ -38,6 +39,7 @@ export function BarcodeScanInput({
   const field = useRef<HTMLInputElement>(null)
   const [text, setText] = useState('')
   const [isReading, setIsReading] = useState(false)
+  const [hasNumpad, setHasNumpad] = useState(false)
   const quiet = useRef<ReturnType<typeof setTimeout>>(undefined)
   useKeptFocus(field, autoFocus)
   useEffect(() => () => clearTimeout(quiet.current), [])
@@ -104,10 +106,22 @@ export function BarcodeScanInput({
             </Button>
           )}
         </div>
-        <Button className="px-5" disabled={!text.trim()} onClick={() => submit(text)}>
+        <Button className="px-4" disabled={!text.trim()} onClick={() => submit(text)}>
           Scan
         </Button>
+        <Button variant="outline" size="icon" aria-label="Numpad" onClick={() => setHasNumpad(true)}>
+          <Grid3x3 />
+        </Button>
       </div>
+      <OnScreenKeyboardDialog
+        open={hasNumpad}
+        onOpenChange={setHasNumpad}
+        mode="numeric"
+        title="Enter Barcode"
+        placeholder="Tap digits…"
+        submitLabel="Add Item"
+        onSubmit={submit}
+      />
       <LastScanned item={lastScanned} />
     </div>
   )

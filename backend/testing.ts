@@ -176,6 +176,18 @@ export async function trustDevice(backend: Backend, { id, branchId, terminalId }
   return { terminalId, branchId, customerId: id, deviceId }
 }
 
+/** What the company's terminal signs in with. */
+export async function terminalLogin(backend: Backend, { terminalId }: Tenant, password = TEST_PASSWORD) {
+  const username = `till-${terminalId.slice(0, 8)}`
+  await backend.context.db.query(
+    `with named as (update terminals set username = $2 where id = $1)
+     insert into internal.terminal_credentials (terminal_id, password_hash) values ($1, $3)
+     on conflict (terminal_id) do update set password_hash = excluded.password_hash`,
+    [terminalId, username, await hashPassword(password)],
+  )
+  return { username, password }
+}
+
 async function idOf(sql: Sql, text: string, params: unknown[]): Promise<string> {
   return (await sql.query<{ id: string }>(text, params)).rows[0]!.id
 }

@@ -28,7 +28,8 @@ export async function measureFirstLoad(): Promise<Figure[]> {
       })
       const start = performance.now()
       await page.goto(backend.url + path)
-      await page.getByRole('textbox').first().waitFor()
+      // A field, or on a device that nobody has activated yet the way to the manager's sign-in.
+      await page.locator('main').locator('input, a, button').first().waitFor()
       const usable = performance.now() - start
       await page.waitForLoadState('networkidle')
       figures.push(

@@ -55,6 +55,11 @@ let refused = false
 
 export const isTerminalProxyTrustRevoked = (): boolean => refused
 
+/** A terminal that has signed in anew is trusted again. */
+export function forgetTerminalRefusal(): void {
+  refused = false
+}
+
 /** Once the server has said that it doesn't know the device, asking again only costs time until a reload. */
 export function noteTerminalProxyError(errorOrText: unknown): void {
   const text = errorOrText instanceof Error ? errorOrText.message : String(errorOrText ?? '')

@@ -1,3 +1,5 @@
+import { clearShellCreds } from '@/core/shell/shellCreds'
+
 const STORAGE_KEY = 'terminal_session'
 
 /** The terminal that is signed in on this device. */
@@ -21,4 +23,16 @@ export function readTerminalSession(): TerminalSession | null {
   } catch {
     return null
   }
+}
+
+/** Throws when the device doesn't take it: the till would ask for its sign-in again at the next start. */
+export function writeTerminalSession(session: TerminalSession): void {
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(session))
+}
+
+/** The device stays registered, and what waits to be uploaded stays too. */
+export async function endTerminalSession(): Promise<void> {
+  localStorage.removeItem(STORAGE_KEY)
+  // Else the shell would bring it back at the next start.
+  await clearShellCreds([STORAGE_KEY])
 }

@@ -21,10 +21,12 @@ import { notifyCashupConfirmation } from './notifyCashupConfirmation'
 import { openTerminalFloat } from './openTerminalFloat'
 import { pullCashupWindow } from './pullCashupWindow'
 import { pullSalesDelta } from './pullSalesDelta'
+import { raiseAlertTicket } from './raiseAlertTicket'
 import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
 import { registerPatron } from './registerPatron'
+import { staffAttendance } from './staffAttendance'
 import { syncCashReconciliation } from './syncCashReconciliation'
 import { syncHdcSessionEnd } from './syncHdcSessionEnd'
 import { syncHdcSessionStart } from './syncHdcSessionStart'
@@ -32,6 +34,7 @@ import { syncHeldOrder } from './syncHeldOrder'
 import { syncSale } from './syncSale'
 import { syncSales } from './syncSales'
 import { syncTerminalShiftClose } from './syncTerminalShiftClose'
+import { writeTillAudit } from './writeTillAudit'
 
 const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   award_offline_loyalty: awardOfflineLoyalty,
@@ -51,10 +54,12 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   open_terminal_float: openTerminalFloat,
   pull_cashup_window: pullCashupWindow,
   pull_sales_delta: pullSalesDelta,
+  raise_alert_ticket: raiseAlertTicket,
   record_trading_day_override: recordTradingDayOverride,
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
   register_patron: registerPatron,
+  staff_attendance: staffAttendance,
   sync_cash_reconciliation: syncCashReconciliation,
   sync_hdc_session_end: syncHdcSessionEnd,
   sync_hdc_session_start: syncHdcSessionStart,
@@ -62,6 +67,7 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   sync_sale: syncSale,
   sync_sales: syncSales,
   sync_terminal_shift_close: syncTerminalShiftClose,
+  write_till_audit: writeTillAudit,
 }
 
 /**

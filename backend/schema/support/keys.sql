@@ -9,6 +9,11 @@ alter table support_messages
 create index on support_messages (ticket_id, created_at);
 create index on support_messages (user_id);
 
+alter table internal.terminal_alerts
+  add foreign key (terminal_id) references terminals on delete cascade,
+  add foreign key (ticket_id) references support_tickets on delete cascade;
+create index on internal.terminal_alerts (ticket_id);
+
 alter table support_agents add foreign key (user_id) references profiles on delete cascade;
 
 alter table chat_sessions

@@ -24,6 +24,15 @@ create table support_messages (
   created_at timestamptz not null default now()
 );
 
+-- The ticket in which the alerts of a terminal are gathered, one for each thing that can be wrong with it.
+create table internal.terminal_alerts (
+  terminal_id uuid not null,
+  subject text not null,
+  ticket_id uuid not null,
+  repeats integer not null default 0,
+  primary key (terminal_id, subject)
+);
+
 create table support_agents (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null unique,

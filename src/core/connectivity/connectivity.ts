@@ -4,7 +4,7 @@ const PROBE_LIMIT_MS = 15_000
 const RECENT_REPLY_MS = 180_000
 
 /** Tells a lost line from a backend in trouble. */
-const PUBLIC_PROBE_URL: string =
+export const PUBLIC_PROBE_URL: string =
   import.meta.env.VITE_CONNECTIVITY_PROBE_URL || 'https://www.gstatic.com/generate_204'
 
 const BACKEND_PROBES = ['/auth/v1/health', '/rest/v1/', '/functions/v1/terminal-heartbeat']

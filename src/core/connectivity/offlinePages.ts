@@ -1,5 +1,14 @@
 /** The beginnings of the routes whose pages work without a connection. */
-const OFFLINE_CAPABLE_PATHS = ['/pos', '/kitchen', '/terminal-login', '/customer-display', '/kiosk']
+const OFFLINE_CAPABLE_PATHS = [
+  '/pos',
+  '/kitchen',
+  '/terminal-login',
+  '/customer-display',
+  '/kiosk',
+  // Looked at above all when there is no line.
+  '/terminal/',
+  '/desktop-update',
+]
 
 /** Customers look at these: news about the connection is not for them. */
 const CUSTOMER_PATHS = ['/customer-display', '/kiosk']

@@ -3,7 +3,9 @@ import { useEffect, useState } from 'react'
 import { Link, useLocation } from 'react-router'
 import { Button } from '@/ui/Button'
 import { Switch } from '@/ui/Switch'
+import { isCustomerPage } from '../connectivity/offlinePages'
 import { hasPage } from '../routes/routes'
+import { isTerminalRoute } from '../session/inactivity'
 import { type CookieChoice, hasAnswered, saveConsent } from './consent'
 
 /** A visitor first sees the page, then the question. */
@@ -21,9 +23,8 @@ export function CookieConsentBanner() {
     return () => clearTimeout(timer)
   }, [])
 
-  // Customers stand in front of this one, and nobody who could answer.
-  const onCustomerDisplay = pathname === '/customer-display' || pathname.startsWith('/customer-display/')
-  if (!visible || onCustomerDisplay) return null
+  // Customers stand in front of some of these, and on a till it would lie over the buttons.
+  if (!visible || isCustomerPage(pathname) || isTerminalRoute(pathname)) return null
 
   function choose(choice: CookieChoice) {
     setVisible(false)

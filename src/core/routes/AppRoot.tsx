@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
+import { lazy, type ReactNode, Suspense } from 'react'
 import { BrowserRouter, HashRouter, useLocation } from 'react-router'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
 import { TooltipProvider } from '@/ui/Tooltip'
@@ -12,9 +12,14 @@ import { LegacyBrowserBanner } from '../performance/LegacyBrowserBanner'
 import { PortalProvider } from '../portal/PortalProvider'
 import { TenantThemeProvider } from '../portal/TenantThemeProvider'
 import { AuthProvider } from '../session/AuthProvider'
-import { isShellRuntime } from '../shell/platform'
+import { isDesktop, isShellRuntime } from '../shell/platform'
 import { AppRoutes } from './AppRoutes'
 import { queryClient } from './queryClient'
+
+/** A till sells without it, so a part that doesn't arrive must not take the page with it. */
+const DesktopUpdatePrompt = lazy(() =>
+  import('@/terminal/device/DesktopUpdatePrompt').catch(() => ({ default: () => null })),
+)
 
 const AppRouter = isShellRuntime ? HashRouter : BrowserRouter
 
@@ -38,6 +43,11 @@ export function AppRoot() {
                 <TenantThemeProvider>
                   <PageBoundary>
                     <OfflineBadge />
+                    {isDesktop() && (
+                      <Suspense>
+                        <DesktopUpdatePrompt />
+                      </Suspense>
+                    )}
                     <OfflineRouteGuard>
                       <AppRoutes />
                     </OfflineRouteGuard>

@@ -5,7 +5,7 @@ export function InfoRow({ label, value }: { label: string; value: ReactNode }) {
   return (
     <div className="flex items-start justify-between gap-4 border-b py-2 last:border-b-0">
       <dt className="shrink-0 text-muted-foreground">{label}</dt>
-      <dd className="break-all text-right font-medium">{value}</dd>
+      <dd className="wrap-anywhere text-right font-medium">{value}</dd>
     </div>
   )
 }

@@ -68,6 +68,18 @@ export async function openDesktopImageCache(): Promise<void> {
   await ask((bridge) => bridge.openImageCache?.(), null)
 }
 
+export async function openDesktopDevTools(): Promise<void> {
+  await ask((bridge) => bridge.openDevTools?.(), null)
+}
+
+export async function minimizeDesktopWindow(): Promise<void> {
+  await ask((bridge) => bridge.minimizeCurrentWindow?.(), null)
+}
+
+export async function exitDesktopApp(): Promise<void> {
+  await ask((bridge) => bridge.exitApp?.(), null)
+}
+
 /**
  * The shell offers no way to take a listener back, so it gets one for each notification, for the life of the page,
  * and screens take turns in its place.

@@ -20,7 +20,7 @@ const UPDATE_PHASE_LABELS: Record<string, UpdatePhase> = {
   error: { label: 'Update problem', Icon: TriangleAlert },
 }
 
-/** Newer shells may know phases that this build doesn't: by then they are at work. */
-export function updatePhase(phase: string | undefined): UpdatePhase {
-  return (phase && UPDATE_PHASE_LABELS[phase]) || INSTALLING
+/** A phase that this build doesn't know is drawn like an installation that stands still. */
+export function updatePhase(phase = 'installing'): UpdatePhase {
+  return UPDATE_PHASE_LABELS[phase] ?? { ...INSTALLING, spins: false }
 }

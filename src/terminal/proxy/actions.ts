@@ -218,6 +218,21 @@ export interface StaffMember {
   phone_mfa_verified_at: string | null
 }
 
+export interface Attendance {
+  id: string
+  full_name: string | null
+  clock_in: string
+  clock_out: string | null
+  status: 'clocked_in' | 'clocked_out'
+}
+
+/** What came of a code at the clock. */
+export type ClockResult =
+  | { outcome: 'unknown_code' }
+  | { outcome: 'not_clocked_in'; name: string }
+  | { outcome: 'clocked_in' | 'already_clocked_in'; name: string; at: string }
+  | { outcome: 'clocked_out'; name: string; hours: number }
+
 /** Each action of `sync-terminal-data`: its fields beside those of `TerminalRequest`, and its reply. */
 export interface TerminalActions {
   generate_numbers: {
@@ -376,6 +391,11 @@ export interface TerminalActions {
     }
     reply: object
   }
+  /** Clocks a member of staff in or out, when a code is given, and lists the branch's last shifts. */
+  staff_attendance: {
+    fields: { clock?: { code: string; direction: 'in' | 'out' } }
+    reply: { result: ClockResult | null; recent: Attendance[] }
+  }
   sync_hdc_session_start: { fields: { session: CaptureSession }; reply: object }
   sync_hdc_session_end: { fields: { session: CaptureSession }; reply: object }
 
@@ -411,6 +431,21 @@ export interface TerminalActions {
   list_branch_printers: {
     fields: { printerTypes?: string[] | null }
     reply: { printers: Row<'branch_printers'>[] }
+  }
+
+  /** Opens a ticket for support, or adds to the one that this terminal has open under the same subject. */
+  raise_alert_ticket: {
+    fields: {
+      ticketNumber: string
+      subject: string
+      description: string
+      priority: 'low' | 'medium' | 'high' | 'urgent' | 'critical'
+    }
+    reply: { ticketNumber: string; repeated: boolean }
+  }
+  write_till_audit: {
+    fields: { actionType: string; staffId?: string | null; details: Record<string, unknown> }
+    reply: object
   }
 }
 

@@ -5,6 +5,7 @@ import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
+import { syncPendingHDCSessions } from '../pastDay/captureAudit'
 import { chargePatronAccountViaProxy } from '../proxy/tillRequests'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readWholeQueue } from './emergencySales'
@@ -34,6 +35,7 @@ const STAGES = {
     return { synced: sent, failed }
   },
   heldOrders: syncLocalHeldOrders,
+  captures: syncPendingHDCSessions,
 } satisfies Record<string, () => Promise<SyncCounts>>
 
 type Stages = typeof STAGES
@@ -70,6 +72,7 @@ async function drain(): Promise<DrainReport> {
     closures: NOTHING,
     accountCharges: NOTHING,
     heldOrders: NOTHING,
+    captures: NOTHING,
     problems: [],
   }
   if (!report.online) return report

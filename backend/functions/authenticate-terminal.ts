@@ -1,0 +1,113 @@
+import { z } from 'zod'
+import { passwordMatches } from '../auth/passwords'
+import { countFailure, forgive, secondsToWait } from '../auth/throttle'
+import type { Sql } from '../db/database'
+import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
+
+interface KnownTerminal {
+  id: string
+  terminal_code: string
+  branch_id: string
+  customer_id: string
+  kind: string
+  is_active: boolean
+  password_hash: string
+}
+
+const signIn = z.object({
+  username: z.string().min(1).max(200),
+  password: z.string().min(1).max(200),
+  device_id: z.string().min(1).max(200),
+})
+
+/**
+ * Signs a terminal in with its own credentials and trusts the device that it runs on. Refusals have a `code`,
+ * because a device has to forget what it knows of a terminal that was blocked, and not after a typing error.
+ */
+export default serverFunction({
+  access: 'anyone',
+  input: signIn,
+  async run(call) {
+    const { sql, input } = call
+    const { password_hash: _, is_active, ...terminal } = await identify(call)
+    if (!is_active) {
+      throw new Refusal('This terminal was switched off. Ask your manager to switch it on again.', {
+        code: 'TERMINAL_BLOCKED',
+      })
+    }
+    await refuseRevoked(sql, terminal, input.device_id)
+    await trust(call, terminal)
+    await sql.query('update terminals set last_login_at = now(), last_activity = now() where id = $1', [
+      terminal.id,
+    ])
+    return { success: true, terminal, device_id: input.device_id }
+  },
+})
+
+/** Only who knows the password learns anything about the terminal. */
+async function identify({
+  sql,
+  input: { username, password },
+  address,
+  keep,
+}: FunctionCall<z.infer<typeof signIn>>): Promise<KnownTerminal> {
+  const byName = { key: `terminal ${username}`, freeFailures: 5 }
+  // All tills of a shop share one address, so it has more failures free than a terminal.
+  const byAddress = { key: `terminals from ${address}`, freeFailures: 30 }
+  // One guess after the other: many sent at once would else all find that none has failed yet.
+  await sql.query('select pg_advisory_xact_lock(hashtext($1))', [byName.key])
+  const seconds = await secondsToWait(sql, [byName, byAddress])
+  if (seconds > 0) {
+    const wait = seconds === 1 ? '1 second' : `${seconds} seconds`
+    throw new Refusal(`Too many wrong passwords. Please try again in ${wait}.`, { code: 'TOO_MANY_ATTEMPTS' })
+  }
+  const { rows } = await sql.query<KnownTerminal>(
+    `select t.id, t.terminal_code, t.branch_id, b.customer_id, t.kind, t.is_active, c.password_hash
+     from terminals t
+     join branches b on b.id = t.branch_id
+     join internal.terminal_credentials c on c.terminal_id = t.id
+     where t.username = $1`,
+    [username],
+  )
+  const terminal = rows[0]
+  if (!(await passwordMatches(password, terminal?.password_hash ?? null)) || !terminal) {
+    await countFailure(sql, byName)
+    await countFailure(sql, byAddress)
+    await keep()
+    throw new Refusal('The terminal username or password is wrong.', { code: 'WRONG_CREDENTIALS' })
+  }
+  await forgive(sql, byName.key)
+  return terminal
+}
+
+/** A device that was reported lost comes back only in the presence of a manager. */
+async function refuseRevoked(sql: Sql, terminal: { id: string; branch_id: string }, deviceId: string) {
+  const { rows } = await sql.query(
+    `select from terminal_trusted_devices
+     where terminal_id = $1 and device_id = $2 and revoked_at is not null
+       and not $3 = any (access.branches('manager'))`,
+    [terminal.id, deviceId, terminal.branch_id],
+  )
+  if (rows.length > 0) {
+    throw new Refusal(
+      'This device was blocked. A manager must sign in on it before it can be a till again.',
+      {
+        code: 'DEVICE_REVOKED',
+      },
+    )
+  }
+}
+
+async function trust(
+  { sql, input, address, request }: FunctionCall<z.infer<typeof signIn>>,
+  terminal: { id: string; branch_id: string },
+): Promise<void> {
+  await sql.query(
+    `insert into terminal_trusted_devices as known (terminal_id, branch_id, device_id, user_agent, ip_last)
+     values ($1, $2, $3, $4, $5)
+     on conflict (terminal_id, device_id) do update set
+       branch_id = excluded.branch_id, user_agent = excluded.user_agent, ip_last = excluded.ip_last,
+       last_seen_at = now(), revoked_at = null, revoked_by = null, revoked_reason = null`,
+    [terminal.id, terminal.branch_id, input.device_id, request.headers.get('user-agent'), address],
+  )
+}

@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { type Backend, clientFor, startTestBackend } from '../../testing'
+import { asker, openShop, type Shop } from './fixtures'
+
+let backend: Backend
+let shop: Shop
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  shop = await openShop(backend)
+})
+
+const clock = (direction: 'in' | 'out', { tenant, ask } = shop) =>
+  ask('staff_attendance', { clock: { code: tenant.people.waiter.waiterCode!, direction } })
+
+const shifts = async () => {
+  const { rows } = await backend.context.db.query<Record<string, unknown>>(
+    `select status, hours_worked::float as hours, branch_id = $2 as here from staff_attendance
+     where user_id = $1 order by clock_in`,
+    [shop.tenant.people.waiter.id, shop.tenant.branchId],
+  )
+  return rows
+}
+
+const startedAgo = (time: string) =>
+  backend.context.db.query('update staff_attendance set clock_in = now() - $2::interval where user_id = $1', [
+    shop.tenant.people.waiter.id,
+    time,
+  ])
+
+it('opens one shift however often somebody clocks in, and pays the hours of a night', async () => {
+  const replies = await Promise.all([clock('in'), clock('in'), clock('in')])
+  expect(replies.map(({ result }) => result?.outcome).sort()).toEqual([
+    'already_clocked_in',
+    'already_clocked_in',
+    'clocked_in',
+  ])
+  // Long enough to pass midnight whenever the test runs.
+  await startedAgo('24 hours 15 minutes')
+  expect(await clock('out')).toMatchObject({
+    result: { outcome: 'clocked_out', name: 'Test waiter', hours: 24.25 },
+    recent: [{ full_name: 'Test waiter', status: 'clocked_out' }],
+  })
+  expect(await clock('out')).toMatchObject({ result: { outcome: 'not_clocked_in' } })
+  expect(await shifts()).toEqual([{ status: 'clocked_out', hours: 24.25, here: true }])
+})
+
+it('takes nobody for less than no time when a fast till has opened the shift', async () => {
+  await clock('in')
+  await startedAgo('-2 hours')
+  expect(await clock('out')).toMatchObject({ result: { hours: 0 } })
+})
+
+it('knows only the staff and the shifts of its own company', async () => {
+  const neighbour = await openShop(backend)
+  await clock('in')
+  // Codes repeat between companies: the same code is another person there.
+  expect(await clock('in', neighbour)).toMatchObject({ result: { outcome: 'clocked_in' } })
+  const { recent } = await neighbour.ask('staff_attendance', {})
+  expect(recent).toHaveLength(1)
+  expect(await shifts()).toHaveLength(1)
+})
+
+it('stays shut for devices that are no terminal, and for whoever tries codes', async () => {
+  const { tenant } = shop
+  const manager = asker(await clientFor(backend, tenant.people.branch_manager), { branchId: tenant.branchId })
+  expect(await manager('staff_attendance', {})).toMatchObject({ ok: false, code: 'NO_TERMINAL' })
+  const stranger = { ...shop.identity, deviceId: 'unknown' }
+  const visitor = asker(shop.client, { terminalAuth: stranger })
+  expect(await visitor('staff_attendance', {})).toMatchObject({ status: 403 })
+  for (let attempt = 0; attempt < 5; attempt++) {
+    const guess = await shop.ask('staff_attendance', { clock: { code: '9999', direction: 'in' } })
+    expect(guess).toMatchObject({ result: { outcome: 'unknown_code' } })
+  }
+  expect(await clock('in')).toMatchObject({ ok: false, code: '1004' })
+})

@@ -1,0 +1,44 @@
+import { z } from 'zod'
+import { serverFunction } from './runtime/define'
+import { terminalAuth, trustedTerminal } from './runtime/terminals'
+import { modifierCatalogue } from './terminals/modifierCatalogue'
+
+/** A catalogue has 10,000 products and more; beyond this somebody else asks. */
+const MAX_PRODUCTS = 50_000
+
+/** What a till needs before its first sale, in one reply. */
+export default serverFunction({
+  access: 'anyone',
+  input: terminalAuth.extend({
+    includeModifiers: z.boolean().nullish(),
+    productIds: z.array(z.uuid()).max(MAX_PRODUCTS).nullish(),
+  }),
+  async run({ sql, input: { includeModifiers, productIds, ...identity } }) {
+    const { branchId, customerId } = await trustedTerminal(sql, identity)
+    const { rows } = await sql.query(
+      `select
+         (select to_jsonb(found) from (
+            select code, name, vat_number, registration_number, stock_enforcement, is_sandbox
+            from branches where id = $1) found) as branch,
+         (select to_jsonb(found) from (
+            select name, business_display_name, logo_url, vat_number, registration_number
+            from customers where id = $2) found) as "customerBranding",
+         (select to_jsonb(t) from receipt_templates t
+          where customer_id = $2
+          order by
+            case when branch_id = $1 and is_default then 1 when branch_id = $1 then 2
+              when branch_id is null and is_default then 3 else 4 end,
+            created_at desc
+          limit 1) as "receiptTemplate",
+         (select to_jsonb(s) from loyalty_settings s where customer_id = $2) as "loyaltySettings",
+         (select coalesce(jsonb_agg(p order by p.name), '[]') from branch_printers p
+          where branch_id = $1 and is_active and printer_type in ('thermal_slip', 'slip', 'receipt'))
+            as "receiptPrinters"`,
+      [branchId, customerId],
+    )
+    const modifierCatalog = includeModifiers
+      ? { modifierCatalog: await modifierCatalogue(sql, customerId, branchId, productIds ?? []) }
+      : {}
+    return { ok: true, ...rows[0], ...modifierCatalog }
+  },
+})

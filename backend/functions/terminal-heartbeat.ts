@@ -1,0 +1,50 @@
+import { z } from 'zod'
+import { Refusal, serverFunction } from './runtime/define'
+import { placeOf } from './runtime/terminals'
+
+const beat = z.object({
+  terminal_id: z.uuid(),
+  branch_id: z.uuid(),
+  /** Absent where a back-office user runs the till on a device of his own: then his rights count. */
+  device_id: z.string().min(1).nullish(),
+  app_version: z.string().max(50).nullish(),
+  metrics: z.looseObject({ status: z.enum(['healthy', 'warning', 'critical']) }),
+})
+
+/** Notes that a terminal is alive and how it fares. A plain GET only tells a page that there is a line. */
+export default serverFunction({
+  access: 'anyone',
+  input: z.looseObject({}),
+  async run({ sql, caller, request, input }) {
+    if (request.method !== 'POST') return { ok: true }
+    const given = beat.safeParse(input)
+    if (!given.success) throw new Refusal('This is not a heartbeat.', { code: 'INVALID' })
+    const { terminal_id, branch_id, device_id, app_version, metrics } = given.data
+    const { customerId } = await placeOf(
+      { sql, caller },
+      {
+        branchId: branch_id,
+        terminalAuth: device_id
+          ? { terminalId: terminal_id, branchId: branch_id, deviceId: device_id }
+          : null,
+      },
+    )
+    const { affected } = await sql.query(
+      'update terminals set last_activity = now() where id = $1 and branch_id = $2',
+      [terminal_id, branch_id],
+    )
+    if (affected === 0)
+      throw new Refusal('This terminal belongs to another branch.', { code: 'OTHER_BRANCH' })
+    await sql.query(
+      `insert into terminal_heartbeats
+         (terminal_id, branch_id, customer_id, status, metrics, app_version, is_online)
+       values ($1, $2, $3, $4, $5, $6, true)
+       on conflict (terminal_id) do update set
+         branch_id = excluded.branch_id, customer_id = excluded.customer_id, status = excluded.status,
+         metrics = excluded.metrics, app_version = excluded.app_version, is_online = true,
+         offline_since = null, offline_alert_level = 'none', updated_at = now()`,
+      [terminal_id, branch_id, customerId, metrics.status, JSON.stringify(metrics), app_version ?? null],
+    )
+    return { ok: true }
+  },
+})

@@ -1,0 +1,95 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type BrowserContext, chromium, expect, type Page, test } from '@playwright/test'
+import { builtApplication } from '../backend/application'
+import { type Backend, newTenant, startTestBackend, type Tenant, terminalLogin } from '../backend/testing'
+import { findBrowser } from '../scripts/browser'
+
+let backend: Backend
+let tenant: Tenant
+let login: { username: string; password: string }
+/** The device's disk: what it holds outlives the browser. */
+let disk: string
+let device: BrowserContext
+
+test.beforeAll(async () => {
+  backend = await startTestBackend({ site: () => builtApplication(), settings: { TURNSTILE_BYPASS: 'true' } })
+})
+test.afterAll(() => backend.close())
+
+test.beforeEach(async () => {
+  tenant = await newTenant(backend)
+  login = await terminalLogin(backend, tenant)
+  disk = mkdtempSync(join(tmpdir(), 'tillora-device-'))
+})
+test.afterEach(async () => {
+  await device.close()
+  rmSync(disk, { recursive: true })
+})
+
+async function switchOn({ offline = false } = {}): Promise<Page> {
+  device = await chromium.launchPersistentContext(disk, {
+    executablePath: findBrowser(),
+    viewport: { width: 1366, height: 768 },
+    offline,
+  })
+  const page = device.pages()[0]!
+  await page.goto(`${backend.url}/terminal-login`)
+  return page
+}
+
+async function activate(page: Page) {
+  const { email, password } = tenant.people.branch_manager
+  await page.getByRole('link', { name: 'Sign In' }).click()
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill(password)
+  await page.keyboard.press('Enter')
+}
+
+async function signIn(page: Page, password = login.password) {
+  await page.getByLabel('Terminal Username').fill(login.username)
+  await page.getByLabel('Terminal Password').fill(password)
+  await page.keyboard.press('Enter')
+}
+
+// A device is switched on twice, and each time a whole browser starts.
+test.slow()
+
+const branchName = (page: Page) => page.getByRole('heading', { name: /^Branch / })
+
+test('a terminal that its manager has activated opens without a network the next morning', async () => {
+  let page = await switchOn()
+  await expect(page.getByText('This device has not been activated yet.')).toBeVisible()
+  await activate(page)
+  await signIn(page, 'last-years-one')
+  await expect(page.getByText('The terminal username or password is wrong.')).toBeVisible()
+  await signIn(page)
+  await expect(branchName(page)).toBeVisible()
+  await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/')))).toBe(true)
+  await device.close()
+
+  page = await switchOn({ offline: true })
+  await expect(branchName(page)).toBeVisible()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page.getByText('Offline terminal sign-in accepted')).toBeVisible()
+  await expect(branchName(page)).toBeVisible()
+  await page.reload()
+  await expect(branchName(page)).toBeVisible()
+})
+
+test('a terminal that was switched off is shown out, and pulling the cable does not let it back in', async () => {
+  const page = await switchOn()
+  await activate(page)
+  await signIn(page)
+  await expect(branchName(page)).toBeVisible()
+  await backend.context.db.query('update terminals set is_active = false where id = $1', [tenant.terminalId])
+  await page.reload()
+  await expect(page.getByText('This terminal was switched off.')).toBeVisible()
+  await device.setOffline(true)
+  await signIn(page)
+  await expect(page.getByText('This terminal must sign in online once')).toBeVisible()
+  await page.goto(`${backend.url}/pos`)
+  await expect(page).toHaveURL(/terminal-login/)
+})

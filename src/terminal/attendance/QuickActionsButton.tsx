@@ -1,0 +1,22 @@
+import { Clock } from 'lucide-react'
+import { lazy, Suspense, useState } from 'react'
+import { Button } from '@/ui/Button'
+
+const QuickActionsDialog = lazy(() => import('./QuickActionsDialog'))
+
+export function QuickActionsButton({ children }: { children: string }) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <Button variant="outline" size="lg" className="w-full px-4" onClick={() => setOpen(true)}>
+        <Clock />
+        {children}
+      </Button>
+      {open && (
+        <Suspense>
+          <QuickActionsDialog open onOpenChange={setOpen} />
+        </Suspense>
+      )}
+    </>
+  )
+}

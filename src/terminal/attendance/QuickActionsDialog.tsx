@@ -1,0 +1,75 @@
+import { BarChart3, Clock, Wallet } from 'lucide-react'
+import { useNavigate } from 'react-router'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { StaffClock } from './StaffClock'
+
+interface QuickActionsProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+/** What staff can do at a terminal before anybody has signed it in. */
+export default function QuickActionsDialog({ open, onOpenChange }: QuickActionsProps) {
+  const navigate = useNavigate()
+
+  function signIn() {
+    onOpenChange(false)
+    navigate(TERMINAL_SIGN_IN)
+  }
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent className="sm:max-w-2xl" aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>Quick Actions</DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          <Tabs defaultValue="clock">
+            <TabsList className="grid w-full grid-cols-3 max-sm:[&_svg]:hidden">
+              <TabsTrigger value="clock">
+                <Clock aria-hidden />
+                Clock In/Out
+              </TabsTrigger>
+              <TabsTrigger value="cash-up">
+                <Wallet aria-hidden />
+                Cash-Up
+              </TabsTrigger>
+              <TabsTrigger value="reports">
+                <BarChart3 aria-hidden />
+                Reports
+              </TabsTrigger>
+            </TabsList>
+            <TabsContent value="clock">
+              <StaffClock />
+            </TabsContent>
+            <TabsContent value="cash-up">
+              <AfterSignIn onSignIn={signIn}>
+                Cash-Up requires a terminal session. Sign in to the terminal first, then use the Cash-Up
+                button on the POS.
+              </AfterSignIn>
+            </TabsContent>
+            <TabsContent value="reports">
+              <AfterSignIn onSignIn={signIn}>
+                X-Reads, Z-Reads and waiter reports are available inside the POS after terminal sign-in.
+              </AfterSignIn>
+            </TabsContent>
+          </Tabs>
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function AfterSignIn({ onSignIn, children }: { onSignIn: () => void; children: string }) {
+  return (
+    <div className="grid gap-4">
+      <p className="text-muted-foreground">{children}</p>
+      <Button size="lg" className="w-full" onClick={onSignIn}>
+        Continue to Terminal Login
+      </Button>
+    </div>
+  )
+}

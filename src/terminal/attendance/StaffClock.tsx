@@ -1,0 +1,112 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { LoaderCircle, LogIn, LogOut } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { Label } from '@/ui/Label'
+import { notify } from '@/ui/toast'
+import type { ClockResult } from '../proxy/actions'
+import { PinField } from '../staff/PinField'
+import { PinKeypad } from '../staff/PinKeypad'
+import { RecentShifts } from './RecentShifts'
+import { attend, clockTime, isRegisteredTerminal } from './staffClock'
+
+const RECENT = ['staff-attendance']
+
+export function StaffClock() {
+  const field = useRef<HTMLInputElement>(null)
+  const [registered] = useState(isRegisteredTerminal)
+  const [code, setCode] = useState('')
+  const [busy, setBusy] = useState(false)
+  const online = useOnline()
+  const queryClient = useQueryClient()
+  const { data: recent = [] } = useQuery({
+    queryKey: RECENT,
+    queryFn: async () => (await attend()).recent,
+    enabled: registered,
+    gcTime: 0,
+  })
+
+  useEffect(() => field.current?.focus(), [])
+
+  async function clock(direction: 'in' | 'out') {
+    if (busy) return
+    if (!code.trim()) return notify.error('Enter your staff / waiter code')
+    setBusy(true)
+    try {
+      const { result, recent } = await attend({ code, direction })
+      queryClient.setQueryData(RECENT, recent)
+      if (result && tell(result)) setCode('')
+    } catch (error) {
+      notify.error((error as Error).message || 'Clock action failed')
+    } finally {
+      setBusy(false)
+      field.current?.focus()
+    }
+  }
+
+  if (!registered) {
+    return (
+      <Alert variant="warning" title="This device is not registered yet.">
+        Sign the terminal in once. After that, staff can clock in and out here.
+      </Alert>
+    )
+  }
+  return (
+    <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
+      <div className="grid content-start gap-3">
+        <Label htmlFor="staff-code">Staff / Waiter Code</Label>
+        <PinField
+          ref={field}
+          id="staff-code"
+          placeholder="Enter your code"
+          value={code}
+          onChange={setCode}
+          onSubmit={() => clock('in')}
+          disabled={busy}
+        />
+        <PinKeypad value={code} onChange={setCode} disabled={busy} />
+        <div className="grid grid-cols-2 gap-2">
+          <Button size="lg" disabled={busy} onClick={() => clock('in')}>
+            {busy ? <LoaderCircle className="animate-spin" /> : <LogIn />}
+            Clock In
+          </Button>
+          <Button size="lg" variant="outline" disabled={busy} onClick={() => clock('out')}>
+            {busy ? <LoaderCircle className="animate-spin" /> : <LogOut />}
+            Clock Out
+          </Button>
+        </div>
+      </div>
+      <div className="min-w-0">
+        <RecentShifts shifts={recent} />
+        {!online && (
+          <Alert variant="warning" title="No connection" className="mt-4">
+            Clocking in and out needs one.
+          </Alert>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** False when nothing came of it and the code may be corrected. */
+function tell(result: ClockResult): boolean {
+  switch (result.outcome) {
+    case 'unknown_code':
+      notify.error('Invalid staff code')
+      return false
+    case 'not_clocked_in':
+      notify.error(`${result.name} has no open shift`)
+      return false
+    case 'already_clocked_in':
+      notify.info(`${result.name} already clocked in since ${clockTime(result.at)}`)
+      return true
+    case 'clocked_in':
+      notify.success(`${result.name} clocked in at ${clockTime(result.at)}`)
+      return true
+    case 'clocked_out':
+      notify.success(`${result.name} clocked out — ${result.hours}h worked`)
+      return true
+  }
+}

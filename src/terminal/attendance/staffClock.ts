@@ -1,0 +1,37 @@
+import { ServerFunctionError } from '@/core/serverFunctions'
+import type { Attendance, ClockResult } from '../proxy/actions'
+import { getTerminalAuth } from '../terminalAuth'
+import { askTerminalProxy } from '../terminalProxy'
+
+const ANSWER_LIMIT_MS = 15_000
+
+/** Before its sign-in the device is still the terminal that it was registered as. */
+const terminalIdentity = () => getTerminalAuth({ madeAt: {} })
+
+export const isRegisteredTerminal = (): boolean => terminalIdentity() !== null
+
+interface Attended {
+  result: ClockResult | null
+  recent: Attendance[]
+}
+
+/** Clocks a member of staff in or out, or only lists the branch's last shifts. Needs a connection. */
+export async function attend(clock?: { code: string; direction: 'in' | 'out' }): Promise<Attended> {
+  const terminalAuth = terminalIdentity()
+  if (!terminalAuth) throw new Error('This device is not registered yet.')
+  try {
+    return await askTerminalProxy<Attended>(
+      'staff_attendance',
+      terminalAuth,
+      { clock },
+      { timeoutMs: ANSWER_LIMIT_MS, fallback: 'Clock action failed' },
+    )
+  } catch (error) {
+    const isLost = error instanceof ServerFunctionError && error.kind === 'connection'
+    throw isLost ? new Error('No connection to the server. Please try again.', { cause: error }) : error
+  }
+}
+
+/** The 24-hour time of this device. */
+export const clockTime = (instant: string): string =>
+  new Date(instant).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })

@@ -1,0 +1,69 @@
+import { type ReactNode, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { AuthFrame } from '@/auth/AuthFrame'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { useTillDensity } from '@/ui/density'
+import { endTerminalSession } from '../terminalSession'
+import { MoreMenu } from './MoreMenu'
+import { usePOSSession } from './usePOSSession'
+
+/** Which terminal this device is, and how it fares. */
+export function TerminalHome() {
+  useTillDensity()
+  const navigate = useNavigate()
+  const [leaving, setLeaving] = useState(false)
+  const { session, displayName, customerBranding, receiptPrinters, offlineStatus } = usePOSSession()
+  const { isOnline, pendingSales } = offlineStatus
+
+  async function signOut() {
+    setLeaving(true)
+    await endTerminalSession()
+    navigate(TERMINAL_SIGN_IN, { replace: true })
+  }
+
+  return (
+    <AuthFrame
+      title={displayName}
+      text={customerBranding?.business_display_name || customerBranding?.name || ''}
+    >
+      <dl className="divide-y rounded-md border">
+        <Fact name="Terminal">{session?.terminal_code}</Fact>
+        <Fact name="Type">{session?.kind === 'kiosk' ? 'Kiosk' : 'Till'}</Fact>
+        <Fact name="Connection">
+          <Badge variant={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
+        </Fact>
+        <Fact name="Waiting to be sent">{pendingSales === 0 ? 'Nothing' : pendingSales}</Fact>
+        <Fact name="Signed in">{signedInText(session?.logged_in_at, session?.offline_login)}</Fact>
+        <Fact name="Receipt printers">
+          {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}
+        </Fact>
+      </dl>
+      {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
+      <Button variant="outline" size="lg" className="mt-6 w-full" disabled={leaving} onClick={signOut}>
+        Sign out
+      </Button>
+    </AuthFrame>
+  )
+}
+
+function Fact({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <div className="flex min-h-12 items-center justify-between gap-4 px-4 py-2">
+      <dt className="text-muted-foreground text-sm">{name}</dt>
+      <dd className="min-w-0 text-right font-medium">{children}</dd>
+    </div>
+  )
+}
+
+function signedInText(at: string | undefined, offline = false): string {
+  if (!at) return 'Yes'
+  const time = new Intl.DateTimeFormat('en-ZA', {
+    weekday: 'short',
+    hour: '2-digit',
+    minute: '2-digit',
+    hour12: false,
+  }).format(new Date(at))
+  return offline ? `${time}, without a connection` : time
+}

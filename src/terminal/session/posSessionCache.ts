@@ -1,0 +1,50 @@
+import type { Tables } from '@/core/database.types'
+
+/*
+ * What a till knows of its branch and company, kept for a start without a connection. Receipt template, branding
+ * and loyalty programme are the company's, the rest is the branch's.
+ */
+
+export type BranchData = Pick<
+  Tables<'branches'>,
+  'code' | 'name' | 'vat_number' | 'registration_number' | 'stock_enforcement' | 'is_sandbox'
+>
+export type CustomerBranding = Pick<
+  Tables<'customers'>,
+  'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'
+>
+
+export interface SessionParts {
+  branch: BranchData
+  branding: CustomerBranding
+  receiptTemplate: Tables<'receipt_templates'>
+  loyaltySettings: Tables<'loyalty_settings'>
+  receiptPrinters: Tables<'branch_printers'>[]
+}
+
+const keyOf = (part: keyof SessionParts, id: string | null | undefined) =>
+  `tillora.posSession.${part}.${id || 'none'}`
+
+export function readSessionPart<Part extends keyof SessionParts>(
+  part: Part,
+  id: string | null | undefined,
+): SessionParts[Part] | null {
+  try {
+    return JSON.parse(localStorage.getItem(keyOf(part, id)) ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+export function keepSessionPart<Part extends keyof SessionParts>(
+  part: Part,
+  id: string | null | undefined,
+  value: SessionParts[Part] | null | undefined,
+): void {
+  if (!id || !value) return
+  try {
+    localStorage.setItem(keyOf(part, id), JSON.stringify(value))
+  } catch {
+    // The till has it until it is closed.
+  }
+}

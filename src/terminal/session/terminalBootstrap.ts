@@ -1,0 +1,61 @@
+import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { confirmTerminal, SignInRefusal } from '../signin/terminalSignIn'
+import { getTerminalAuth, type TerminalAuth } from '../terminalAuth'
+import { readTerminalSession, type TerminalSession } from '../terminalSession'
+import { type CustomerBranding, keepSessionPart, type SessionParts } from './posSessionCache'
+
+export interface Bootstrap {
+  branch?: SessionParts['branch'] | null
+  customerBranding?: CustomerBranding | null
+  receiptTemplate?: SessionParts['receiptTemplate'] | null
+  loyaltySettings?: SessionParts['loyaltySettings'] | null
+  receiptPrinters?: SessionParts['receiptPrinters']
+}
+
+/**
+ * By what the backend knows the terminal. Null under an administrator who took the terminal over: the device is
+ * registered for another one, or for none, and his own rights count.
+ */
+export function bootstrapIdentity(session: TerminalSession | null): TerminalAuth | null {
+  if (!session?.branch_id || !session.customer_id || session.admin_takeover) return null
+  return getTerminalAuth({ branchId: session.branch_id, evenIfRefused: true })
+}
+
+/** Null when nobody answered: the till then works with what it has kept. Throws when it may not work at all. */
+export async function fetchBootstrap(identity: TerminalAuth): Promise<Bootstrap | null> {
+  try {
+    return await request(identity)
+  } catch (error) {
+    const isStranger = error instanceof ServerFunctionError && error.kind === 'identity'
+    if (!isStranger) return softFailure(error)
+  }
+  try {
+    // The device may only have been forgotten, or the terminal moved to another branch.
+    if (!(await confirmTerminal())) return null
+    const renewed = bootstrapIdentity(readTerminalSession())
+    // What is on the screen is the old branch's. The sign-in leads straight back, to the new one.
+    if (renewed?.branchId !== identity.branchId) {
+      throw new SignInRefusal('This terminal belongs to another branch now.', undefined, true)
+    }
+    return await request(renewed)
+  } catch (error) {
+    if (error instanceof SignInRefusal && error.shutOut) throw error
+    return softFailure(error)
+  }
+}
+
+function softFailure(error: unknown): null {
+  console.warn('[terminal-bootstrap] soft failure:', error instanceof Error ? error.message : error)
+  return null
+}
+
+async function request(identity: TerminalAuth): Promise<Bootstrap> {
+  const reply = await callServerFunction<Bootstrap>('terminal-bootstrap-data', { ...identity })
+  const { branchId, customerId } = identity
+  keepSessionPart('branch', branchId, reply.branch)
+  keepSessionPart('branding', customerId, reply.customerBranding)
+  keepSessionPart('receiptTemplate', customerId, reply.receiptTemplate)
+  keepSessionPart('loyaltySettings', customerId, reply.loyaltySettings)
+  keepSessionPart('receiptPrinters', branchId, reply.receiptPrinters ?? [])
+  return reply
+}

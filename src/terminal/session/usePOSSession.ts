@@ -1,0 +1,120 @@
+import { useQuery } from '@tanstack/react-query'
+import { useCallback, useEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { backendClient } from '@/core/backendClient'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { useOfflineSync } from '../connectivity/useOfflineSync'
+import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
+import { syncOfflineSales } from '../queue/offlineQueue'
+import { readTerminalSession } from '../terminalSession'
+import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
+import { readSessionPart } from './posSessionCache'
+import { bootstrapIdentity, fetchBootstrap } from './terminalBootstrap'
+
+const FRESH_FOR_MS = 5 * 60_000
+
+/**
+ * What a till needs to know of itself before any sale. While it is open, its heartbeat runs and it listens for the
+ * back office. A terminal that was blocked is led back to its sign-in.
+ */
+export function usePOSSession() {
+  const [session] = useState(readTerminalSession)
+  const [shiftStart] = useState(() => new Date(new Date().setHours(0, 0, 0, 0)))
+  const [saleCount, setSaleCount] = useState(0)
+  const incrementSaleCount = useCallback(() => setSaleCount((count) => count + 1), [])
+
+  const { terminal_id: terminalId, branch_id: branchId, customer_id: customerId } = session ?? {}
+  const [identity] = useState(() => bootstrapIdentity(session))
+  const bootstrap = useQuery({
+    queryKey: ['terminal-bootstrap', terminalId, branchId, customerId, identity?.deviceId],
+    queryFn: () => fetchBootstrap(identity!),
+    enabled: identity !== null,
+    staleTime: FRESH_FOR_MS,
+    retry: false,
+  })
+  useLeaveWhenShutOut(bootstrap.error)
+  useHeartbeat(terminalId, branchId)
+  const { status: offlineStatus } = useOfflineSync()
+  useRemoteSync(terminalId)
+
+  const direct = identity === null
+  const branch = useQuery({
+    queryKey: ['branch-details', branchId],
+    queryFn: () => readBranch(branchId!),
+    enabled: direct && Boolean(branchId),
+  })
+  const branding = useQuery({
+    queryKey: ['customer-branding', customerId],
+    queryFn: () => readBranding(customerId!),
+    enabled: direct && Boolean(customerId),
+  })
+  const loyalty = useQuery({
+    queryKey: ['loyalty-settings', customerId],
+    queryFn: () => readLoyaltySettings(customerId!),
+    enabled: direct && Boolean(customerId),
+  })
+  const template = useQuery({
+    queryKey: ['receipt-template', customerId, branchId],
+    queryFn: () => readReceiptTemplate(customerId!, branchId),
+    enabled: direct && Boolean(customerId),
+  })
+
+  const { data } = bootstrap
+  const branchData = data?.branch ?? branch.data ?? readSessionPart('branch', branchId)
+  const customerBranding = data?.customerBranding ?? branding.data ?? readSessionPart('branding', customerId)
+  return {
+    session,
+    branchData,
+    customerBranding,
+    loyaltySettings:
+      data?.loyaltySettings ??
+      (direct ? (loyalty.data ?? null) : readSessionPart('loyaltySettings', customerId)),
+    receiptTemplate: data?.receiptTemplate ?? template.data ?? readSessionPart('receiptTemplate', customerId),
+    receiptPrinters: data?.receiptPrinters ?? readSessionPart('receiptPrinters', branchId) ?? [],
+    offlineStatus,
+    saleCount,
+    incrementSaleCount,
+    shiftStart,
+    displayName:
+      branchData?.name ||
+      customerBranding?.business_display_name ||
+      customerBranding?.name ||
+      'Point of Sale',
+  }
+}
+
+export type POSSession = ReturnType<typeof usePOSSession>
+
+function useLeaveWhenShutOut(refusal: Error | null): void {
+  const navigate = useNavigate()
+  useEffect(() => {
+    if (refusal) navigate(TERMINAL_SIGN_IN, { replace: true, state: { shutOut: refusal.message } })
+  }, [refusal, navigate])
+}
+
+function useHeartbeat(terminalId?: string, branchId?: string | null): void {
+  useEffect(() => {
+    if (!terminalId || !branchId) return
+    terminalHeartbeat.start(terminalId, branchId)
+    return () => terminalHeartbeat.stop()
+  }, [terminalId, branchId])
+}
+
+/** The back office can ask a till to send at once what waits. */
+function useRemoteSync(terminalId?: string): void {
+  useEffect(() => {
+    if (!terminalId) return
+    const channel = backendClient
+      .channel(`pos-cmd:${terminalId}`)
+      .on('broadcast', { event: 'sync-now' }, async () => {
+        try {
+          await syncOfflineSales()
+          await terminalHeartbeat.beatNow()
+        } catch (error) {
+          console.error('[pos-cmd] sync-now failed', error)
+        }
+      })
+      .subscribe()
+    return () => void backendClient.removeChannel(channel)
+  }, [terminalId])
+}

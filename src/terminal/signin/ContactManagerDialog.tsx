@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import { callServerFunction } from '@/core/serverFunctions'
+import { getOrCreateDeviceId } from '@/core/shell/deviceTrust'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { Textarea } from '@/ui/Textarea'
+import { notify } from '@/ui/toast'
+import type { LockedCredentials } from '../credentials/lockedCredentials'
+
+/** What fits into a text message beside the rest. */
+const NOTE_LENGTH = 80
+
+interface ContactManagerProps {
+  credentials: LockedCredentials
+  onClose: () => void
+}
+
+export default function ContactManagerDialog({ credentials, onClose }: ContactManagerProps) {
+  const [note, setNote] = useState('')
+  const [sending, setSending] = useState(false)
+
+  async function send() {
+    const { customerId, branchId, terminalCode } = credentials
+    if (!customerId) return notify.error('This device is not registered yet.')
+    setSending(true)
+    try {
+      const { notified = 0 } = await callServerFunction<{ notified?: number }>(
+        'terminal-contact-manager',
+        {
+          device_id: getOrCreateDeviceId(),
+          customer_id: customerId,
+          branch_id: branchId,
+          terminal_code: terminalCode,
+          note: note.trim() || undefined,
+        },
+        { fallback: 'Failed to notify manager' },
+      )
+      notify.success(notified > 1 ? `Manager notified (${notified} admins).` : 'Manager notified.')
+      onClose()
+    } catch (error) {
+      notify.error((error as Error).message || 'Failed to contact manager')
+      setSending(false)
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={onClose}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>Contact Manager</DialogTitle>
+          <DialogDescription>
+            We'll SMS the customer administrator on file for this account to ask them to help sign in to this
+            terminal.
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          <Textarea
+            aria-label="Note"
+            rows={3}
+            maxLength={NOTE_LENGTH}
+            placeholder="Optional note (e.g. 'forgot terminal password')"
+            value={note}
+            onChange={(event) => setNote(event.target.value.slice(0, NOTE_LENGTH))}
+          />
+        </DialogBody>
+        <DialogFooter>
+          <Button variant="outline" disabled={sending} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button disabled={sending} onClick={send}>
+            {sending ? 'Sending…' : 'Send SMS to Manager'}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,109 @@
+import { MessageSquare, X } from 'lucide-react'
+import { lazy, Suspense, useState } from 'react'
+import { Link } from 'react-router'
+import { AuthFrame } from '@/auth/AuthFrame'
+import { SubmitButton } from '@/auth/SubmitButton'
+import { useOnline } from '@/core/connectivity/useOnline'
+import { isDesktop } from '@/core/shell/platform'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '@/ui/AlertDialog'
+import { Button } from '@/ui/Button'
+import { QuickActionsButton } from '../attendance/QuickActionsButton'
+import { type LockedCredentials, maskLoginName } from '../credentials/lockedCredentials'
+import { DiagnosticsButton } from '../device/DiagnosticsButton'
+import { BootSyncPanel } from './BootSyncPanel'
+import { HardwareCheckLink } from './HardwareCheckLink'
+import type { Credentials } from './terminalSignIn'
+
+const ContactManagerDialog = lazy(() => import('./ContactManagerDialog'))
+
+interface RegisteredDeviceProps {
+  credentials: LockedCredentials
+  busy: boolean
+  onSignIn: (credentials: Credentials) => void
+  onForget: () => void
+}
+
+/** One press opens the till in the morning. */
+export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: RegisteredDeviceProps) {
+  const { username, password, terminalCode } = credentials
+  const [dialog, setDialog] = useState<'contact' | 'forget' | null>(null)
+  const close = () => setDialog(null)
+  const online = useOnline()
+
+  return (
+    <AuthFrame
+      title="POS Terminal"
+      text={online ? 'Registered to this device' : 'Registered to this device · works offline'}
+    >
+      <div className="mb-4 flex items-center justify-between gap-2 rounded-md border bg-muted/50 py-2 pr-2 pl-4">
+        <div className="min-w-0">
+          <p className="text-muted-foreground text-xs">Terminal</p>
+          <p className="truncate font-semibold text-lg">{terminalCode || maskLoginName(username)}</p>
+          <p className="truncate text-muted-foreground text-sm">{maskLoginName(username)}</p>
+        </div>
+        <Button
+          variant="ghost"
+          size="icon"
+          title="Forget device"
+          aria-label="Forget device"
+          disabled={busy}
+          onClick={() => setDialog('forget')}
+        >
+          <X />
+        </Button>
+      </div>
+      <div className="grid gap-3">
+        <SubmitButton
+          type="button"
+          autoFocus
+          busy={busy}
+          className="h-16 px-4"
+          onClick={() => onSignIn({ username, password })}
+        >
+          {busy ? 'Signing in…' : 'Sign In (Waiter PIN next)'}
+        </SubmitButton>
+        <BootSyncPanel busy={busy} />
+        <QuickActionsButton>Clock In / Out</QuickActionsButton>
+        <Button variant="outline" size="lg" onClick={() => setDialog('contact')}>
+          <MessageSquare />
+          Contact Manager
+        </Button>
+        <Button asChild variant="ghost" size="lg">
+          <Link to="/auth">Customer Admin Portal</Link>
+        </Button>
+        {isDesktop() && <DiagnosticsButton />}
+      </div>
+      <HardwareCheckLink />
+
+      {dialog === 'contact' && (
+        <Suspense>
+          <ContactManagerDialog credentials={credentials} onClose={close} />
+        </Suspense>
+      )}
+      <AlertDialog open={dialog === 'forget'} onOpenChange={close}>
+        <AlertDialogContent>
+          <AlertDialogHeader>
+            <AlertDialogTitle>Forget this terminal?</AlertDialogTitle>
+            <AlertDialogDescription>
+              The stored terminal username and password will be removed from this device. You'll need to enter
+              them again to re-register.
+            </AlertDialogDescription>
+          </AlertDialogHeader>
+          <AlertDialogFooter>
+            <AlertDialogCancel>Cancel</AlertDialogCancel>
+            <AlertDialogAction onClick={onForget}>Forget Device</AlertDialogAction>
+          </AlertDialogFooter>
+        </AlertDialogContent>
+      </AlertDialog>
+    </AuthFrame>
+  )
+}

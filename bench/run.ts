@@ -26,6 +26,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
       { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
     ]
   },
+  'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

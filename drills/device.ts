@@ -21,6 +21,7 @@ export type Fate =
   | 'late'
 
 export interface Device {
+  hasLocks: boolean
   /** Decides over each request. */
   line: (request: { at: number; url: string }) => Fate
   /** How many requests have been made. */
@@ -28,6 +29,8 @@ export interface Device {
   onLine: boolean
   /** By how much the device's clock is wrong. */
   clockOffsetMs: number
+  /** A full store still reads and deletes; a broken one does nothing. */
+  store: 'works' | 'full' | 'broken'
   openTab: () => Promise<Tab>
   /** Waits until requests that were given up on have landed. */
   settle: () => Promise<void>
@@ -73,16 +76,19 @@ class DeviceDate extends RealDate {
 export function newDevice(backend: Backend, { hasLocks = true } = {}): Device {
   const late = new Set<Promise<unknown>>()
   const device: Device = {
+    hasLocks,
     line: () => 'answered',
     requests: 0,
     onLine: true,
     clockOffsetMs: 0,
+    store: 'works',
     openTab: () => openTab(device),
     async settle() {
       await Promise.all(late)
     },
   }
 
+  breakStoreAtWill(device)
   const storage = newStorage()
   const events = new EventTarget()
   vi.stubGlobal('Date', DeviceDate)
@@ -97,6 +103,7 @@ export function newDevice(backend: Backend, { hasLocks = true } = {}): Device {
   })
   vi.stubGlobal('fetch', async (input: RequestInfo | URL, init?: RequestInit) => {
     const tab = within.getStore()
+    if (tab?.isDead) return never
     const url = String(input instanceof Request ? input.url : input)
     // Drills need no internet.
     const fate =
@@ -146,6 +153,20 @@ function newStorage(): Storage {
 }
 
 type Work = (lock: { name: string } | null) => Promise<unknown>
+
+const { transaction } = IDBDatabase.prototype
+const { put } = IDBObjectStore.prototype
+
+function breakStoreAtWill(device: Device) {
+  IDBDatabase.prototype.transaction = function (...args) {
+    if (device.store === 'broken') throw new DOMException('The database is damaged', 'UnknownError')
+    return transaction.apply(this, args)
+  }
+  IDBObjectStore.prototype.put = function (...args) {
+    if (device.store === 'full') throw new DOMException('The disk is full', 'QuotaExceededError')
+    return put.apply(this, args)
+  }
+}
 
 /** As browsers have them: one holder of each name at a time, and a holder that dies lets go. */
 function newLocks() {

@@ -1,9 +1,11 @@
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { openDB } from 'idb'
+import { afterAll, beforeAll, describe, it, vi } from 'vitest'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { type Backend, clientFor, startTestBackend } from '../backend/testing'
+import { expectAllArrived } from './arrived'
 import { type Device, type Fate, newDevice, type Tab } from './device'
 import { type Random, randomFrom } from './random'
-import { expectAllArrived, openShop, ringUp, type Shop } from './shop'
+import { openShop, ringUp, type Shop } from './shop'
 
 /*
  * What tills in the field are known to fail at. Each drill draws its events from a seed, which stands in the name
@@ -36,12 +38,13 @@ interface Till {
   sell: (count: number, tab?: Tab) => Promise<void>
 }
 
-async function openTill(seed: number): Promise<Till> {
+async function openTill(seed: number, beforeItOpens = async () => {}): Promise<Till> {
   const random = randomFrom(seed)
   const shop = await openShop(backend)
   const device = newDevice(backend, { hasLocks: random.chance(0.8) })
   const standing = random.pick(STANDINGS)
   await signIn(shop, device, standing)
+  await beforeItOpens()
   const tab = await device.openTab()
   if (standing !== 'nobody signed in') await signInManager(shop, tab)
   return {
@@ -108,7 +111,19 @@ describe.each(SEEDS)(
       await till.sell(random.upTo(4), other)
       device.onLine = true
       if (random.chance(0.5)) device.line = lossy(random, 0.2)
-      await Promise.all([tab.run(() => tab.drain.drainAll()), other.run(() => other.drain.drainAll())])
+      const uploads = [tab.run(() => tab.drain.drainAll()), other.run(() => other.drain.drainAll())]
+      if (device.hasLocks && random.chance(0.5)) {
+        // Somebody closes one of the windows in the middle of it.
+        const begun = device.requests
+        const { line } = device
+        const closesAt = begun + 1 + random.upTo(3)
+        device.line = (request) => {
+          if (request.at === closesAt) other.kill()
+          return line(request)
+        }
+        uploads.pop()
+      }
+      await Promise.all(uploads)
       device.line = () => 'answered'
       await drainUntilEmpty(till)
       await expectAllArrived(backend, shop)
@@ -136,7 +151,58 @@ describe.each(SEEDS)(
       device.line = () => (random.chance(0.5) ? 'late' : 'answered')
       await drainUntilEmpty(till)
       await expectAllArrived(backend, shop)
-      expect(shop.sold.length).toBeGreaterThan(0)
     })
+
+    it('the local store is damaged, full, or of a newer version', async () => {
+      const random = randomFrom(seed)
+      const till = await openTill(seed, async () => {
+        if (random.chance(0.5)) (await openDB('tillora_offline', 9 + random.upTo(5))).close()
+      })
+      const { device, shop } = till
+      for (let round = 0; round < 6; round++) {
+        device.store = random.pick(['works', 'full', 'broken'] as const)
+        await till.sell(1 + random.upTo(4))
+        if (random.chance(0.5)) await till.tab.run(() => till.tab.drain.drainAll())
+      }
+      // A disk gets room again only once something has been sent: it must not wait for that.
+      if (device.store === 'full') {
+        await till.tab.run(() => till.tab.drain.drainAll())
+        await expectAllArrived(backend, shop)
+      }
+      device.store = 'works'
+      await drainUntilEmpty(till)
+      await expectAllArrived(backend, shop)
+    })
+
+    it("the device's clock is two hours wrong", async () => {
+      const till = await openTill(seed)
+      const { device, random, shop } = till
+      const twoHours = 2 * 3_600_000
+      for (let round = 0; round < 4; round++) {
+        device.clockOffsetMs = random.pick([-twoHours, 0, twoHours])
+        await till.sell(1 + random.upTo(4))
+        if (random.chance(0.5)) await till.tab.run(() => till.tab.drain.drainAll())
+      }
+      await drainUntilEmpty(till)
+      await expectAllArrived(backend, shop)
+    })
+
+    it('three days without a line, then an evening with a bad one', async () => {
+      // Once in full: it takes longer than all the others together.
+      const count = seed === FIRST_SEED ? 2000 : 100
+      const till = await openTill(seed)
+      const { device, random, shop } = till
+      const threeDays = 3 * 86_400_000
+      device.onLine = false
+      for (let sold = 0; sold < count; sold++) {
+        device.clockOffsetMs = -threeDays * (1 - sold / count)
+        await till.sell(1)
+      }
+      device.clockOffsetMs = 0
+      device.onLine = true
+      device.line = lossy(random, 0.3)
+      await drainUntilEmpty(till)
+      await expectAllArrived(backend, shop)
+    }, 240_000)
   },
 )

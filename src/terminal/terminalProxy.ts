@@ -4,6 +4,7 @@ import type { Database, Tables } from '@/core/database.types'
 import { isAuthOrRlsError } from '@/core/rightsError'
 import { type CallOptions, callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import type { ActionFields, ActionReply, TerminalActionName } from './proxy/actions'
+import { REGISTRATION_REQUIRED } from './proxy/answers'
 import { getTerminalAuth, noteTerminalProxyError, type TerminalAuth } from './terminalAuth'
 import { readTerminalSession } from './terminalSession'
 
@@ -44,13 +45,13 @@ export async function askForBranch<Name extends TerminalActionName>(
       if (!isStranger || !(await isSignedIn())) throw error
     }
   } else if (!(await isSignedIn())) {
-    throw new Error(NOBODY)
+    throw nobodyAsks()
   }
   const body = { action, branchId, terminalAuth: null, ...fields }
   return callServerFunction<ActionReply<Name>>('sync-terminal-data', body, options)
 }
 
-const NOBODY = 'Nobody is signed in, and this terminal is not registered'
+const nobodyAsks = () => new ServerFunctionError(REGISTRATION_REQUIRED, 'identity', 401, {})
 
 type TableOrView = keyof (Database['public']['Tables'] & Database['public']['Views'])
 
@@ -85,7 +86,7 @@ export async function selectWithProxyFallback<Table extends TableOrView>(
   if (error) throw isAuthOrRlsError(error) ? (refusal ?? error) : error
   // Row rules answer a stranger with no rows instead of an error, and "nothing there" would empty his caches.
   if (!data?.length && !(await isSignedIn())) {
-    throw refusal ?? new Error(NOBODY)
+    throw refusal ?? nobodyAsks()
   }
   return data ?? []
 }

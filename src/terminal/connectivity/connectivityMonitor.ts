@@ -3,13 +3,13 @@ import { isDesktop } from '@/core/shell/platform'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { pullSalesDelta } from '../history/pullSalesHistory'
+import { drainAll } from '../queue/drainAll'
 import { getOfflineSyncSummary } from '../queue/offlineQueue'
 import { bootCatalogSyncDone, runBootCatalogSync } from './bootCatalogSync'
 import { ConnectionJudge, OFFLINE_FAILURE_THRESHOLD, probeBackendReachable } from './connectionState'
 import { syncAfterReconnect } from './reconnectSync'
 
 const PROBE_EVERY_MS = 60_000
-const COUNT_EVERY_MS = 5 * 60_000
 const PULL_EVERY_MS = 30_000
 
 export interface OfflineSyncStatus {
@@ -61,6 +61,18 @@ export async function syncPendingSales(): Promise<void> {
   setStatus({ lastSync: new Date() })
 }
 
+/** What was queued in a hiccup too short to be called an outage must not wait for the next real one. */
+async function sendWhatWaits(): Promise<void> {
+  await refreshPendingCount()
+  if (!status.isOnline || status.pendingSales === 0) return
+  try {
+    await drainAll()
+  } catch (error) {
+    console.warn('Quiet sync failed:', error)
+  }
+  await refreshPendingCount()
+}
+
 function announce(isOnline: boolean, data?: object): void {
   if (isOnline) {
     logTerminalActivity('connectivity', 'Connection restored — starting sync', data, 'success')
@@ -85,8 +97,8 @@ function watchConnection(): () => void {
     if (announces) announce(isOnline, { failures: judge.failures, threshold: OFFLINE_FAILURE_THRESHOLD })
   }
   const recheck = () => void check(true)
-  void check(false)
-  const timer = setInterval(recheck, PROBE_EVERY_MS)
+  void check(false).then(sendWhatWaits)
+  const timer = setInterval(() => void check(true).then(sendWhatWaits), PROBE_EVERY_MS)
   const events = ['online', 'offline', 'tillora:connectivity-ok']
   for (const event of events) window.addEventListener(event, recheck)
   return () => {
@@ -125,14 +137,11 @@ function watchShell(): () => void {
 }
 
 function watchBranch(): () => void {
-  void refreshPendingCount()
   if (isDesktop()) void refreshCatalogue()
   const pull = () => void (navigator.onLine && pullSalesDelta(scope.branchId))
   pull()
-  const counting = setInterval(refreshPendingCount, COUNT_EVERY_MS)
   const pulling = setInterval(pull, PULL_EVERY_MS)
   return () => {
-    clearInterval(counting)
     clearInterval(pulling)
   }
 }

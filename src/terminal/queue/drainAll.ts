@@ -6,7 +6,7 @@ import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { syncPendingHDCSessions } from '../pastDay/captureAudit'
-import { chargePatronAccountViaProxy } from '../proxy/charges'
+import { chargePatronAccountViaProxy } from '../proxy/tillRequests'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
@@ -85,8 +85,8 @@ async function drain(): Promise<DrainReport> {
     }
   }
   // A terminal whose sales are all refused must say so in the end, or nobody looks for them.
-  const { synced, failed } = report.sales
-  if (synced > 0 || failed === 0) markSyncSuccess()
+  const { synced, failed, needsReview } = report.sales
+  if (synced > 0 || failed + needsReview === 0) markSyncSuccess()
   const waiting = await readWholeQueue().catch(() => null)
   if (waiting && !waiting.some((record) => isQueuedSale(record) && isWaiting(record))) notePending(false)
   return report

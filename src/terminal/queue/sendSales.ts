@@ -29,12 +29,18 @@ export async function sendSales(sales: QueuedSale[]): Promise<SaleOutcome[]> {
       return new ServerFunctionError(result?.error ?? OPTIONS.fallback, 'refused', 200, { ...result })
     })
   } catch (error) {
+    if (!terminalAuth && isStranger(error)) throw new ServerFunctionError(TRUST_MISSING, 'identity', 401, {})
     if (!isUnknownAction(error)) throw error
   }
   return oneByOne(sales, async (item) => {
     await askForBranch('sync_sale', branchId, terminalAuth, { terminalId, item }, OPTIONS)
   })
 }
+
+const TRUST_MISSING =
+  'Terminal trust missing — sign in to this terminal online once, then run Complete Sync again'
+
+const isStranger = (error: unknown) => error instanceof ServerFunctionError && error.kind === 'identity'
 
 /** A backend of an earlier release takes one sale at a time. */
 const isUnknownAction = (error: unknown) =>

@@ -30,7 +30,7 @@ export const isUnsendable = (error: unknown): boolean =>
 
 /** Reasons that go away by themselves: the line, the rights of whoever was signed in, a till without staff. */
 const PASSING_REASON =
-  /edge function|non-2xx|trusted terminal|terminal device|terminal trust|not trusted|not registered|sign in|no rights at|jwt|row-level security|permission denied|42501|pgrst301|failed to fetch|fetch failed|timed? ?out|aborted|staff pin required/i
+  /edge function|non-2xx|trusted terminal|terminal device|terminal trust|not trusted|registration required|sign in|no rights at|jwt|row-level security|permission denied|42501|pgrst301|failed to fetch|fetch failed|timed? ?out|aborted|staff pin required/i
 
 export const isRecoverableNeedsReviewSale = (record: PendingQueueItem): boolean =>
   isQueuedSale(record) && record.status === 'needs_review' && PASSING_REASON.test(record.last_error ?? '')

@@ -36,7 +36,13 @@ const lease = (holder: string | null, beat: number): Lease => ({
 /** For web views without locks: a note in the database that all windows share, kept alive by its holder. */
 async function withLease<Result>(work: () => Promise<Result>): Promise<Result> {
   const holder = newId()
-  await takeLease(holder)
+  try {
+    await takeLease(holder)
+  } catch (error) {
+    // On a full disk the sales are the way out. Sent by two windows at once they still count once.
+    console.warn('[offlineQueue] uploading without the lock', error)
+    return work()
+  }
   const whileMine = (change: (current: Lease) => Lease) =>
     changeLease((current) => (current?.holder === holder ? change(current) : undefined)).catch(() => {})
   const beating = setInterval(() => whileMine(({ beat }) => lease(holder, beat + 1)), BEAT_EVERY_MS)

@@ -1,5 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { ServerFunctionError } from '@/core/serverFunctions'
+import { type FailureKind, ServerFunctionError } from '@/core/serverFunctions'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
 import {
@@ -85,28 +85,32 @@ async function sendAll(due: QueuedSale[], counts: SaleSyncCounts): Promise<boole
   let size = LARGEST_BATCH
   let lostInARow = 0
   while (waiting.length > 0) {
-    const batch = waiting.filter((sale) => isOfSameTerminal(sale, waiting[0]!)).slice(0, size)
+    const first = waiting[0]!
+    const batch = waiting.filter((sale) => isOfSameTerminal(sale, first)).slice(0, size)
     const outcomes = await send(batch)
+    const refusal = refusalOfAll(outcomes)
     const isLost = (sale: QueuedSale) => isNoConnection(outcomes.get(sale))
     lostInARow = batch.every(isLost) ? lostInARow + 1 : 0
     const isLineGone = lostInARow === LOST_IN_A_ROW
 
     // Less in a request gets through a bad line sooner, and shows which sale a server stumbles over.
     const isSplit = batch.length > 1 && !isLineGone
-    const again = isSplit ? batch.filter((sale) => isLost(sale) || isRefusedAsWhole(outcomes)) : []
+    const again = isSplit ? batch.filter((sale) => isLost(sale) || refusal === 'refused') : []
     const settled = new Set(batch.filter((sale) => !again.includes(sale)))
     await settle(settled, outcomes, counts)
     if (isLineGone) return false
     waiting = waiting.filter((sale) => !settled.has(sale))
+    // Whoever doesn't get in with these sales doesn't with the others of this terminal.
+    if (refusal === 'identity') waiting = waiting.filter((sale) => !isOfSameTerminal(sale, first))
     size = again.length > 0 ? Math.ceil(batch.length / 2) : Math.min(size * 2, LARGEST_BATCH)
   }
   return true
 }
 
-/** One sale that can't even be read makes the backend refuse the others with it. */
-function isRefusedAsWhole(outcomes: Map<QueuedSale, SaleOutcome>): boolean {
+/** Why the backend refused the request as a whole. One sale that can't even be read takes the others with it. */
+function refusalOfAll(outcomes: Map<QueuedSale, SaleOutcome>): FailureKind | null {
   const [error, ...others] = new Set(outcomes.values())
-  return others.length === 0 && error instanceof ServerFunctionError && error.kind === 'refused'
+  return others.length === 0 && error instanceof ServerFunctionError ? error.kind : null
 }
 
 async function send(batch: QueuedSale[]): Promise<Map<QueuedSale, SaleOutcome>> {

@@ -1,0 +1,56 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { notify } from '@/ui/toast'
+import { getSyncStatus, watchTerminal } from './connectivityMonitor'
+
+const line = vi.hoisted(() => ({ isUp: true, waiting: 0, drained: 0 }))
+vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => line.isUp }))
+vi.mock('../history/pullSalesHistory', () => ({ pullSalesDelta: async () => {} }))
+vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: line.waiting }) }))
+vi.mock('../queue/drainAll', () => ({
+  drainAll: async () => {
+    if (!line.isUp) return { online: false }
+    line.drained++
+    const sales = { synced: line.waiting, failed: 0, needsReview: 0 }
+    line.waiting = 0
+    const nothing = { synced: 0, failed: 0 }
+    const others = { sessions: nothing, cashUps: nothing, payouts: nothing, shiftClosures: nothing }
+    return { online: true, problems: [], sales, ...others, closures: nothing, heldOrders: nothing }
+  },
+}))
+
+const MINUTE_MS = 60_000
+const toasts: unknown[] = []
+for (const kind of ['success', 'warning', 'error'] as const) {
+  vi.spyOn(notify, kind).mockImplementation((title) => toasts.push(title))
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  toasts.length = 0
+})
+
+it('announces an outage once, however many screens show it, and sends what waited when it ends', async () => {
+  const scope = { branchId: 'b1', customerId: 'c1' }
+  const stops = [watchTerminal(scope), watchTerminal(scope)]
+  await vi.advanceTimersByTimeAsync(MINUTE_MS)
+  line.isUp = false
+  line.waiting = 2
+  await vi.advanceTimersByTimeAsync(10 * MINUTE_MS)
+  expect(getSyncStatus()).toMatchObject({ isOnline: false, pendingSales: 2 })
+  expect(toasts).toEqual(['Operating offline'])
+  line.drained = 0
+  line.isUp = true
+  await vi.advanceTimersByTimeAsync(5 * MINUTE_MS)
+  expect(getSyncStatus()).toMatchObject({ isOnline: true, pendingSales: 0 })
+  expect(toasts).toEqual(['Operating offline', 'Connection restored', 'Sync complete'])
+  expect(line.drained).toBe(1)
+
+  // Queued in a hiccup that nobody noticed: no outage ends, and it goes out all the same.
+  line.waiting = 1
+  await vi.advanceTimersByTimeAsync(2 * MINUTE_MS)
+  expect(getSyncStatus().pendingSales).toBe(0)
+  for (const stop of stops) stop()
+  line.waiting = 1
+  await vi.advanceTimersByTimeAsync(5 * MINUTE_MS)
+  expect(line.waiting).toBe(1)
+})

@@ -1,0 +1,67 @@
+import type { AccountCharge } from '@/pos/sale/accountCharge'
+import type { WalletCharge } from '@/pos/sale/chargeSale'
+import { getTerminalAuth } from '../terminalAuth'
+import { askForBranch } from '../terminalProxy'
+import type { ActionFields, ActionReply, SaleItem, TerminalActionName } from './actions'
+import { answerOf, type ProxyAnswer } from './answers'
+
+/*
+ * What the till asks while a customer stands before it. It goes out in the terminal's name, also when an earlier
+ * refusal keeps the page from asking by itself, and else in the name of whoever is signed in.
+ */
+
+/** Longer than anybody likes to wait, but money that may have moved must not be given up on lightly. */
+const ANSWER_LIMIT_MS = 15_000
+
+function ask<Name extends TerminalActionName>(
+  action: Name,
+  branchId: string,
+  fields: ActionFields<Name>,
+  fallback: string,
+): Promise<ActionReply<Name>> {
+  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
+  return askForBranch(action, branchId, terminalAuth, fields, { fallback, timeoutMs: ANSWER_LIMIT_MS })
+}
+
+/** The same where a refusal is an answer to show. */
+const askForAnswer = <Name extends TerminalActionName>(
+  ...request: Parameters<typeof ask<Name>>
+): Promise<ProxyAnswer<ActionReply<Name>>> => answerOf(ask(...request))
+
+export const chargePatronAccountViaProxy = ({ branchId, ...charge }: AccountCharge) =>
+  askForAnswer('charge_patron_account', branchId, charge, 'charge failed')
+
+export const chargePatronWalletViaProxy = ({ branchId, ...charge }: WalletCharge) =>
+  askForAnswer('charge_patron_wallet', branchId, charge, 'wallet charge failed')
+
+export const getPatronWalletViaProxy = (branchId: string, patronId: string) =>
+  askForAnswer('get_patron_wallet_balance', branchId, { patronId }, 'wallet lookup failed')
+
+export const lookupRefundVoucherViaProxy = (branchId: string, code: string) =>
+  askForAnswer('lookup_refund_voucher', branchId, { code }, 'lookup failed')
+
+/** The redemption's id is made before the first attempt: sent again it takes nothing more from the voucher. */
+export const redeemRefundVoucherViaProxy = ({
+  branchId,
+  ...redemption
+}: ActionFields<'redeem_refund_voucher'> & { branchId: string }) =>
+  askForAnswer('redeem_refund_voucher', branchId, redemption, 'redeem failed')
+
+export const checkRefundPermissionViaProxy = (branchId: string, userId: string) =>
+  askForAnswer('check_refund_permission', branchId, { userId }, 'permission check failed')
+
+/** Throws when the backend doesn't hold the whole sale afterwards: it then goes into the queue under its id. */
+export async function syncSaleViaProxy(branchId: string, item: SaleItem) {
+  const { sale, duplicate } = await ask('sync_sale', branchId, { item }, 'trusted terminal sale sync failed')
+  return { sale, duplicate }
+}
+
+/** Null when there is no telling: the till then numbers the sale itself. */
+export async function generateSaleNumbersViaProxy(branchId: string, effectiveTradingDate?: string | null) {
+  try {
+    const numbers = await ask('generate_numbers', branchId, { effectiveTradingDate }, 'no numbers')
+    return { order_number: numbers.order_number, invoice_number: numbers.invoice_number }
+  } catch {
+    return null
+  }
+}

@@ -1,6 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { getShellBridge } from '@/core/shell/bridge'
-import { prewarmReceiptLogo } from '@/printing/qz/scaledLogo'
+import { prewarmReceiptLogo } from '@/printing/escpos/scaledLogo'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
 import { readStoredCatalogue } from '../catalogue/storedCatalogue'
 import { readExtras } from '../catalogue/storedExtras'

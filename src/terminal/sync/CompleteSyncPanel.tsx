@@ -1,6 +1,6 @@
 import { formatDistanceToNow } from 'date-fns'
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -54,7 +54,14 @@ function SyncCentre({ branchId, customerId, terminalCode, onClose }: SyncCentreP
   const [listed, setListed] = useState(false)
   const { total, items, reload } = usePendingQueue({ listed })
   const running = isRunning(progress)
+  const body = useRef<HTMLDivElement>(null)
   useEffect(forgetFinishedRun, [])
+
+  function start() {
+    // The stages stand above the list.
+    body.current?.scrollTo({ top: 0 })
+    void runCompleteSync({ branchId, customerId })
+  }
 
   return (
     <>
@@ -73,7 +80,7 @@ function SyncCentre({ branchId, customerId, terminalCode, onClose }: SyncCentreP
           trading offline — and push any queued sales back to the cloud.
         </DialogDescription>
       </DialogHeader>
-      <DialogBody className="grid content-start gap-3">
+      <DialogBody ref={body} className="grid content-start gap-3">
         <LastRun />
         {progress.error && (
           <Alert variant="destructive" title={`Complete Sync stopped at ${progress.errorPhase ?? 'sync'}.`}>
@@ -106,7 +113,7 @@ function SyncCentre({ branchId, customerId, terminalCode, onClose }: SyncCentreP
         <Button variant="outline" onClick={onClose}>
           Close
         </Button>
-        <Button disabled={running || !branchId} onClick={() => runCompleteSync({ branchId, customerId })}>
+        <Button disabled={running || !branchId} onClick={start}>
           <RefreshCw className={cn(running && 'animate-spin')} />
           {running ? 'Syncing…' : 'Run Complete Sync'}
         </Button>

@@ -65,11 +65,21 @@ const STAGES: Record<SyncStage, StageText> = {
 
 const ERROR_LENGTH = 120
 
-type StageStatus = 'idle' | 'active' | 'done' | 'error'
+type StageStatus = 'idle' | 'active' | 'done' | 'incomplete' | 'error'
 
-function statusOf(stage: SyncStage, { phase, errorPhase }: CompleteSyncProgress): StageStatus {
-  if (phase === 'idle') return 'idle'
-  if (phase === 'done') return 'done'
+function statusOf(stage: SyncStage, progress: CompleteSyncProgress): StageStatus {
+  const status = placeOf(stage, progress)
+  return status === 'done' && leftOut(stage, progress) > 0 ? 'incomplete' : status
+}
+
+/** What a stage that went through has not achieved. */
+function leftOut(stage: SyncStage, { result, upload }: CompleteSyncProgress): number {
+  if (stage === 'extras') return result?.extrasErrors.length ?? 0
+  return stage === 'uploading' && upload ? upload.failed + upload.needsReview : 0
+}
+
+function placeOf(stage: SyncStage, { phase, errorPhase }: CompleteSyncProgress): StageStatus {
+  if (phase === 'idle' || phase === 'done') return phase
   const current = phase === 'error' ? (errorPhase ?? 'products') : phase
   const distance = SYNC_STAGES.indexOf(stage) - SYNC_STAGES.indexOf(current)
   if (distance !== 0) return distance < 0 ? 'done' : 'idle'
@@ -86,10 +96,17 @@ export function SyncStages({ progress, waiting }: { progress: CompleteSyncProgre
   )
 }
 
+const STATUS_ICONS: Partial<Record<StageStatus, LucideIcon>> = {
+  done: Check,
+  incomplete: TriangleAlert,
+  error: TriangleAlert,
+}
+
 const BOX: Record<StageStatus, string> = {
   idle: 'bg-muted text-muted-foreground',
   active: 'bg-primary/10 text-primary',
   done: 'bg-success/12 text-success',
+  incomplete: 'bg-warning/15 text-warning',
   error: 'bg-destructive/10 text-destructive',
 }
 
@@ -108,9 +125,10 @@ function Stage({
     idle: undefined,
     active: active(progress),
     done: finished(progress),
+    incomplete: finished(progress),
     error: `Failed — ${progress.error?.slice(0, ERROR_LENGTH)}`,
   }
-  const StatusIcon = status === 'done' ? Check : status === 'error' ? TriangleAlert : Icon
+  const StatusIcon = STATUS_ICONS[status] ?? Icon
   const hasBar = status === 'active' && stage !== 'history' && stage !== 'uploading'
   return (
     <li

@@ -2,6 +2,7 @@ import { forceRefreshShiftClosures } from '@/dayend/syncShiftClosures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { type CatalogResult, cacheOfflineCatalog } from '../catalogue/offlineCatalog'
+import { plainError } from './plainWords'
 import { type UploadSummary, uploadAll } from './uploadAll'
 
 const LAST_RUN_KEY = 'pos.lastCompleteSync'
@@ -88,9 +89,9 @@ export async function runCompleteSync({ branchId, customerId }: CompleteSyncScop
     change({ phase: 'done', upload })
     announce(result, upload)
   } catch (error) {
-    const { message } = error as Error
-    change({ phase: 'error', errorPhase: progress.phase as SyncStage, error: message || 'Unknown error' })
-    notify.error(`Complete Sync failed: ${message || 'unknown error'}`)
+    const message = plainError(error as Error) || 'unknown error'
+    change({ phase: 'error', errorPhase: progress.phase as SyncStage, error: message })
+    notify.error(`Complete Sync failed: ${message}`)
   }
 }
 

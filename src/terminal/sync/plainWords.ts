@@ -10,6 +10,13 @@ export interface Explanation {
   what: string
 }
 
+const NO_ANSWER =
+  /failed to (fetch|send)|fetch failed|timed? ?out|aborted|edge function|non-2xx|network|could not be reached/i
+
+/** What to tell people of a failure of the whole run. */
+export const plainError = ({ message }: Error): string =>
+  NO_ANSWER.test(message) ? 'The server could not be reached. Check the connection and try again.' : message
+
 const BY_ITSELF = 'It is safe here and is sent by itself.'
 
 const REASONS: [RegExp, Explanation][] = [
@@ -24,10 +31,7 @@ const REASONS: [RegExp, Explanation][] = [
       what: 'Sign the terminal out and in again, then press Repair.',
     },
   ],
-  [
-    /failed to (fetch|send)|fetch failed|timed? ?out|aborted|edge function|non-2xx|network|could not be reached/i,
-    { why: 'The server did not answer.', what: BY_ITSELF },
-  ],
+  [NO_ANSWER, { why: 'The server did not answer.', what: BY_ITSELF }],
   [
     /already (recorded|closed)/i,
     {
@@ -48,7 +52,7 @@ export function explainItem({ kind, status, lastError }: PendingItemView, isOnli
   if (known) return known
   if (kind === 'sale' && status === 'needs_review') {
     return {
-      why: 'The server keeps refusing it.',
+      why: "The server can't take it as it is.",
       what: 'Press Repair. If it stays, read the red line to support. Keep it until they have helped.',
     }
   }
@@ -70,7 +74,7 @@ const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
 export function lossOf({ kind, amount }: PendingItemView): string {
   if (kind !== 'sale') return LOSSES[kind]
   const sale = amount === undefined ? 'The sale' : `The sale of R${amount.toFixed(2)}`
-  return `${sale} will be missing from the takings, the stock and every report. Money that the customer has paid is not given back.`
+  return `${sale} will be missing from the takings, the stock and every report. What the customer has paid is not given back.`
 }
 
 const MINUTES_A_DAY = 24 * 60

@@ -8,7 +8,7 @@ import { DateField } from '@/ui/DateField'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
 import { notify } from '@/ui/toast'
-import { isNoConnection } from '../queue/uploadErrors'
+import { isUnreachable } from '../sync/plainWords'
 import { useTerminalPlace } from '../useTerminalPlace'
 import { type JournalEntity, type JournalFilter, LOCAL_JOURNAL_ENTITIES } from './journal'
 import { ReconcileOutcome } from './ReconcileOutcome'
@@ -46,7 +46,7 @@ export function LocalJournalPanel() {
     try {
       await run(task, { entity, branchId, tradingDate })
     } catch (error) {
-      notify.error(isNoConnection(error) ? failure : (error as Error).message || failure)
+      notify.error(isUnreachable(error) ? failure : (error as Error).message || failure)
     } finally {
       setRunning(null)
     }

@@ -13,9 +13,14 @@ export interface Explanation {
 const NO_ANSWER =
   /failed to (fetch|send)|fetch failed|timed? ?out|aborted|edge function|non-2xx|network|could not be reached/i
 
+/** Whatever client was asked, each with its own word for a line that is gone. */
+export const isUnreachable = (error: unknown): boolean => NO_ANSWER.test((error as Error).message)
+
 /** What to tell people of a failure of the whole run. */
-export const plainError = ({ message }: Error): string =>
-  NO_ANSWER.test(message) ? 'The server could not be reached. Check the connection and try again.' : message
+export const plainError = (error: Error): string =>
+  isUnreachable(error)
+    ? 'The server could not be reached. Check the connection and try again.'
+    : error.message
 
 const BY_ITSELF = 'It is safe here and is sent by itself.'
 

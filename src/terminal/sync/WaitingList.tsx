@@ -11,6 +11,9 @@ import { DiscardDialog } from './DiscardDialog'
 import { discardItem, repairAll, repairItem } from './repairQueue'
 import { WaitingRow } from './WaitingRow'
 
+/** Drawing a whole evening's sales anew every few seconds would hold up the till. */
+const ROWS_AT_ONCE = 50
+
 interface WaitingListProps {
   items: UseQueryResult<PendingItemView[]>
   reload: () => Promise<void>
@@ -76,6 +79,7 @@ function Items({
   items: UseQueryResult<PendingItemView[]>
   children: (item: PendingItemView) => React.ReactNode
 }) {
+  const [shown, setShown] = useState(ROWS_AT_ONCE)
   if (error) {
     return (
       <Alert variant="destructive" title="This terminal can't read what waits on it.">
@@ -87,5 +91,14 @@ function Items({
   if (data.length === 0) {
     return <p className="py-6 text-center text-muted-foreground">Nothing in the local pending queue.</p>
   }
-  return <ul className="divide-y">{data.map(children)}</ul>
+  return (
+    <>
+      <ul className="divide-y">{data.slice(0, shown).map(children)}</ul>
+      {data.length > shown && (
+        <Button variant="ghost" instantTouch={false} onClick={() => setShown(shown + ROWS_AT_ONCE)}>
+          {data.length - shown} more that came later
+        </Button>
+      )}
+    </>
+  )
 }

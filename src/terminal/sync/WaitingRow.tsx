@@ -25,7 +25,7 @@ export function WaitingRow({ item, isOnline, busy, disabled, onRepair, onDiscard
   const { summary, kind, status, ageMs, attempts, lastError } = item
   const { why, what } = explainItem(item, isOnline)
   return (
-    <li className="flex items-start gap-3 py-3 [contain-intrinsic-size:auto_6rem] [content-visibility:auto]">
+    <li className="flex items-start gap-3 py-3">
       <div className="grid min-w-0 flex-1 gap-1">
         <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <span className="truncate font-medium">{summary}</span>

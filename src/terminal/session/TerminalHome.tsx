@@ -41,11 +41,13 @@ export function TerminalHome() {
           {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}
         </Fact>
       </dl>
-      {session && <CompleteSyncButton session={session} />}
-      {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
-      <Button variant="outline" size="lg" className="mt-6 w-full" disabled={leaving} onClick={signOut}>
-        Sign out
-      </Button>
+      <div className="mt-6 grid gap-3">
+        {session && <CompleteSyncButton session={session} />}
+        {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
+        <Button variant="outline" size="lg" disabled={leaving} onClick={signOut}>
+          Sign out
+        </Button>
+      </div>
     </AuthFrame>
   )
 }

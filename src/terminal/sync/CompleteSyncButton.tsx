@@ -16,7 +16,6 @@ export function CompleteSyncButton({ session }: { session: TerminalSession }) {
       <Button
         variant="outline"
         size="lg"
-        className="mt-6 w-full"
         onClick={() => {
           setOpened(true)
           setOpen(true)

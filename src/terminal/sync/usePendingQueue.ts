@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
+import { refreshPendingCount } from '../connectivity/connectivityMonitor'
 import { getOfflineSyncSummary } from '../queue/offlineQueue'
 import { listPendingItems } from '../queue/queueRepair'
 
@@ -19,6 +20,9 @@ export function usePendingQueue({ listed }: { listed: boolean }) {
     enabled: listed,
     ...options,
   })
-  const reload = useCallback(() => client.invalidateQueries({ queryKey: [QUEUE] }), [client])
+  const reload = useCallback(async () => {
+    // The screen behind the dialog shows the same number.
+    await Promise.all([client.invalidateQueries({ queryKey: [QUEUE] }), refreshPendingCount()])
+  }, [client])
   return { total: summary.data?.total, items, reload }
 }

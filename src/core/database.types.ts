@@ -3417,11 +3417,15 @@ export type Database = {
       print_jobs: Table<{
         attempts: number
         branch_id: string
+        claimed_by: string | null
+        claimed_until: string | null
         created_at: string
         error_message: string | null
         id: string
         job_type: string | null
         max_attempts: number
+        may_be_copy: boolean
+        next_attempt_at: string
         payload: Json | null
         printer_id: string | null
         status: string

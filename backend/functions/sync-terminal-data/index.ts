@@ -17,15 +17,18 @@ import { listBranchPrinters } from './listBranchPrinters'
 import { lookupPatrons } from './lookupPatrons'
 import { lookupRefundVoucher } from './lookupRefundVoucher'
 import { lookupWaiterByCode } from './lookupWaiterByCode'
+import { nextPrintJob } from './nextPrintJob'
 import { notifyCashupConfirmation } from './notifyCashupConfirmation'
 import { openTerminalFloat } from './openTerminalFloat'
 import { pullCashupWindow } from './pullCashupWindow'
 import { pullSalesDelta } from './pullSalesDelta'
+import { queuePrintJob } from './queuePrintJob'
 import { raiseAlertTicket } from './raiseAlertTicket'
 import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
 import { registerPatron } from './registerPatron'
+import { requeuePrintJob } from './requeuePrintJob'
 import { staffAttendance } from './staffAttendance'
 import { syncCashReconciliation } from './syncCashReconciliation'
 import { syncHdcSessionEnd } from './syncHdcSessionEnd'
@@ -50,15 +53,18 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   lookup_patrons: lookupPatrons,
   lookup_refund_voucher: lookupRefundVoucher,
   lookup_waiter_by_code: lookupWaiterByCode,
+  next_print_job: nextPrintJob,
   notify_cashup_confirmation: notifyCashupConfirmation,
   open_terminal_float: openTerminalFloat,
   pull_cashup_window: pullCashupWindow,
   pull_sales_delta: pullSalesDelta,
+  queue_print_job: queuePrintJob,
   raise_alert_ticket: raiseAlertTicket,
   record_trading_day_override: recordTradingDayOverride,
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
   register_patron: registerPatron,
+  requeue_print_job: requeuePrintJob,
   staff_attendance: staffAttendance,
   sync_cash_reconciliation: syncCashReconciliation,
   sync_hdc_session_end: syncHdcSessionEnd,

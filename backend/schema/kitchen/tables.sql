@@ -73,8 +73,15 @@ create table print_jobs (
   attempts integer not null default 0,
   max_attempts integer not null default 3,
   error_message text,
+  next_attempt_at timestamptz not null default now(),
+  claimed_by uuid,
+  claimed_until timestamptz,
+  may_be_copy boolean not null default false,
   created_at timestamptz not null default now()
 );
+comment on column print_jobs.claimed_by is 'The page that printed it last, or means to. Others take over when it is late.';
+comment on column print_jobs.claimed_until is 'Set while an attempt is under way.';
+comment on column print_jobs.may_be_copy is 'An attempt ended without a word, and may have reached the paper.';
 
 create table receipt_templates (
   id uuid primary key default gen_random_uuid(),

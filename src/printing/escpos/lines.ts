@@ -33,6 +33,11 @@ export function padReceiptPair(left: string, right: string, width = getReceiptWi
   return left + ' '.repeat(Math.max(1, width - left.length - right.length)) + right
 }
 
+/** Cuts the label where a line is too short: amounts and counts stay whole. */
+export function padRow(left: string, right: string, width: number): string {
+  return padReceiptPair(left.slice(0, Math.max(1, width - right.length - 1)), right, width)
+}
+
 /** Columns of a receipt that prints as a page. */
 export const RECEIPT_COLUMNS = 32
 

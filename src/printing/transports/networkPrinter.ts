@@ -18,6 +18,8 @@ export class EposError extends Error {
     message: string,
     /** The printer's own number for what is wrong, such as an open cover. */
     readonly status?: string,
+    /** The printer had the bytes already when it fell silent: they may come out all the same. */
+    readonly mayHavePrinted = false,
   ) {
     super(message)
   }
@@ -63,11 +65,14 @@ export function sendToEpsonEpos(printer: EposPrinter, commands: string): Promise
       if (error) reject(error)
       else resolve()
     }
-    const timer = setTimeout(
-      () => settle(new EposError('timeout', `Printer at ${ipAddress} timed out after ${timeout}ms`)),
-      timeout,
-    )
-    socket.onopen = () => socket.send(eposRequest(commands))
+    let isSent = false
+    const silent = (reason: 'timeout' | 'closed', what: string) =>
+      settle(new EposError(reason, `Printer at ${ipAddress} ${what}`, undefined, isSent))
+    const timer = setTimeout(() => silent('timeout', `timed out after ${timeout}ms`), timeout)
+    socket.onopen = () => {
+      socket.send(eposRequest(commands))
+      isSent = true
+    }
     socket.onmessage = ({ data }) => {
       const reply = String(data)
       if (reply.includes('success="true"')) settle()
@@ -77,6 +82,6 @@ export function sendToEpsonEpos(printer: EposPrinter, commands: string): Promise
       }
     }
     socket.onerror = () => settle(unreachable())
-    socket.onclose = () => settle(new EposError('closed', `Printer at ${ipAddress} closed the connection`))
+    socket.onclose = () => silent('closed', 'closed the connection')
   })
 }

@@ -210,6 +210,23 @@ export interface CaptureSession {
   end_reason?: string | null
 }
 
+/** A print job that the page which got it must print now, or say that it could not. */
+export interface TakenPrintJob {
+  id: string
+  job_type: string | null
+  /** The bytes of the printer's commands, with each NUL as two 0x1F. */
+  payload: string
+  printer: Row<'branch_printers'>
+  /** An earlier attempt may have reached the paper. */
+  mayBeCopy: boolean
+}
+
+export interface PrintQueueReply {
+  job: TakenPrintJob | null
+  /** When the page should ask again for jobs of its own; null when it has none left. */
+  waitMs: number | null
+}
+
 export interface StaffMember {
   id: string
   full_name: string | null
@@ -434,6 +451,31 @@ export interface TerminalActions {
   fetch_rows_by_ids: {
     fields: { table: string; ids: string[] }
     reply: { rows: Record<string, unknown>[] }
+  }
+  /** Keeps a job, and gives the page the printer's next one if it can print now. A repeat is recognised. */
+  queue_print_job: {
+    fields: {
+      job: { id: string; printerId: string; jobType: string; payload: string }
+      pageId: string
+      take: boolean
+    }
+    reply: PrintQueueReply
+  }
+  /** Begins again with a job that failed or waits, on another printer where one is named. */
+  requeue_print_job: {
+    fields: { jobId: string; printerId?: string | null; pageId: string }
+    reply: { printerId: string }
+  }
+  /** Says how the page's jobs ended, and gives it the next one that is due on any of these printers. */
+  next_print_job: {
+    fields: {
+      pageId: string
+      printerIds: string[]
+      printed: string[]
+      failed?: { jobId: string; error: string; mayHavePrinted: boolean } | null
+    }
+    /** `movedTo`: the printer that takes over jobs which failed for good on their own. */
+    reply: PrintQueueReply & { movedTo: string | null }
   }
   list_branch_printers: {
     fields: { printerTypes?: string[] | null }

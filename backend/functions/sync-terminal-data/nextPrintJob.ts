@@ -1,0 +1,35 @@
+import { z } from 'zod'
+import type { Sql } from '../../db/database'
+import { terminalAction } from './action'
+import { failPrintJobs } from './failPrintJobs'
+import { failStaleJobs, takePrintJob } from './printJobs'
+
+export const nextPrintJob = terminalAction<'next_print_job'>({
+  fields: z.object({
+    pageId: z.uuid(),
+    printerIds: z.array(z.uuid()),
+    printed: z.array(z.uuid()),
+    failed: z.object({ jobId: z.uuid(), error: z.string(), mayHavePrinted: z.boolean() }).nullish(),
+  }),
+  async run({ sql, caller, fields: { pageId, printerIds, printed, failed }, place }) {
+    const { branchId } = place
+    if (printed.length > 0) await notePrinted(sql, branchId, printed)
+    const movedTo = failed
+      ? await failPrintJobs(sql, { ...failed, branchId, pageId, userId: caller.userId })
+      : null
+    await failStaleJobs(sql, branchId)
+    return { movedTo, ...(await takePrintJob(sql, { branchId, pageId, printerIds })) }
+  },
+})
+
+async function notePrinted(sql: Sql, branchId: string, jobIds: string[]): Promise<void> {
+  await sql.query(
+    `with printed as (
+       update print_jobs set status = 'printed', claimed_until = null where branch_id = $1 and id = any ($2::uuid[])
+       returning printer_id
+     )
+     update branch_printers set status = 'online', last_heartbeat = now()
+     where id in (select printer_id from printed)`,
+    [branchId, jobIds],
+  )
+}

@@ -1,0 +1,62 @@
+import type { PrintQueueReply, TakenPrintJob } from '../../../src/terminal/proxy/actions'
+import type { Sql } from '../../db/database'
+
+/*
+ * The print queue of a branch. A job is claimed before it is printed, so that no two tills print it.
+ */
+
+/** The slowest way to a printer gives up after 20 s. A till that says nothing for this long has died. */
+const CLAIM = "interval '60 seconds'"
+
+/** The page that queued a job has first call on it: it knows a way to the printer, and may still be busy. */
+const LATE = "interval '20 seconds'"
+
+/** Cooked now, an order of this age would surprise everybody. */
+const STALE = "interval '30 minutes'"
+
+interface Request {
+  branchId: string
+  pageId: string
+  printerIds: string[]
+}
+
+/** Claims the job that has waited longest. */
+export async function takePrintJob(sql: Sql, request: Request): Promise<PrintQueueReply> {
+  const { branchId, pageId, printerIds } = request
+  const taken = await sql.query<TakenPrintJob>(
+    `with due as (
+       select id from print_jobs
+       where branch_id = $1 and printer_id = any ($2::uuid[])
+         and status in ('queued', 'retrying') and next_attempt_at <= now()
+         and (claimed_until is null or claimed_until <= now())
+         and (claimed_by = $3 or next_attempt_at <= now() - ${LATE})
+       order by created_at, id limit 1 for update skip locked
+     )
+     update print_jobs j set claimed_by = $3, claimed_until = now() + ${CLAIM},
+       may_be_copy = may_be_copy or claimed_until is not null
+     from due, branch_printers p
+     where j.id = due.id and p.id = j.printer_id
+     returning j.id, j.job_type, j.payload #>> '{}' as payload, may_be_copy as "mayBeCopy", to_json(p) as printer`,
+    [branchId, printerIds, pageId],
+  )
+  if (taken.rows[0]) return { job: taken.rows[0], waitMs: null }
+  const waiting = await sql.query<{ waitMs: number | null }>(
+    `select ceil(extract(epoch from min(greatest(next_attempt_at, claimed_until)) - now()) * 1000)::float8 as "waitMs"
+     from print_jobs
+     where branch_id = $1 and printer_id = any ($2::uuid[]) and claimed_by = $3 and status in ('queued', 'retrying')`,
+    [branchId, printerIds, pageId],
+  )
+  return { job: null, waitMs: waiting.rows[0]!.waitMs }
+}
+
+/** What nobody could print in time turns up among the failures, where people look. */
+export async function failStaleJobs(sql: Sql, branchId: string): Promise<void> {
+  await sql.query(
+    `update print_jobs set status = 'failed', claimed_until = null,
+       may_be_copy = may_be_copy or claimed_until is not null,
+       error_message = concat_ws(' — ', nullif(error_message, ''), 'Not printed within 30 minutes')
+     where branch_id = $1 and status in ('queued', 'retrying') and next_attempt_at < now() - ${STALE}
+       and (claimed_until is null or claimed_until <= now())`,
+    [branchId],
+  )
+}

@@ -1,0 +1,198 @@
+import { backendClient } from '@/core/backendClient'
+import { isInstalledTerminal } from '@/core/shell/platform'
+import { branchUsesKds } from '@/dayend/kdsUsage'
+import { withTimeout } from '@/shared/withTimeout'
+import { isHDCActive } from '@/terminal/pastDay/historicalDayCapture'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { readTerminalSession } from '@/terminal/terminalSession'
+import { getActivePrinter } from '../activePrinter'
+import { type BranchPrinter, cacheKitchenPrinters, loadCachedKitchenPrinters } from '../branchPrinters'
+import { printDebugLog } from '../printDebugLog'
+import { printQueue } from '../queue/printQueue'
+import { loadTemplate } from '../templates/loadTemplate'
+import type { KitchenItem } from '../templates/slipRecord'
+import { defaultTemplate, type SlipTemplate, type SlipType } from '../templates/slipTemplates'
+import { groupItemsByPrinter } from './groupItemsByPrinter'
+import { type KitchenTicketContext, renderKitchenSlip } from './kitchenSlip'
+import { hasLocalRoute, printKitchenSlipDirect } from './printDirect'
+import { messageOf } from './slipPrinter'
+import { fetchBranchPrintersViaProxy } from './terminalProxyPrinters'
+
+export interface KitchenRouteResult {
+  /** Slips on paper, or safe in the print queue. */
+  printed: number
+  /** Lines that no slip shows. */
+  skipped: number
+  /** "Printer: what is wrong with it", for whoever sent the order. */
+  errors: string[]
+}
+
+/** A stalled backend must not hold up the kitchen. */
+const LOOK_UP_MS = 2500
+
+/** Prints an order's new lines where they are prepared. Never throws for a printer: no sale depends on a slip. */
+export async function routeKitchenTicket(
+  items: readonly KitchenItem[],
+  context: KitchenTicketContext,
+  { forceLocal = false } = {},
+): Promise<KitchenRouteResult> {
+  const { branchId } = context
+  if (items.length === 0 || !branchId) return { printed: 0, skipped: 0, errors: [] }
+  // What is entered for a past day was eaten long ago.
+  if (isHDCActive()) return { printed: 0, skipped: items.length, errors: [] }
+  const reason = whyLocal(forceLocal)
+  if (reason) return printKitchenSlipsLocally(items, context, reason)
+  if (!branchUsesKds(branchId)) return { printed: 0, skipped: 0, errors: [] }
+
+  let printers: BranchPrinter[]
+  try {
+    const found = fetchBranchPrintersViaProxy(branchId, ['kitchen', 'bar'])
+    printers = await withTimeout(found, LOOK_UP_MS, 'kitchen printer config')
+  } catch (error) {
+    const message = 'Kitchen printer lookup failed — trying local direct print'
+    printDebugLog.append('kitchen.configFail', message, error, 'warn')
+    return printKitchenSlipsLocally(items, context, 'printer config lookup failed')
+  }
+  if (printers.length === 0) {
+    const message = 'No active kitchen/bar printers configured for branch — falling back to local thermal'
+    printDebugLog.append('kitchen.noPrinters', message, { branchId }, 'warn')
+    return printKitchenSlipsLocally(items, context, 'no kitchen printers configured')
+  }
+  cacheKitchenPrinters(branchId, printers)
+  return printOnStations(printers, items, context)
+}
+
+function whyLocal(forceLocal: boolean): string | null {
+  if (forceLocal) return 'sale queued offline'
+  if (navigator.onLine === false) return 'browser offline'
+  return isInstalledTerminal() ? 'installed terminal local print' : null
+}
+
+const slipTypeOf = ({ printer_type }: Pick<BranchPrinter, 'printer_type'>): SlipType =>
+  printer_type === 'bar' ? 'bar' : 'kitchen'
+
+async function printOnStations(
+  printers: readonly BranchPrinter[],
+  items: readonly KitchenItem[],
+  context: KitchenTicketContext,
+): Promise<KitchenRouteResult> {
+  const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
+  const tenantId = findTenant(context.branchId)
+  for (const { printer, items: lines } of groupItemsByPrinter(printers, items)) {
+    try {
+      const template = await templateOf(slipTypeOf(printer), tenantId, context.branchId)
+      const payload = renderKitchenSlip(template, printer.name, context, lines)
+      if (hasLocalRoute(printer)) {
+        await printKitchenSlipDirect(printer, payload)
+        logSlip('kitchen.directOk', `Kitchen slip printed directly on ${printer.name}`, context, lines)
+      } else {
+        const { branchId } = context
+        await printQueue.enqueue({ branchId, printerId: printer.id, jobType: 'kitchen_order', payload })
+      }
+      result.printed++
+    } catch (error) {
+      result.errors.push(`${printer.name}: ${messageOf(error)}`)
+    }
+  }
+  return result
+}
+
+const logSlip = (
+  stage: string,
+  message: string,
+  { orderNumber }: KitchenTicketContext,
+  items: readonly KitchenItem[],
+) => printDebugLog.append(stage, message, { orderNumber, items: items.length })
+
+async function findTenant(branchId: string): Promise<string | null> {
+  const session = readTerminalSession()
+  if (session?.branch_id === branchId && session.customer_id) return session.customer_id
+  const query = () => backendClient.from('branches').select('*').eq('id', branchId)
+  const branches = await selectWithProxyFallback('branches', branchId, query).catch(() => [])
+  return branches.find(({ id }) => id === branchId)?.customer_id ?? null
+}
+
+async function templateOf(
+  type: SlipType,
+  tenant: Promise<string | null>,
+  branchId: string,
+): Promise<SlipTemplate> {
+  const designed = tenant.then((id) => (id ? loadTemplate(id, branchId, type) : defaultTemplate(type)))
+  return withTimeout(designed, LOOK_UP_MS, 'slip template').catch(() => defaultTemplate(type))
+}
+
+type KitchenPrinter = Pick<
+  BranchPrinter,
+  | 'id'
+  | 'name'
+  | 'printer_type'
+  | 'assigned_station_id'
+  | 'connection_type'
+  | 'ip_address'
+  | 'port'
+  | 'model'
+  | 'qz_printer_name'
+>
+
+/** The terminal's receipt printer, for when no kitchen printer can be found or reached. */
+function terminalThermalPrinter(): KitchenPrinter | null {
+  const printer = getActivePrinter()
+  return (
+    printer && {
+      id: 'terminal-local-thermal',
+      name: 'Terminal Thermal',
+      printer_type: 'kitchen',
+      assigned_station_id: null,
+      connection_type: printer.connectionType,
+      ip_address: printer.ipAddress ?? null,
+      port: printer.port ?? null,
+      model: printer.model ?? null,
+      qz_printer_name: printer.qzPrinterName ?? null,
+    }
+  )
+}
+
+async function printKitchenSlipsLocally(
+  items: readonly KitchenItem[],
+  context: KitchenTicketContext,
+  reason: string,
+): Promise<KitchenRouteResult> {
+  const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
+  const cached: KitchenPrinter[] = loadCachedKitchenPrinters(context.branchId)
+  const thermal = terminalThermalPrinter()
+  const printers = cached.length > 0 ? cached : thermal ? [thermal] : []
+  if (printers.length === 0) {
+    result.skipped = items.length
+    result.errors.push('No cached kitchen printer or terminal thermal printer available offline')
+    return result
+  }
+  const facts = { reason, branchId: context.branchId, printers: printers.length, items: items.length }
+  printDebugLog.append('kitchen.localStart', 'Printing kitchen slips directly from terminal', facts, 'warn')
+  const unprinted = new Set<KitchenItem>()
+  for (const { printer, items: lines } of groupItemsByPrinter(printers, items)) {
+    try {
+      const template = defaultTemplate(slipTypeOf(printer))
+      await printKitchenSlipDirect(printer, renderKitchenSlip(template, printer.name, context, lines))
+      result.printed++
+      logSlip('kitchen.localOk', `Kitchen slip printed locally on ${printer.name}`, context, lines)
+    } catch (error) {
+      result.errors.push(`${printer.name}: ${messageOf(error)}`)
+      const message = `Local kitchen print failed on ${printer.name}`
+      printDebugLog.append('kitchen.localFail', message, error, 'error')
+      for (const line of lines) unprinted.add(line)
+    }
+  }
+  if (unprinted.size > 0 && cached.length > 0 && thermal) {
+    const lines = items.filter((item) => unprinted.has(item))
+    try {
+      const slip = renderKitchenSlip(defaultTemplate('kitchen'), 'OFFLINE KITCHEN', context, lines)
+      await printKitchenSlipDirect(thermal, slip)
+      result.printed++
+      const message = 'All kitchen items printed on terminal thermal fallback'
+      logSlip('kitchen.localFallbackOk', message, context, lines)
+    } catch (error) {
+      result.errors.push(`${thermal.name}: ${messageOf(error)}`)
+    }
+  }
+  return result
+}

@@ -1,0 +1,20 @@
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
+import type { BranchPrinter } from '../branchPrinters'
+
+/** The branch's active printers, in the name of the terminal or of whoever is signed in. */
+export async function fetchBranchPrintersViaProxy(
+  branchId: string,
+  printerTypes: string[] | null = null,
+): Promise<BranchPrinter[]> {
+  const terminalAuth = getTerminalAuth({ branchId })
+  const options = { fallback: 'proxy printer fetch failed' }
+  const { printers } = await askForBranch(
+    'list_branch_printers',
+    branchId,
+    terminalAuth,
+    { printerTypes },
+    options,
+  )
+  return printers ?? []
+}

@@ -1,0 +1,226 @@
+import { backendClient } from '@/core/backendClient'
+import { ServerFunctionError } from '@/core/serverFunctions'
+import { newId } from '@/shared/ids'
+import type { ActionFields, PrintQueueReply, TakenPrintJob } from '@/terminal/proxy/actions'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
+import { readTerminalSession } from '@/terminal/terminalSession'
+import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
+import { ESC_POS } from '../escpos/commands'
+import { messageOf } from '../kitchen/slipPrinter'
+import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
+import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
+import { reachablePrinters } from './reachablePrinters'
+
+export interface PrintJobDescriptor {
+  branchId: string
+  printerId: string
+  /** Kitchen and bar slips, or the till's own reports. */
+  jobType: 'kitchen_order' | 'report'
+  /** Printer commands, one character for each byte. */
+  payload: string
+}
+
+/** JSON in the database has no place for NUL. */
+const encodePayload = (payload: string) => payload.replaceAll('\0', '\x1f\x1f')
+const decodePayload = (payload: string) => payload.replaceAll('\x1f\x1f', '\0')
+
+/** Slips wait for this answer. Without one they print at once, and the backend hears of it later. */
+const QUEUE_LIMIT_MS = 2500
+const REQUEST_LIMIT_MS = 10_000
+/** After a request that nobody answered. */
+const ASK_AGAIN_MS = 5000
+/** How soon somebody notices what a till left behind that was switched off. */
+const LOOK_AROUND_MS = 60_000
+
+const POSSIBLE_COPY = `${ESC_POS.INIT}${ESC_POS.ALIGN_CENTER}${ESC_POS.BOLD_ON}** POSSIBLE COPY **\nCHECK BEFORE YOU MAKE IT${ESC_POS.BOLD_OFF}\n\n`
+
+/**
+ * Prints on the branch's printers, and keeps a record of each job that every till of the branch can see. The backend
+ * hands out the jobs one by one, so none is printed by two tills; it also counts attempts, moves jobs away from a
+ * broken printer and reports those that no printer took.
+ */
+export class PrintQueue {
+  private readonly pageId = newId()
+  /** Printers that this page is printing on: each gets one job at a time. */
+  private readonly busy = new Set<string>()
+  /** Busy printers that were given more since the backend was last asked. */
+  private readonly more = new Set<string>()
+  private readonly alarms = new Map<string, ReturnType<typeof setTimeout>>()
+
+  /** Gives the job's id once it was tried, or waits its turn. Throws only for one that nobody will try again. */
+  async enqueue(descriptor: PrintJobDescriptor): Promise<string> {
+    const { branchId, printerId, jobType, payload } = descriptor
+    if (!payload) throw new Error('Nothing to print')
+    const id = newId()
+    const take = this.reserve(printerId)
+    const job = { id, printerId, jobType, payload: encodePayload(payload) }
+    const fields = { job, pageId: this.pageId, take }
+    const reply = await this.ask('queue_print_job', branchId, fields, QUEUE_LIMIT_MS).catch((error) => {
+      console.warn('[printQueue] cloud log skipped (offline) — printing locally:', error)
+      return null
+    })
+    if (reply) {
+      await this.goOn(branchId, printerId, take, reply)
+      return id
+    }
+    try {
+      await printUnrecorded(descriptor)
+    } finally {
+      if (take) this.release(branchId, printerId, null)
+    }
+    // The backend may have the job all the same, and would give it to another till.
+    notePrinted(branchId, id)
+    return id
+  }
+
+  /** Begins again with a job that failed, on another printer where one is named. */
+  async retryJob(jobId: string, newPrinterId?: string): Promise<void> {
+    const branchId = await branchOf(jobId)
+    const fields = { jobId, printerId: newPrinterId ?? null, pageId: this.pageId }
+    const { printerId } = await this.ask('requeue_print_job', branchId, fields).catch((error) => {
+      throw new Error(`Failed to requeue print job: ${messageOf(error)}`, { cause: error })
+    })
+    if (!this.reserve(printerId)) return void this.more.add(printerId)
+    const waiting = { job: null, waitMs: ASK_AGAIN_MS }
+    await this.goOn(branchId, printerId, true, await this.next(branchId, [printerId]).catch(() => waiting))
+  }
+
+  /** Keeps looking for jobs that other tills left behind. Returns what ends it. */
+  watch(branchId: string): () => void {
+    const look = () => void this.lookAround(branchId)
+    const timer = setInterval(look, LOOK_AROUND_MS)
+    window.addEventListener('online', look)
+    look()
+    return () => {
+      clearInterval(timer)
+      window.removeEventListener('online', look)
+    }
+  }
+
+  /** Prints what is late on any printer that this terminal has a way to. */
+  async lookAround(branchId: string): Promise<void> {
+    if (navigator.onLine === false) return
+    const idle = new Set<string>()
+    try {
+      for (const { id } of await reachablePrinters(branchId)) if (this.reserve(id)) idle.add(id)
+      if (idle.size === 0 && printedJobs(branchId).length === 0) return
+      for (;;) {
+        const reply = await this.next(branchId, [...idle])
+        if (!reply.job) return
+        const printerId = reply.job.printer.id
+        idle.delete(printerId)
+        void this.goOn(branchId, printerId, true, reply)
+      }
+    } catch (error) {
+      console.warn('[printQueue] could not look for waiting jobs', error)
+    } finally {
+      for (const id of idle) this.release(branchId, id, null)
+    }
+  }
+
+  private reserve(printerId: string): boolean {
+    if (this.busy.has(printerId)) return false
+    this.busy.add(printerId)
+    return true
+  }
+
+  private release(branchId: string, printerId: string, waitMs: number | null): void {
+    this.busy.delete(printerId)
+    this.wake(branchId, printerId, this.more.delete(printerId) ? 0 : waitMs)
+  }
+
+  private wake(branchId: string, printerId: string, waitMs: number | null): void {
+    if (waitMs === null) return
+    clearTimeout(this.alarms.get(printerId))
+    const alarm = setTimeout(() => {
+      if (this.reserve(printerId)) void this.workOff(branchId, printerId)
+      else this.more.add(printerId)
+    }, waitMs)
+    this.alarms.set(printerId, alarm)
+  }
+
+  private ask<Name extends 'queue_print_job' | 'requeue_print_job' | 'next_print_job'>(
+    action: Name,
+    branchId: string,
+    fields: ActionFields<Name>,
+    timeoutMs = REQUEST_LIMIT_MS,
+  ) {
+    return askForBranch(action, branchId, getTerminalAuth({ branchId }), fields, { timeoutMs })
+  }
+
+  private async next(branchId: string, printerIds: string[], failed: Failure | null = null) {
+    const printed = printedJobs(branchId)
+    const fields = { pageId: this.pageId, printerIds, printed, failed }
+    const reply = await this.ask('next_print_job', branchId, fields)
+    if (printed.length > 0) forgetPrinted(branchId, printed)
+    return reply
+  }
+
+  /** Prints the job at hand. Whoever brought it needn't wait for what stands behind it. */
+  private async goOn(
+    branchId: string,
+    printerId: string,
+    isReserved: boolean,
+    { job, waitMs }: PrintQueueReply,
+  ): Promise<void> {
+    if (!isReserved) {
+      if (this.busy.has(printerId)) this.more.add(printerId)
+      else this.wake(branchId, printerId, 0)
+    } else if (!job) this.release(branchId, printerId, waitMs)
+    else void this.workOff(branchId, printerId, await attempt(branchId, job))
+  }
+
+  private async workOff(
+    branchId: string,
+    printerId: string,
+    lastFailure: Failure | null = null,
+  ): Promise<void> {
+    let failed = lastFailure
+    for (;;) {
+      try {
+        const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
+        if (movedTo) this.wake(branchId, movedTo, 0)
+        if (!job) return this.release(branchId, printerId, waitMs)
+        failed = await attempt(branchId, job)
+      } catch (error) {
+        const isOver = error instanceof ServerFunctionError && error.kind !== 'connection'
+        console.warn('[printQueue] the queue could not be asked', error)
+        if (isOver) return this.release(branchId, printerId, null)
+        await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
+      }
+    }
+  }
+}
+
+type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>
+
+/** Gives what the backend must know of a job that failed. */
+async function attempt(branchId: string, job: TakenPrintJob): Promise<Failure | null> {
+  const isCopy = job.mayBeCopy && job.job_type === 'kitchen_order'
+  try {
+    await printOnPrinter(job.printer, (isCopy ? POSSIBLE_COPY : '') + decodePayload(job.payload))
+  } catch (error) {
+    const mayHavePrinted = error instanceof QueuedPrintError && error.mayHavePrinted
+    return { jobId: job.id, error: messageOf(error), mayHavePrinted }
+  }
+  notePrinted(branchId, job.id)
+  return null
+}
+
+async function printUnrecorded({ branchId, printerId, payload }: PrintJobDescriptor): Promise<void> {
+  const printer =
+    loadCachedBranchPrinterById(printerId) ??
+    loadCachedKitchenPrinters(branchId).find(({ id }) => id === printerId)
+  if (!printer) throw new Error('Printer not found (cloud + cache miss)')
+  await printOnPrinter(printer, payload)
+}
+
+async function branchOf(jobId: string): Promise<string> {
+  const { data } = await backendClient.from('print_jobs').select('branch_id').eq('id', jobId).maybeSingle()
+  const branchId = data?.branch_id ?? readTerminalSession()?.branch_id
+  if (!branchId) throw new Error('Print job not found')
+  return branchId
+}
+
+export const printQueue = new PrintQueue()

@@ -1,0 +1,116 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { newDevice, signInTerminal } from '@/testing/device'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
+import { setActivePrinter } from '../activePrinter'
+import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
+import { slipText } from '../testing/printedSlip'
+import { routeKitchenTicket } from './routeKitchenTicket'
+
+const till = vi.hoisted(() => ({ client: null as unknown as Client }))
+vi.mock('@/core/backendClient', () => ({
+  get backendClient() {
+    return till.client
+  },
+}))
+
+let backend: Backend
+let tenant: Tenant
+let line: { onLine: boolean }
+const devices: LoopbackPrinter[] = []
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  vi.stubGlobal('WebSocket', WebSocket)
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  tenant = await newTenant(backend)
+  till.client = await clientFor(backend)
+  line = newDevice()
+  signInTerminal(await trustDevice(backend, tenant))
+})
+afterEach(async () => {
+  setActivePrinter(null)
+  await Promise.all(devices.splice(0).map((device) => device.close()))
+})
+
+async function newPrinterDevice(): Promise<LoopbackPrinter> {
+  const device = await startLoopbackPrinter()
+  devices.push(device)
+  return device
+}
+
+async function newStation(name: string): Promise<string> {
+  const { rows } = await backend.context.db.query<{ id: string }>(
+    'insert into kitchen_stations (branch_id, name) values ($1, $2) returning id',
+    [tenant.branchId, name],
+  )
+  return rows[0]!.id
+}
+
+async function newPrinter(name: string, type: string, stationId: string | null = null) {
+  const device = await newPrinterDevice()
+  await backend.context.db.query(
+    `insert into branch_printers (branch_id, name, printer_type, assigned_station_id, connection_type, ip_address)
+     values ($1, $2, $3, $4, 'network', $5)`,
+    [tenant.branchId, name, type, stationId, device.address],
+  )
+  return device
+}
+
+const order = () => ({ branchId: tenant.branchId, saleId: 'sale', orderNumber: 'TKW-001-0042' })
+const dish = (productName: string, kitchenStationId: string | null = null) => ({
+  productName,
+  kitchenStationId,
+})
+const paper = ({ prints }: LoopbackPrinter) => prints.map((print) => slipText(print, 32)).join('\n')
+
+it('prints each line where it is made, in the design of the company', async () => {
+  const [grill, pastry] = [await newStation('Grill'), await newStation('Pastry')]
+  const grillPrinter = await newPrinter('Grill', 'kitchen', grill)
+  const pass = await newPrinter('Pass', 'kitchen')
+  const blocks = [{ type: 'field', field: 'orderNumberDisplay', label: 'Bestelling' }, { type: 'items' }]
+  await backend.context.db.query(
+    `insert into print_document_templates (customer_id, doc_type, blocks) values ($1, 'kitchen', $2)`,
+    [tenant.id, JSON.stringify(blocks)],
+  )
+  const items = [dish('Steak', grill), dish('Cake', pastry), dish('Soup')]
+  const fetched = { ...order(), collectionLabel: 'COLLECTION', collectionTime: '18:30' }
+  expect(await routeKitchenTicket(items, fetched)).toEqual({ printed: 2, skipped: 0, errors: [] })
+  expect(paper(grillPrinter)).toMatch(/^Bestelling 0042\n +COLLECTION\n +18:30\n 1 x Steak\n\n/)
+  expect(paper(pass)).toMatch(/ 1 x Cake\n\n 1 x Soup\n/)
+
+  // The terminal knows them from now on.
+  line.onLine = false
+  grillPrinter.state = 'hangs up'
+  const receipts = await newPrinterDevice()
+  setActivePrinter({ connectionType: 'network', ipAddress: receipts.address })
+  const result = await routeKitchenTicket(items, order())
+  expect(result).toMatchObject({ printed: 2, errors: [expect.stringMatching(/^Grill: .*closed/)] })
+  expect(paper(receipts)).toMatch(/OFFLINE KITCHEN[\s\S]*1 x STEAK/)
+  expect(paper(receipts)).not.toContain('SOUP')
+})
+
+it('says so when there is no printer, and prints nothing of a past day', async () => {
+  const none = 'No cached kitchen printer or terminal thermal printer available offline'
+  expect(await routeKitchenTicket([dish('Soup')], order())).toEqual({
+    printed: 0,
+    skipped: 1,
+    errors: [none],
+  })
+  const pass = await newPrinter('Pass', 'kitchen')
+  const expires_at_iso = new Date(Date.now() + 60_000).toISOString()
+  localStorage.setItem('tillora.hdc.session.v1', JSON.stringify({ expires_at_iso }))
+  expect(await routeKitchenTicket([dish('Soup')], order())).toEqual({ printed: 0, skipped: 1, errors: [] })
+  expect(pass.prints).toEqual([])
+})

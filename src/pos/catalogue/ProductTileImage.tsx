@@ -1,0 +1,60 @@
+import { Package } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { getOriginalImageUrl, getThumbUrl } from '@/terminal/catalogue/productImageCache'
+import { cn } from '@/ui/cn'
+import { PRODUCT_IMAGE_SIZE } from './productGrid'
+
+interface ProductTileImageProps {
+  src: string | null | undefined
+  alt: string
+  /** The tile has a colour of its own. */
+  hasCustomColor?: boolean
+}
+
+export function ProductTileImage({ src, alt, hasCustomColor = false }: ProductTileImageProps) {
+  const failed = useFailedImages(src)
+  const address = [getThumbUrl(src, PRODUCT_IMAGE_SIZE), getOriginalImageUrl(src)].find(
+    (candidate) => candidate && !failed.has(candidate),
+  )
+  if (!address) {
+    return (
+      <Package
+        aria-hidden
+        className={cn('size-10', hasCustomColor ? 'text-white/70' : 'text-muted-foreground')}
+      />
+    )
+  }
+  return (
+    <img
+      key={address}
+      src={address}
+      alt={alt}
+      width={PRODUCT_IMAGE_SIZE}
+      height={PRODUCT_IMAGE_SIZE}
+      loading="eager"
+      decoding="async"
+      onError={() => failed.add(address)}
+      className="size-full object-cover"
+    />
+  )
+}
+
+const CHANCES = ['tillora:offline-catalog-cached', 'online']
+
+/** What could not be loaded gets another chance as soon as the device has the pictures or a line. */
+function useFailedImages(src: string | null | undefined) {
+  const [failed, setFailed] = useState<readonly string[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another picture begins without failures
+  useEffect(() => {
+    const forget = () => setFailed((addresses) => (addresses.length > 0 ? [] : addresses))
+    forget()
+    for (const event of CHANCES) window.addEventListener(event, forget)
+    return () => {
+      for (const event of CHANCES) window.removeEventListener(event, forget)
+    }
+  }, [src])
+  return {
+    has: (address: string) => failed.includes(address),
+    add: (address: string) => setFailed((addresses) => [...addresses, address]),
+  }
+}

@@ -9,6 +9,8 @@ import type { Figure } from './run'
 declare const queue: { printQueue: PrintQueue }
 
 const JOBS = 200
+const SINGLE_SLIPS = 10
+const LIMIT_MS = 120_000
 
 interface Shop {
   backend: Backend
@@ -32,7 +34,6 @@ async function openTill({ backend, tenant, browser, script }: Shop) {
   const context = await browser.newContext()
   const page = await context.newPage()
   await page.addInitScript({ content: script })
-  await page.route('**/till', (route) => route.fulfill({ contentType: 'text/html', body: 'Till' }))
   await page.addInitScript(
     ([session, trust]) => {
       localStorage.setItem('terminal_session', session!)
@@ -43,7 +44,8 @@ async function openTill({ backend, tenant, browser, script }: Shop) {
       JSON.stringify({ deviceId, branchId }),
     ],
   )
-  await page.goto(`${backend.url}/till`)
+  // A real answer of this machine: browsers keep pages of unknown origin away from its printers.
+  await page.goto(`${backend.url}/auth/v1/health`)
   return page
 }
 
@@ -71,16 +73,25 @@ export async function measurePrintQueue(): Promise<Figure[]> {
     const tills = [await openTill(shop), await openTill(shop)]
     const neighbourId = await addPrinter(shop, 'Kitchen 2', neighbour)
 
-    const oneMs = await tills[0]!.evaluate(print, [shop.tenant.branchId, neighbourId, 1, 1] as const)
+    const singles: number[] = []
+    for (let at = 0; at < SINGLE_SLIPS; at++) {
+      singles.push(await tills[0]!.evaluate(print, [shop.tenant.branchId, neighbourId, at, 1] as const))
+      while ((await countOpenJobs(shop)) > 0) await new Promise((resolve) => setTimeout(resolve, 10))
+    }
+    const oneMs = singles.toSorted((one, other) => one - other)[SINGLE_SLIPS / 2]!
     const start = performance.now()
     await Promise.all(
       tills.map((till, at) =>
         till.evaluate(print, [shop.tenant.branchId, printerId, at * 1000, JOBS / tills.length] as const),
       ),
     )
-    while ((await countOpenJobs(shop)) > 0) await new Promise((resolve) => setTimeout(resolve, 50))
+    while ((await countOpenJobs(shop)) > 0) {
+      if (performance.now() - start > LIMIT_MS)
+        throw new Error(`${await countOpenJobs(shop)} slips are still waiting`)
+      await new Promise((resolve) => setTimeout(resolve, 50))
+    }
     const allMs = performance.now() - start
-    const slips = neighbour.prints.slice(1).map((slip) => /slip \d+/.exec(slip)?.[0])
+    const slips = neighbour.prints.slice(SINGLE_SLIPS).map((slip) => /slip \d+/.exec(slip)?.[0])
     const distinct = new Set(slips).size
     return [
       { what: 'one slip through the queue, to the printer’s answer', value: oneMs, unit: 'ms', aim: 200 },
@@ -102,10 +113,9 @@ export async function measurePrintQueue(): Promise<Figure[]> {
 /** Runs on the till's page. */
 async function print([branchId, printerId, first, count]: readonly [string, string, number, number]) {
   const start = performance.now()
-  const jobs = Array.from({ length: count }, (_, at) => `slip ${first + at}\n`).map((payload) =>
-    queue.printQueue.enqueue({ branchId, printerId, jobType: 'kitchen_order', payload }),
-  )
-  // So many at once are more than the backend answers in time. What it doesn't take, the till prints by itself.
-  await Promise.allSettled(jobs)
+  for (let at = first; at < first + count; at++) {
+    const payload = `slip ${at}\n`
+    await queue.printQueue.enqueue({ branchId, printerId, jobType: 'kitchen_order', payload })
+  }
   return performance.now() - start
 }

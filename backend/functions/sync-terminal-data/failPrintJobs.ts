@@ -24,6 +24,7 @@ export async function failPrintJobs(sql: Sql, failure: Failure): Promise<string 
     `with tried as (
        select printer_id from print_jobs
        where id = $1 and branch_id = $2 and claimed_by = $3 and status in ('queued', 'retrying')
+         and claimed_until is not null -- or this was told before, and the answer lost
      )
      update print_jobs j set status = 'retrying', attempts = attempts + 1, error_message = $4,
        next_attempt_at = now() + ${WAITS}[least(attempts + 1, 3)],

@@ -8,6 +8,7 @@ import {
   type Client,
   clientFor,
   newTenant,
+  startServerBackend,
   startTestBackend,
   type Tenant,
   trustDevice,
@@ -33,7 +34,8 @@ const printers: LoopbackPrinter[] = []
 const storages = new AsyncLocalStorage<Storage>()
 
 beforeAll(async () => {
-  backend = await startTestBackend()
+  // Several connections, where there is a server, let the tills really meet.
+  backend = await (process.env.DATABASE_URL ? startServerBackend() : startTestBackend())
   const request = globalThis.fetch
   vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
     const reply = net.line === 'cut' ? null : await request(...call)

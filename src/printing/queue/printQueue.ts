@@ -75,7 +75,8 @@ export class PrintQueue {
       return id
     } finally {
       this.unrecorded.delete(id)
-      if (take) this.release(branchId, printerId, null)
+      if (take) this.busy.delete(printerId)
+      this.wake(branchId, printerId, ASK_AGAIN_MS)
     }
   }
 

@@ -11,6 +11,10 @@ const CLAIM = "interval '60 seconds'"
 /** The page that queued a job has first call on it: it knows a way to the printer, and may still be busy. */
 const LATE = "interval '20 seconds'"
 
+/** What the page $3 may take: its own jobs as soon as they are due, those of others once they are late. */
+export const IS_FREE = `status in ('queued', 'retrying') and next_attempt_at <= now() and (claimed_by = $3
+  or next_attempt_at <= now() - ${LATE} and (claimed_until is null or claimed_until <= now()))`
+
 /** Cooked now, an order of this age would surprise everybody. */
 const STALE = "interval '30 minutes'"
 
@@ -30,9 +34,7 @@ export async function takePrintJob(sql: Sql, request: Request): Promise<PrintQue
     `with due as (
        select id from print_jobs
        where branch_id = $1 and printer_id = any ($2::uuid[])
-         and status in ('queued', 'retrying') and next_attempt_at <= now()
-         and (claimed_by = $3
-           or next_attempt_at <= now() - ${LATE} and (claimed_until is null or claimed_until <= now()))
+         and ${IS_FREE}
        order by created_at, id limit 1 for update skip locked
      )
      update print_jobs j set claimed_by = $3, claimed_until = now() + ${CLAIM},

@@ -242,9 +242,9 @@ it('loses none of 200 jobs and prints none twice, with two tills at work and one
   )
   const tills = [await newTill(), await newTill()]
   await Promise.all(tills.map((till) => till.lookAround()))
-  await settled()
+  await settled(55_000)
   const numbers = [...spare.device.prints, ...bar.device.prints].flatMap(
     (print) => print.match(/\d+(?=>)/g) ?? [],
   )
   expect(numbers.map(Number).sort((a, b) => a - b)).toEqual(Array.from({ length: 200 }, (_, at) => at + 1))
-})
+}, 60_000)

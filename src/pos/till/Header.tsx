@@ -36,6 +36,7 @@ export function Header() {
       onSwitchWaiter={() => till.change('staff', { launcherOverlayOpen: true })}
       onRetrySync={() => retryOfflineSync(till)}
       onCacheCatalog={() => cacheCatalogForOffline(till)}
+      onCompleteSync={() => void till.ask('completeSync')}
       onSyncPricesNow={() => syncPricesNow(till)}
       onSoftRefresh={softRefresh}
       onHardReset={() => requestHardReset(till)}

@@ -52,6 +52,7 @@ function useOrderActions() {
       onBarcodeScan: () => {},
       onPatronLookup: () => void till.ask('patronLookup'),
       onClearPatron: () => clearPatron(till),
+      onHistoricalDayCapture: () => void till.ask('pastDay'),
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,
     }
   }, [till])

@@ -3,6 +3,7 @@ import { Payment } from './Payment'
 import { ClearSaleQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount, goodsBeforeDiscount } from './saleOperations'
+import { TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog } from './useTill'
 
 /** The dialogs around the sale on the screen. */
@@ -13,6 +14,7 @@ export function SaleDialogs() {
       <Discount />
       <SerialPicking />
       <ClearSaleQuestion />
+      <TerminalDialogs />
     </>
   )
 }

@@ -31,6 +31,7 @@ const TABLES: Record<string, string> = {
   day_end_closures: newest('closed_at'),
   department_groups: active('tenant_id'),
   discount_rules: active('tenant_id'),
+  drawer_payouts: `${atBranch} and trading_date = place.day`,
   floor_fixtures: atBranch,
   floor_plans: atBranch,
   floor_sections: atBranch,

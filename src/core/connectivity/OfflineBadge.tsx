@@ -33,14 +33,22 @@ function OfflinePill() {
   )
 }
 
+interface QueuedItem {
+  synced?: boolean
+  status?: string
+}
+
+/** Some records stay for a while after they have arrived, because others name them. */
+const isWaiting = ({ synced, status }: QueuedItem) => !synced && status !== 'recalled'
+
 function useQueuedCount(): number {
   const [queued, setQueued] = useState(0)
   useEffect(() => {
     let mounted = true
     const count = async () => {
       try {
-        const items = await offlineStorage.getAll(STORES.PENDING_SALES)
-        if (mounted) setQueued(items.length)
+        const items = await offlineStorage.getAll<QueuedItem>(STORES.PENDING_SALES)
+        if (mounted) setQueued(items.filter(isWaiting).length)
       } catch {
         // The last count is nearer to the truth than none.
       }

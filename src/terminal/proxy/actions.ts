@@ -429,8 +429,11 @@ export interface TerminalActions {
 
   /** Everything of the branch that was changed since then. */
   pull_sales_delta: { fields: { sinceISO: string }; reply: SalesHistory }
-  /** The completed sales of a time, with their lines and payments. */
-  pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
+  /** The completed sales of a time, or all that were rung up in it, with their lines and payments. */
+  pull_cashup_window: {
+    fields: { windowStartIso: string; windowEndIso: string; anyStatus?: boolean }
+    reply: SalesHistory
+  }
   fetch_pos_catalog: {
     /** The `version` of the last reply, from who still has all of it. */
     fields: { knownVersion?: string | null }

@@ -160,12 +160,3 @@ export async function clearSyncedPendingItem(record: object): Promise<void> {
     await offlineStorage.set(STORES.PENDING_SALES, synced).catch(() => {})
   }
 }
-
-export async function discardPendingItem(id: string): Promise<boolean> {
-  try {
-    await offlineStorage.delete(STORES.PENDING_SALES, id)
-    return true
-  } catch {
-    return false
-  }
-}

@@ -14,7 +14,7 @@ export function MoreMenu({ session }: { session: TerminalSession }) {
     <>
       <Menu>
         <MenuTrigger asChild>
-          <Button variant="outline" size="lg" className="-mb-3 mt-6 w-full">
+          <Button variant="outline" size="lg">
             <Ellipsis />
             More
           </Button>

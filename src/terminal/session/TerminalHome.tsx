@@ -5,6 +5,7 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
+import { CompleteSyncButton } from '../sync/CompleteSyncButton'
 import { endTerminalSession } from '../terminalSession'
 import { MoreMenu } from './MoreMenu'
 import { usePOSSession } from './usePOSSession'
@@ -40,10 +41,13 @@ export function TerminalHome() {
           {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}
         </Fact>
       </dl>
-      {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
-      <Button variant="outline" size="lg" className="mt-6 w-full" disabled={leaving} onClick={signOut}>
-        Sign out
-      </Button>
+      <div className="mt-6 grid gap-3">
+        {session && <CompleteSyncButton session={session} />}
+        {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
+        <Button variant="outline" size="lg" disabled={leaving} onClick={signOut}>
+          Sign out
+        </Button>
+      </div>
     </AuthFrame>
   )
 }

@@ -35,6 +35,7 @@ const TABLES: Record<string, string> = {
   floor_fixtures: atBranch,
   floor_plans: atBranch,
   floor_sections: atBranch,
+  held_orders: `${atBranch} and status in ('held', 'awaiting_cashier_payment') order by held_at desc`,
   kitchen_stations: atBranch,
   loyalty_settings: 'customer_id = place.tenant',
   meal_types: active('tenant_id'),

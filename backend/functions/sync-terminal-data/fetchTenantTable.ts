@@ -27,6 +27,7 @@ const TABLES: Record<string, string> = {
   combo_groups: 'combo_id in (select id from combos where tenant_id = place.tenant)',
   combos: active('tenant_id'),
   company_options: 'tenant_id = place.tenant',
+  customer_app_settings: 'customer_id = place.tenant',
   day_end_closure_tombstones: newest('created_at'),
   day_end_closures: newest('closed_at'),
   department_groups: active('tenant_id'),

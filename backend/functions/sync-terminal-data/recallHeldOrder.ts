@@ -14,8 +14,13 @@ export const recallHeldOrder = terminalAction<'recall_held_order'>({
        returning id`,
       [id, place.branchId, recalledAt],
     )
+    const [order] = await jsonRows<Row<'held_orders'>>(
+      sql,
+      'select * from held_orders where id = $1 and branch_id = $2',
+      [id, place.branchId],
+    )
+    if (!order) throw new Refusal('This order is no longer held.', { code: 'NOT_HELD' })
     if (rows.length === 0) throw new Refusal('This order was taken back on another till.', { code: 'TAKEN' })
-    const [order] = await jsonRows<Row<'held_orders'>>(sql, 'select * from held_orders where id = $1', [id])
-    return { order: order! }
+    return { order }
   },
 })

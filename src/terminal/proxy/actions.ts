@@ -46,6 +46,8 @@ export type RefusalCode =
   | 'VOUCHER_SPENT'
   /** The held order is on another till's screen, or was paid there. */
   | 'TAKEN'
+  /** The backend has no such held order: it was removed, or has not arrived yet. */
+  | 'NOT_HELD'
   /** The server is older than this action. */
   | 'UNKNOWN_ACTION'
   /** The database's own code for a number that exists already, such as a member's phone number. */

@@ -56,6 +56,7 @@ export function HeldOrderCard({
       </ul>
       <div className="flex gap-2">
         <Button
+          variant="secondary"
           className="flex-1"
           disabled={props.busyId !== null}
           instantTouch={false}

@@ -1,8 +1,8 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
-import { holdCart, isCharged, putCartAside } from '../till/holdCart'
-import { holdCurrentFromDialog, recallHeldOrder } from '../till/saleOperations'
+import { emptyCart, holdCart, isCharged, putCartAside } from '../till/holdCart'
+import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import { type HeldOrder, isKioskVoucher, removeOrder, takeOrder } from './heldOrders'
 import { forgetRecall } from './unansweredRecalls'
@@ -22,7 +22,7 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
     const order = { label: label.trim() || null, lines, orderType, tableId: selectedTable?.id }
     const place = await holdCart(till, order, { keepOnDevice: true })
     notify.success(place === 'device' ? 'Order held offline — will sync' : 'Order held')
-    holdCurrentFromDialog(till)
+    emptyCart(till)
     return true
   } catch (error) {
     notify.error(`Failed to hold order: ${(error as Error).message}`)

@@ -48,7 +48,7 @@ export function OrderPanel(props: OrderPanelProps) {
       </div>
       <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
         <div className="flex items-center justify-between gap-2">
-          <TabsList className="p-0.5">
+          <TabsList className="shrink-0 flex-nowrap p-0.5">
             <TabsTrigger value="invoice">Invoice</TabsTrigger>
             <TabsTrigger value="scan">Scan</TabsTrigger>
           </TabsList>

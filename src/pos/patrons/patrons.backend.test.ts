@@ -45,7 +45,7 @@ beforeEach(async () => {
 })
 
 const query = async (text: string, ...params: unknown[]) =>
-  (await backend.context.db.query<Record<string, never>>(text, params)).rows
+  (await backend.context.db.query<Record<string, unknown>>(text, params)).rows
 const insert = async (text: string, ...params: unknown[]) =>
   (await query(`insert into ${text} returning id`, ...params))[0]!.id as string
 
@@ -72,7 +72,12 @@ it('gives who joined offline the points of his sales, whether he is new or has t
   for (const patron of [joined, again]) {
     // Every other sale is made for nobody.
     const sale = ringUp({ ...shop, patron }, random)
-    const loyalty = { patron_id: patron.id, settings: null, program_type: 'points_per_rand', description: null }
+    const loyalty = {
+      patron_id: patron.id,
+      settings: null,
+      program_type: 'points_per_rand',
+      description: null,
+    }
     await queueOfflineSale({
       ...sale,
       sale: { ...sale.sale, patron_id: patron.id },

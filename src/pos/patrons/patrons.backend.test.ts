@@ -7,12 +7,14 @@ import { type Backend, type Client, clientFor, startTestBackend, trustDevice } f
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
 import { testTill } from '../till/testTill'
+import { isLoyaltyCardToken, resolveLoyaltyCard } from './loyaltyCard'
 import { type MemberPlace, numbersLike, registerMember, searchClients, searchMembers } from './members'
 import { selectPatronWithPriceLevel } from './selectPatron'
 
 const till = vi.hoisted(() => ({ client: null as unknown }))
 vi.mock('@/core/backendClient', () => ({
   BACKEND_URL: '',
+  BACKEND_ANON_KEY: '',
   get backendClient() {
     return till.client as Client
   },
@@ -204,4 +206,39 @@ it('lets a debtor buy up to his limit with what he owes already, and not on hold
   await selectPatronWithPriceLevel(pos, late!)
   expect(pos.read().sale.patronAccount).toBeNull()
   expect(await searchClients(place, 'a%')).toEqual([])
+})
+
+it('takes a code from a member’s phone for a member, and tells why one leads nowhere', async () => {
+  const token = `tql_${'0a'.repeat(16)}`
+  expect([` ${token}\n`, token.slice(0, -1), token.toUpperCase()].map(isLoyaltyCardToken)).toEqual([
+    true,
+    false,
+    false,
+  ])
+  await expect(resolveLoyaltyCard(place, token)).rejects.toThrow(
+    'Loyalty app is not set up for this company.',
+  )
+  await query(
+    `insert into customer_app_settings (customer_id, tenant_slug) values ($1, 'corner shop')`,
+    shop.tenant.id,
+  )
+  const answers = [Response.json({ patron: shop.patron }), new Response('<html>', { status: 502 })]
+  const request = fetch
+  const asked: unknown[] = []
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    if (!String(call[0]).includes('loyalty-card')) return request(...call)
+    asked.push([call[0], JSON.parse(String(call[1]!.body))])
+    return answers.shift()
+  })
+  expect(await resolveLoyaltyCard(place, ` ${token} `)).toEqual(shop.patron)
+  expect(asked).toEqual([
+    [
+      expect.stringMatching(/resolve\?tenant=corner%20shop$/),
+      { token, terminalAuth: { terminalId: place.terminalId, deviceId: expect.any(String) } },
+    ],
+  ])
+  await expect(resolveLoyaltyCard(place, token)).rejects.toThrow('That loyalty code is no longer valid')
+  vi.stubGlobal('fetch', request)
+  device.onLine = false
+  await expect(resolveLoyaltyCard(place, token)).rejects.toThrow('need an internet connection')
 })

@@ -1,4 +1,5 @@
 import { notify } from '@/ui/toast'
+import { playAddToCartSound } from '../alertSounds'
 import { scannedLine } from '../grid/catalogueLine'
 import { findByBarcode } from '../grid/findByBarcode'
 import { addLineToSale } from '../till/addLine'
@@ -17,5 +18,7 @@ export async function addByBarcode(till: Till, text: string): Promise<void> {
   }
   const line = scannedLine(match)
   addLineToSale(till, line)
-  notify.success(`Added: ${line.name}`)
+  playAddToCartSound()
+  // One message for a whole basket: a pile of them would cover what is sold.
+  notify.success(`Added: ${line.name}`, { id: 'scanned' })
 }

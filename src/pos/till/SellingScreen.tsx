@@ -3,6 +3,7 @@ import { isAndroidTerminal } from '@/core/shell/platform'
 import { SyncStalenessBanner } from '@/terminal/connectivity/SyncStalenessBanner'
 import { HDCBanner } from '@/terminal/pastDay/HDCBanner'
 import { cn } from '@/ui/cn'
+import { Scanner } from '../quick/Scanner'
 import { Browsing } from './Browsing'
 import { Header } from './Header'
 import { LauncherOverlay } from './Launcher'
@@ -23,6 +24,7 @@ export function SellingScreen() {
           <OrderSide />
         </div>
       </Lockable>
+      <Scanner />
       <SaleDialogs />
       <LauncherOverlay />
       <TapToStart />

@@ -38,6 +38,7 @@ async function forgetCopies(record: PendingQueueItem): Promise<void> {
       return
     }
     case 'held_order':
+    case 'new_member':
       return
     default: {
       const ticket = record.kitchen_ticket?.client_ticket_id

@@ -59,6 +59,8 @@ export function describePendingItem(record: PendingQueueItem): string {
       return `Opening shift · ${record.terminal_id?.slice(0, 8) ?? ''}`
     case 'held_order':
       return `Held order · ${record.customer_name ?? ''}`
+    case 'new_member':
+      return `New member · ${record.member.name}`
     default:
       return `Sale · ${record.sale?.order_number || record.id.slice(0, 16)}`
   }

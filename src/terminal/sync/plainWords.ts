@@ -73,6 +73,7 @@ const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
   cash_reconciliation: 'The count of the drawer is lost, and has to be done again.',
   day_end_closure: 'The day end and its counts are lost, and the day has to be closed again.',
   held_order: 'The order is gone, with everything on it.',
+  new_member: 'The member has to join again. What was sold to him is kept, without his points.',
 }
 
 /** What is lost with an operation that the server doesn't have. */

@@ -43,8 +43,8 @@ export async function uploadAll(branchId: string): Promise<Uploads> {
   const dayEnds = await attempt(syncCachedDayEndClosureRescue)
   const zReads = await attempt(reconcileLocalShiftClosuresWithCloud)
 
-  const { sessions, sales, cashUps, payouts, shiftClosures, closures, heldOrders, captures } = report
-  const others = [sessions, cashUps, payouts, shiftClosures, closures, heldOrders, captures]
+  const { sessions, members, sales, cashUps, payouts, shiftClosures, closures, heldOrders, captures } = report
+  const others = [sessions, members, cashUps, payouts, shiftClosures, closures, heldOrders, captures]
   const all = [sales, ...others, report.accountCharges, dayEnds, zReads]
   return {
     problems,

@@ -82,7 +82,7 @@ export function BarcodeScanInput({
             inputMode="numeric"
             autoComplete="off"
             placeholder={placeholder}
-            className={cn('px-10', text && 'font-mono text-lg tracking-wider')}
+            className={cn('pl-10', text && 'pr-10 font-mono text-lg tracking-wider')}
             value={text}
             onValueChange={change}
             onKeyDown={(event) => {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { SyncStalenessBanner } from '@/terminal/connectivity/SyncStalenessBanner'
 import { HDCBanner } from '@/terminal/pastDay/HDCBanner'
@@ -8,6 +9,7 @@ import { LauncherOverlay } from './Launcher'
 import { OrderSide } from './OrderSide'
 import { SaleDialogs } from './SaleDialogs'
 import { TapToStart } from './TapToStart'
+import { useTillState } from './useTill'
 
 export function SellingScreen() {
   return (
@@ -17,16 +19,28 @@ export function SellingScreen() {
         isAndroidTerminal() && 'tillora-android-terminal',
       )}
     >
-      <HDCBanner />
-      <SyncStalenessBanner />
-      <Header />
-      <div className="flex min-h-0 flex-1">
-        <Browsing />
-        <OrderSide />
-      </div>
+      <OutOfReachWhenLocked>
+        <HDCBanner />
+        <SyncStalenessBanner />
+        <Header />
+        <div className="flex min-h-0 flex-1">
+          <Browsing />
+          <OrderSide />
+        </div>
+      </OutOfReachWhenLocked>
       <SaleDialogs />
       <LauncherOverlay />
       <TapToStart />
+    </div>
+  )
+}
+
+/** The launcher only covers the sale: the keyboard would still walk through it. */
+function OutOfReachWhenLocked({ children }: { children: ReactNode }) {
+  const isLocked = useTillState(({ staff }) => staff.launcherOverlayOpen)
+  return (
+    <div inert={isLocked} className="contents">
+      {children}
     </div>
   )
 }

@@ -26,6 +26,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
       { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
     ]
   },
+  'till grid': async () => (await import('./tillGrid')).measureTillGrid(),
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')

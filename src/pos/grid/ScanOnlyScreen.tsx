@@ -4,12 +4,15 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { searchCatalogue } from '@/terminal/catalogue/catalogueView'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { Badge } from '@/ui/Badge'
 import { EmptyState } from '@/ui/EmptyState'
 import { fastTapHandlers } from '@/ui/fastTap'
-import { matchProducts } from './matchProducts'
 import { PluBox, SearchBox } from './SearchRow'
+
+/** More than one screen of them is no answer. */
+const MOST_MATCHES = 24
 
 interface ScanOnlyScreenProps {
   catalogue: readonly CatalogueRow[]
@@ -26,7 +29,8 @@ interface ScanOnlyScreenProps {
 export function ScanOnlyScreen({ catalogue, branchId, onSearchChange, ...props }: ScanOnlyScreenProps) {
   const { searchQuery, onProduct, onPlu, onScan } = props
   const stock = useBranchStock(branchId)
-  const matches = matchProducts(catalogue, searchQuery)
+  const wanted = searchQuery.trim()
+  const matches = wanted ? searchCatalogue(catalogue, wanted, MOST_MATCHES) : []
 
   async function submit(text: string) {
     const [only] = matches
@@ -56,7 +60,7 @@ export function ScanOnlyScreen({ catalogue, branchId, onSearchChange, ...props }
         </div>
       </div>
       <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
-        {!searchQuery.trim() ? (
+        {!wanted ? (
           <EmptyState
             icon={ScanBarcode}
             title="Waiting for scan…"

@@ -13,13 +13,8 @@ import { useTillState } from './useTill'
 
 export function SellingScreen() {
   return (
-    <div
-      className={cn(
-        'tillora-pos-shell flex h-dvh flex-col overflow-hidden',
-        isAndroidTerminal() && 'tillora-android-terminal',
-      )}
-    >
-      <OutOfReachWhenLocked>
+    <>
+      <Lockable>
         <HDCBanner />
         <SyncStalenessBanner />
         <Header />
@@ -27,19 +22,25 @@ export function SellingScreen() {
           <Browsing />
           <OrderSide />
         </div>
-      </OutOfReachWhenLocked>
+      </Lockable>
       <SaleDialogs />
       <LauncherOverlay />
       <TapToStart />
-    </div>
+    </>
   )
 }
 
-/** The launcher only covers the sale: the keyboard would still walk through it. */
-function OutOfReachWhenLocked({ children }: { children: ReactNode }) {
+/** Under the launcher the till stays as it was, but takes neither focus nor keys: the next code belongs to the launcher. */
+function Lockable({ children }: { children: ReactNode }) {
   const isLocked = useTillState(({ staff }) => staff.launcherOverlayOpen)
   return (
-    <div inert={isLocked} className="contents">
+    <div
+      inert={isLocked}
+      className={cn(
+        'tillora-pos-shell flex h-dvh flex-col overflow-hidden',
+        isAndroidTerminal() && 'tillora-android-terminal',
+      )}
+    >
       {children}
     </div>
   )

@@ -1,8 +1,10 @@
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import type { CatalogueRow } from './catalogueRows'
 import {
   categoriesOf,
   colourCategories,
   filterCatalogue,
+  prepareSearch,
   readSortMode,
   type SortMode,
   sortCatalogue,
@@ -31,6 +33,7 @@ export function usePOSCatalog(scope: CatalogueScope) {
   const categories = useMemo(() => categoriesOf(products), [products])
   const categoryColors = useMemo(() => colourCategories(categories), [categories])
   const sorted = useMemo(() => sortCatalogue(products, sortMode), [products, sortMode])
+  usePreparedSearch(sorted)
   const filteredProducts = useMemo(() => {
     const chosen = showAllProducts ? null : selectedDepartmentId
     return filterCatalogue(sorted, {
@@ -72,4 +75,13 @@ export function usePOSCatalog(scope: CatalogueScope) {
     sortMode,
     setSortMode,
   }
+}
+
+const PREPARED_AFTER_MS = 500
+
+function usePreparedSearch(rows: CatalogueRow[]): void {
+  useEffect(() => {
+    const timer = setTimeout(prepareSearch, PREPARED_AFTER_MS, rows)
+    return () => clearTimeout(timer)
+  }, [rows])
 }

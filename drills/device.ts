@@ -31,7 +31,10 @@ export interface Device {
   clockOffsetMs: number
   /** A full store still reads and deletes; a broken one does nothing. */
   store: 'works' | 'full' | 'broken'
-  openTab: () => Promise<Tab>
+  /** Called before each request and each record that is written: the moments between which the power can fail. */
+  onStep: () => void
+  /** Loads more of the application into the tab when it is told to. */
+  openTab: <More = object>(load?: () => Promise<More>) => Promise<Tab & More>
   /** Waits until requests that were given up on have landed. */
   settle: () => Promise<void>
 }
@@ -82,7 +85,8 @@ export function newDevice(backend: Backend, { hasLocks = true } = {}): Device {
     onLine: true,
     clockOffsetMs: 0,
     store: 'works',
-    openTab: () => openTab(device),
+    onStep: () => {},
+    openTab: (load) => openTab(device, load),
     async settle() {
       await Promise.all(late)
     },
@@ -103,6 +107,7 @@ export function newDevice(backend: Backend, { hasLocks = true } = {}): Device {
   })
   vi.stubGlobal('fetch', async (input: RequestInfo | URL, init?: RequestInit) => {
     const tab = within.getStore()
+    device.onStep()
     if (tab?.isDead) return never
     const url = String(input instanceof Request ? input.url : input)
     // Drills need no internet.
@@ -138,6 +143,8 @@ export function newDevice(backend: Backend, { hasLocks = true } = {}): Device {
   return device
 }
 
+const isDead = () => within.getStore()?.isDead
+
 function newStorage(): Storage {
   const stored = new Map<string, string>()
   return {
@@ -146,8 +153,8 @@ function newStorage(): Storage {
     },
     key: (at) => [...stored.keys()][at] ?? null,
     getItem: (key) => stored.get(key) ?? null,
-    setItem: (key, value) => void stored.set(key, String(value)),
-    removeItem: (key) => void stored.delete(key),
+    setItem: (key, value) => void (isDead() || stored.set(key, String(value))),
+    removeItem: (key) => void (isDead() || stored.delete(key)),
     clear: () => stored.clear(),
   }
 }
@@ -159,10 +166,13 @@ const { put } = IDBObjectStore.prototype
 
 function breakStoreAtWill(device: Device) {
   IDBDatabase.prototype.transaction = function (...args) {
+    if (isDead()) throw new DOMException('The window is gone', 'AbortError')
     if (device.store === 'broken') throw new DOMException('The database is damaged', 'UnknownError')
     return transaction.apply(this, args)
   }
   IDBObjectStore.prototype.put = function (...args) {
+    device.onStep()
+    if (isDead()) throw new DOMException('The window is gone', 'AbortError')
     if (device.store === 'full') throw new DOMException('The disk is full', 'QuotaExceededError')
     return put.apply(this, args)
   }
@@ -186,7 +196,10 @@ function newLocks() {
   }
 }
 
-async function openTab(device: Device): Promise<Tab> {
+async function openTab<More>(
+  device: Device,
+  load: () => Promise<More> = async () => ({}) as More,
+): Promise<Tab & More> {
   let kill = () => {}
   const state: TabState = {
     device,
@@ -201,7 +214,8 @@ async function openTab(device: Device): Promise<Tab> {
   vi.resetModules()
   const modules = await within.run(
     state,
-    async (): Promise<Modules> => ({
+    async (): Promise<Modules & More> => ({
+      ...(await load()),
       client: await import('@/core/backendClient'),
       store: await import('@/core/offline/offlineStorage'),
       queue: await import('@/terminal/queue/offlineQueue'),

@@ -17,7 +17,9 @@ export async function printKitchenAfterPayment(
     )
     if (errors.length > 0) {
       logTerminalActivity('print', 'Kitchen print issue after sale', { errors, printed, skipped }, 'warn')
-      notify.warning(`Kitchen print issue on ${errors.length} printer(s)`, { description: errors[0] })
+      // A shop without any kitchen printer would else be told so at every sale.
+      if (skipped < items.length)
+        notify.warning(`Kitchen print issue on ${errors.length} printer(s)`, { description: errors[0] })
     } else if (offline) {
       const level = printed > 0 ? 'success' : 'warn'
       const message = `Offline kitchen print finished — ${order.orderNumber}`

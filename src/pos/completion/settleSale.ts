@@ -68,9 +68,10 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
       notify.warning('Sale saved, but serial units could not be marked sold — check Unit Register.')
     }
   }
-  if (queued) await forgetArrived([queued])
   const known = { id: saleId, order_number, invoice_number, created_at: queuedAt.toISOString() }
   await mirrorSaleToCache({ ...rows.sale, ...known }, rows.sale_items, rows.pos_payments)
+  // Not before: the device must know of the sale at every moment, or a crash brings its cart back.
+  if (queued) await forgetArrived([queued])
   return { offline: false, saleId, orderNumber: order_number, invoiceNumber: invoice_number, loyalty }
 }
 

@@ -71,7 +71,7 @@ export async function cacheOfflineExtras(request: ExtrasRequest): Promise<Extras
 }
 
 /** Several steps need the members and the vouchers; a table that failed for one of them fails for all. */
-function tableReader(branchId: string, customerId?: string | null) {
+export function tableReader(branchId: string, customerId?: string | null) {
   const entities = new Map([...EXTRA_ENTITIES, ...LOYALTY_ENTITIES].map((entity) => [entity.table, entity]))
   const replies = new Map<TableName, Promise<ExtraRow[]>>()
   return (table: TableName): Promise<ExtraRow[]> => {

@@ -1,6 +1,7 @@
 import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
+import { refreshBalancesFromServer, syncQueuedLoyalty } from '@/pos/completion/offlineLoyalty'
 import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
@@ -8,6 +9,7 @@ import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { syncPendingHDCSessions } from '../pastDay/captureAudit'
 import { chargePatronAccountViaProxy } from '../proxy/tillRequests'
 import { syncPendingSessions } from '../sessions/syncSessions'
+import { readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
 import { notePending } from './pendingHint'
@@ -32,6 +34,13 @@ const STAGES = {
   closures: syncQueuedClosures,
   accountCharges: async () => {
     const { sent, failed } = await syncPendingAccountCharges(chargePatronAccountViaProxy)
+    return { synced: sent, failed }
+  },
+  loyalty: async () => {
+    const { sent, failed } = await syncQueuedLoyalty()
+    const customerId = readTerminalSession()?.customer_id
+    // Nobody waits for it, and the other windows may upload meanwhile.
+    if (customerId) void refreshBalancesFromServer(customerId)
     return { synced: sent, failed }
   },
   heldOrders: syncLocalHeldOrders,
@@ -71,6 +80,7 @@ async function drain(): Promise<DrainReport> {
     shiftClosures: NOTHING,
     closures: NOTHING,
     accountCharges: NOTHING,
+    loyalty: NOTHING,
     heldOrders: NOTHING,
     captures: NOTHING,
     problems: [],

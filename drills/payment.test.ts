@@ -1,0 +1,171 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { QueuedSale } from '@/terminal/queue/queueRecords'
+import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
+import { newDevice } from './device'
+import { type Random, randomFrom } from './random'
+import { openShop, type Shop } from './shop'
+
+/*
+ * The power fails somewhere between the first touch of Pay and the end of the upload. Afterwards the sale is there
+ * once: on the backend, or on the screen to be paid, but never both, and no wallet has paid twice.
+ */
+
+vi.mock('@/ui/toast', () => {
+  const say = () => {}
+  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say }) }
+})
+vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
+vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))
+vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
+  routeKitchenTicket: async () => ({ printed: 0, skipped: 0, errors: [] }),
+}))
+
+const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
+const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 3 }, (_, at) => FIRST_SEED + at)
+
+/** More than a sale takes, so that some come through untouched. */
+const STEPS = 14
+
+let backend: Backend
+beforeAll(async () => {
+  backend = await startTestBackend()
+  for (const method of ['warn', 'info', 'error'] as const) {
+    if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
+  }
+})
+afterAll(() => backend.close())
+
+const query = async (text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Record<string, number>>(text, params)).rows[0]!
+
+const loadTill = async () => ({
+  ...(await import('@/pos/completion/requestPayment')),
+  ...(await import('@/pos/completion/submitPayment')),
+  ...(await import('@/pos/completion/paymentUnderWay')),
+  ...(await import('@/pos/till/autosave')),
+  ...(await import('@/pos/till/testTill')),
+})
+
+async function openTill(shop: Shop, device: ReturnType<typeof newDevice>) {
+  const tab = await device.openTab(loadTill)
+  const { tenant } = shop
+  const session = { terminal_id: tenant.terminalId, branch_id: tenant.branchId, customer_id: tenant.id }
+  const till = tab.testTill({ session })
+  const { id, fullName } = tenant.people.cashier
+  till.change('staff', { activeWaiter: { id, full_name: fullName } })
+  till.cart.subscribe(() => tab.autosaveCart(till))
+  return { tab, till }
+}
+
+async function openWallet({ tenant, patron }: Shop): Promise<string> {
+  const { id } = await query(
+    `with profile as (insert into patron_app_profiles (customer_id, patron_id) values ($1, $2) returning id),
+       wallet as (insert into patron_wallets (customer_id, patron_id) select $1, id from profile returning id)
+     select id from wallet`,
+    tenant.id,
+    patron.id,
+  )
+  await query(
+    `insert into patron_wallet_transactions (wallet_id, amount, transaction_type) values ($1, 1000, 'topup')
+     returning amount`,
+    id,
+  )
+  return id as unknown as string
+}
+
+const PRICE = 36
+
+async function drill(random: Random) {
+  const shop = await openShop(backend)
+  const device = newDevice(backend)
+  const { tenant } = shop
+  const identity = await trustDevice(backend, tenant)
+  localStorage.setItem('terminal_session', JSON.stringify({ ...sessionOf(tenant), kind: 'pos' }))
+  localStorage.setItem('terminal_device_trust', JSON.stringify({ v: 2, ...identity, issuedAt: '2027-01-01' }))
+  const walletId = await openWallet(shop)
+  const wallet = { id: walletId, status: 'active', balance: 1000, memberName: null, memberPhone: null }
+  const isWallet = random.chance(0.5)
+
+  const { tab, till } = await openTill(shop, device)
+  const choose = (at: typeof till) =>
+    at.change('sale', isWallet ? { selectedPatron: shop.patron, patronWallet: wallet } : {})
+  const fatal = random.upTo(STEPS)
+  let steps = 0
+  let isDown = () => {}
+  const down = new Promise<void>((resolve) => {
+    isDown = resolve
+  })
+  device.onStep = () => {
+    if (steps++ !== fatal) return
+    tab.kill()
+    isDown()
+  }
+  if (random.chance(0.4)) device.line = () => random.pick(['answered', 'unheard', 'late', 'cut'])
+  const method = isWallet ? 'wallet' : 'cash'
+  let unflushed: string | null = null
+  const paying = tab.run(async () => {
+    till.cart.addToCart({ productId: shop.products[3]!.id, name: 'Coffee', price: PRICE })
+    choose(till)
+    tab.openPayment(till)
+    unflushed = localStorage.getItem('tillora_autosave_cart')
+    const accepted = await tab.acceptPayment(till, { paymentMethod: method })
+    const { settleSale } = await import('@/pos/completion/settleSale')
+    await settleSale(till, accepted!)
+  })
+  await Promise.race([paying.catch(() => {}), down])
+  tab.kill()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  device.onStep = () => {}
+  device.line = () => 'answered'
+  await device.settle()
+  // Browsers write local storage down some seconds late: the cart that was cleared may be back.
+  if (random.chance(0.5) && unflushed) localStorage.setItem('tillora_autosave_cart', unflushed)
+
+  const next = await openTill(shop, device)
+  await next.tab.run(async () => {
+    await next.tab.recoverAutosavedCart(next.till)
+    await next.tab.resumePayment(next.till)
+    if (next.till.cart.readCart().lines.length > 0) {
+      choose(next.till)
+      await next.tab.acceptPayment(next.till, { paymentMethod: method })
+    }
+    await next.tab.drain.drainAll()
+  })
+  const left = await next.tab.run(() => next.tab.store.offlineStorage.getAll<QueuedSale>('pending_sales'))
+  const held = await query(
+    'select count(*)::int as orders from held_orders where branch_id = $1',
+    tenant.branchId,
+  )
+  const { sales, total } = await query(
+    `select count(*)::int as sales, coalesce(sum(total_amount), 0)::float8 as total from sales
+     where branch_id = $1 and order_status = 'completed'`,
+    tenant.branchId,
+  )
+  const spent = await query(
+    'select 1000 - sum(amount)::float8 as amount from patron_wallet_transactions where wallet_id = $1',
+    walletId,
+  )
+  return { fatal, isWallet, left: left.length, held: held.orders!, sales, total, spent: spent.amount! }
+}
+
+const sessionOf = ({ terminalId, branchId, id }: Shop['tenant']) => ({
+  terminal_id: terminalId,
+  branch_id: branchId,
+  customer_id: id,
+})
+
+it.each(SEEDS)('a power cut during a payment loses no sale and makes none twice (seed %i)', async (seed) => {
+  const random = randomFrom(seed)
+  for (let round = 0; round < 6; round++) {
+    const { fatal, isWallet, ...end } = await drill(random)
+    const isPaid = end.sales === 1
+    expect(end, `${isWallet ? 'wallet' : 'cash'}, power cut at step ${fatal}`).toEqual({
+      left: 0,
+      // A customer who has not paid finds the order among the held ones.
+      held: isPaid ? 0 : 1,
+      sales: isPaid ? 1 : 0,
+      total: isPaid ? PRICE : 0,
+      spent: isPaid && isWallet ? PRICE : 0,
+    })
+  }
+})

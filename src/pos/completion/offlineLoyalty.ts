@@ -1,0 +1,159 @@
+import { backendClient } from '@/core/backendClient'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { newId } from '@/shared/ids'
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { tableReader } from '@/terminal/catalogue/offlineExtras'
+import {
+  cachePatronAccountBalances,
+  cachePatronPoints,
+  type PatronPointsEntry,
+  type VoucherRedemptionEntry,
+} from '@/terminal/catalogue/offlineLoyalty'
+import { redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
+import { readTerminalSession } from '@/terminal/terminalSession'
+
+/** An entry that has been sent is kept this long, so that the same voucher isn't taken again without a line. */
+const SENT_KEPT_MS = 7 * 86_400_000
+
+interface RedemptionToQueue {
+  voucherCode: string
+  voucherId: string
+  tenantId: string
+  branchId: string
+  patronId?: string | null
+  saleClientId?: string | null
+  discountAmount: number
+  redeemedBy?: string | null
+}
+
+/**
+ * Keeps a refund voucher that was taken while nobody could be asked. Whoever takes one refuses a code that has an entry:
+ * a second one would stand in the first one's place.
+ */
+export async function queueVoucherRedemption(redemption: RedemptionToQueue): Promise<VoucherRedemptionEntry> {
+  const entry: VoucherRedemptionEntry = {
+    voucher_code: redemption.voucherCode,
+    voucher_id: redemption.voucherId,
+    tenant_id: redemption.tenantId,
+    branch_id: redemption.branchId,
+    patron_id: redemption.patronId ?? null,
+    sale_client_id: redemption.saleClientId ?? null,
+    discount_amount: redemption.discountAmount,
+    redeemed_at_local: new Date().toISOString(),
+    redeemed_by: redemption.redeemedBy ?? null,
+    status: 'pending',
+    attempts: 0,
+    // The same for every attempt: the voucher pays once.
+    redemption_id: newId(),
+  }
+  await offlineStorage.set(STORES.VOUCHER_REDEMPTION_CACHE, entry)
+  return entry
+}
+
+/** Points that a till granted or took without a line and without a sale. */
+interface LoyaltyQueueEntry {
+  client_id: string
+  patron_id: string
+  kind: 'earn' | 'redeem'
+  points: number
+  description?: string
+  sale_client_id?: string
+  status: 'pending' | 'sent'
+  attempts: number
+  last_error?: string
+  created_at: string
+}
+
+/** Sends the points and vouchers that wait. One that fails is tried again with the next upload, without end. */
+export async function syncQueuedLoyalty(): Promise<{ sent: number; failed: number }> {
+  const points = await sendAll<LoyaltyQueueEntry>(
+    STORES.LOYALTY_PENDING_QUEUE,
+    sendPoints,
+    ({ created_at }) => created_at,
+  )
+  await sendAll<VoucherRedemptionEntry>(
+    STORES.VOUCHER_REDEMPTION_CACHE,
+    sendRedemption,
+    ({ redeemed_at_local }) => redeemed_at_local,
+  )
+  logTerminalActivity('sync', 'Loyalty queue drained', points, points.failed > 0 ? 'warn' : 'success')
+  return points
+}
+
+type Waiting = Pick<LoyaltyQueueEntry, 'status' | 'attempts' | 'last_error'>
+
+async function sendAll<Entry extends Waiting>(
+  store: typeof STORES.LOYALTY_PENDING_QUEUE | typeof STORES.VOUCHER_REDEMPTION_CACHE,
+  send: (entry: Entry) => Promise<void>,
+  madeAt: (entry: Entry) => string,
+): Promise<{ sent: number; failed: number }> {
+  const counts = { sent: 0, failed: 0 }
+  const oldest = Date.now() - SENT_KEPT_MS
+  for (const entry of await offlineStorage.getAll<Entry>(store)) {
+    if (entry.status === 'sent') {
+      if (Date.parse(madeAt(entry)) < oldest) await forget(store, entry)
+      continue
+    }
+    try {
+      await send(entry)
+      await offlineStorage.set(store, { ...entry, status: 'sent', last_error: undefined })
+      counts.sent++
+    } catch (error) {
+      const last_error = (error as Error).message
+      await offlineStorage.set(store, { ...entry, attempts: entry.attempts + 1, last_error })
+      counts.failed++
+    }
+  }
+  return counts
+}
+
+function forget(
+  store: typeof STORES.LOYALTY_PENDING_QUEUE | typeof STORES.VOUCHER_REDEMPTION_CACHE,
+  entry: object,
+) {
+  const { client_id, voucher_code } = entry as Record<string, string>
+  // It is tried again with the next upload.
+  return offlineStorage.delete(store, (client_id ?? voucher_code)!).catch(() => {})
+}
+
+async function sendPoints(entry: LoyaltyQueueEntry): Promise<void> {
+  const known = await offlineStorage.get<PatronPointsEntry>(STORES.PATRON_POINTS_CACHE, entry.patron_id)
+  const { data: sale } = entry.sale_client_id
+    ? await backendClient.from('sales').select('id').eq('client_sale_id', entry.sale_client_id).maybeSingle()
+    : { data: null }
+  const { error } = await backendClient.from('loyalty_transactions').insert({
+    patron_id: entry.patron_id,
+    transaction_type: entry.kind,
+    points_change: entry.points,
+    points_balance_after: Math.max(0, known?.balance ?? 0),
+    description: entry.description ?? (entry.kind === 'earn' ? 'Offline earn' : 'Offline redeem'),
+    sale_id: sale?.id,
+  })
+  if (error) throw error
+}
+
+async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {
+  if (!entry.branch_id || !entry.voucher_id || !entry.redemption_id) throw new Error('Incomplete redemption')
+  const answer = await redeemRefundVoucherViaProxy({
+    branchId: entry.branch_id,
+    voucherId: entry.voucher_id,
+    redemptionId: entry.redemption_id,
+    amountToApply: entry.discount_amount,
+    patronId: entry.patron_id,
+    saleClientId: entry.sale_client_id,
+    redeemedBy: entry.redeemed_by,
+    createRemainder: false,
+  })
+  if (!answer.ok) throw new Error(answer.error || 'redeem failed')
+}
+
+/** What members have changes with every upload, and the till shows it while there is no line. Never fails. */
+export async function refreshBalancesFromServer(customerId: string): Promise<void> {
+  try {
+    const read = tableReader(readTerminalSession()?.branch_id ?? '', customerId) as never
+    await cachePatronPoints(read)
+    await cachePatronAccountBalances(read)
+  } catch (error) {
+    console.warn('[offlineLoyalty] refreshBalancesFromServer failed', error)
+  }
+}

@@ -1,0 +1,146 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { describe, expect, it, vi } from 'vitest'
+import { DiscountDialog, discountAmount } from './DiscountDialog'
+import { NumericKeypad } from './NumericKeypad'
+import { PaymentDialog } from './PaymentDialog'
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name })
+const press = (...names: (string | RegExp)[]) =>
+  names.reduce<Promise<void>>(
+    (before, name) => before.then(() => userEvent.click(button(name))),
+    Promise.resolve(),
+  )
+
+type Props = Partial<Parameters<typeof PaymentDialog>[0]>
+
+function openPayment(total: number, props: Props = {}) {
+  const onComplete = vi.fn()
+  render(<PaymentDialog open onOpenChange={() => {}} total={total} onComplete={onComplete} {...props} />)
+  return onComplete
+}
+
+describe('a payment in cash', () => {
+  it('gives change, or keeps it as a tip', async () => {
+    const paid = openPayment(95)
+    await press('Cash', 'R50', 'R50')
+    expect(screen.getByText('Change Due').parentElement).toHaveTextContent('R5.00')
+    await press('Complete Sale', /^Give Change/)
+    expect(paid.mock.lastCall).toEqual(['cash', 100])
+    await press(/^Add as Tip/)
+    expect(paid.mock.lastCall).toEqual(['cash', 100, undefined, undefined, 5])
+  })
+
+  it('is finished from the keyboard, and not while it falls short', async () => {
+    const paid = openPayment(95)
+    await userEvent.keyboard('{Enter}94.9{Enter}')
+    expect(button('Complete Sale')).toBeDisabled()
+    expect(paid).not.toHaveBeenCalled()
+    // A cent is no change.
+    await userEvent.keyboard('{Backspace}{Backspace}{Backspace}5.01{Enter}')
+    expect(paid.mock.calls).toEqual([['cash', 95.01]])
+  })
+
+  it('is reported once while its charge runs, however long that takes, and again after a failure', async () => {
+    vi.spyOn(console, 'error').mockReturnValue()
+    let refuse = (_: Error) => {}
+    const paid = openPayment(50, { zapperEnabled: true })
+    paid.mockImplementation(() => new Promise((_, reject) => (refuse = reject)))
+    fireEvent.click(button(/^Zapper/))
+    fireEvent.click(button(/^Zapper/))
+    expect(button(/^Zapper/)).toBeDisabled()
+    await act(async () => refuse(new Error('No answer')))
+    await press(/^Zapper/)
+    expect(paid).toHaveBeenCalledTimes(2)
+  })
+})
+
+it('works the tip on a card out of the amount received', async () => {
+  const paid = openPayment(92.5)
+  await press('Card')
+  const received = screen.getByLabelText('Total Amount Received')
+  await userEvent.type(received, '100')
+  await press('Pay R100.00 with Tip')
+  expect(paid.mock.lastCall).toEqual(['card', undefined, undefined, undefined, 7.5])
+  await userEvent.clear(received)
+  await userEvent.type(received, '90')
+  expect(screen.queryByRole('button', { name: /with Tip/ })).toBeNull()
+})
+
+it('splits a payment to the cent', async () => {
+  const paid = openPayment(100)
+  await press('Split Tender')
+  const cash = screen.getByLabelText('Cash Amount')
+  await userEvent.type(cash, '120')
+  expect(screen.getByText('Split amounts must equal R100.00(currently R120.00)')).toBeVisible()
+  expect(button('Complete Split Payment')).toBeDisabled()
+  await userEvent.clear(cash)
+  await userEvent.type(cash, '33.33')
+  await press('Complete Split Payment')
+  expect(paid.mock.lastCall).toEqual(['cash', undefined, 33.33, 66.67])
+})
+
+it.each([
+  ['an account over its limit', 150, /^Charge to Account/, false],
+  ['an account up to its limit', 100, /^Charge to Account/, true],
+  ['a wallet that is a cent short', 50, /^Pay with APP/, false],
+  ['a wallet that has enough', 49.99, /^Pay with APP/, true],
+])('offers %s or not', (_, total, name, isOffered) => {
+  const account = {
+    id: 'a',
+    account_number: '1',
+    balance: 900,
+    credit_limit: 1000,
+    status: 'active',
+    patronName: 'Lerato',
+  }
+  const wallet = { id: 'w', status: 'active', balance: 49.99, memberName: null, memberPhone: null }
+  openPayment(total, { patronAccount: account, patronWallet: wallet })
+  expect((button(name) as HTMLButtonElement).disabled).toBe(!isOffered)
+})
+
+function Pad() {
+  const [value, setValue] = useState('')
+  return (
+    <>
+      <output>{value}</output>
+      <NumericKeypad value={value} onChange={setValue} />
+    </>
+  )
+}
+
+it('takes every key of a hurried hand, and no third decimal', () => {
+  render(<Pad />)
+  // Two fingers: the next key goes down before the last is let go.
+  for (const key of ['1', '2', '.', '.', '3', '4', '5']) {
+    fireEvent.pointerDown(button(key), { button: 0, pointerType: 'touch' })
+    fireEvent.click(button(key), { detail: 1 })
+  }
+  expect(screen.getByRole('status')).toHaveTextContent('12.34')
+  expect(button('OK')).toBeDisabled()
+})
+
+describe('a discount', () => {
+  it.each([
+    ['percentage', 80, 150, 80],
+    ['fixed', 80, 100, 80],
+    ['percentage', 99.99, 12.5, 12.49875],
+  ] as const)('by %s of R%d at %d is R%d', (type, subtotal, value, amount) => {
+    expect(discountAmount(subtotal, type, value)).toBeCloseTo(amount, 8)
+  })
+
+  it('is given with a reason only', async () => {
+    const onApply = vi.fn()
+    render(<DiscountDialog open onOpenChange={() => {}} subtotal={115} onApply={onApply} />)
+    await press('10%')
+    expect(screen.getByText('-R11.50')).toBeVisible()
+    expect(button('Apply Discount')).toBeDisabled()
+    // The simulated page can't scroll.
+    Element.prototype.scrollIntoView = () => {}
+    fireEvent.keyDown(screen.getByRole('combobox'), { key: 'ArrowDown' })
+    await userEvent.click(screen.getByRole('option', { name: 'Price match' }))
+    await press('Apply Discount')
+    expect(onApply).toHaveBeenCalledWith(11.5, 'percentage', 10, 'Price match')
+  })
+})

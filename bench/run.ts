@@ -28,6 +28,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
   },
   'till grid': async () => (await import('./tillGrid')).measureTillGrid(),
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
+  'print queue': async () => (await import('./printQueue')).measurePrintQueue(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

@@ -1,5 +1,5 @@
 import { PackageSearch } from 'lucide-react'
-import { memo, useCallback, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
@@ -43,7 +43,6 @@ export interface ProductGridProps {
  */
 export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const { products, catalogProducts, searchQuery, onSearchChange, tenantId, branchId } = props
-  const search = useDeferredValue(searchQuery)
   const settings = useTerminalSettings()
   const mustScan = useScanToSell(tenantId, branchId)
   const { rows: units } = useSellUnits()
@@ -92,7 +91,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
           {mustScan && <ScanBox onScan={sellScanned} />}
           <Tiles
             products={products}
-            search={search}
+            search={searchQuery}
             categoryColors={props.categoryColors}
             tenantId={tenantId}
             branchId={branchId}

@@ -25,20 +25,22 @@ interface ScanOnlyScreenProps {
   onScan: (code: string) => Promise<boolean>
 }
 
+const matchesOf = (catalogue: readonly CatalogueRow[], text: string) =>
+  text.trim() ? searchCatalogue(catalogue, text.trim(), MOST_MATCHES) : []
+
 /** For shops that know their goods by barcode and number, and for whose thousands of products no tiles are placed. */
 export function ScanOnlyScreen({ catalogue, branchId, onSearchChange, ...props }: ScanOnlyScreenProps) {
   const { searchQuery, onProduct, onPlu, onScan } = props
   const stock = useBranchStock(branchId)
   const wanted = searchQuery.trim()
-  const matches = wanted ? searchCatalogue(catalogue, wanted, MOST_MATCHES) : []
+  const matches = matchesOf(catalogue, searchQuery)
 
+  /** By what stands in the field, which the screen may not have caught up with. */
   async function submit(text: string) {
-    const [only] = matches
-    if (await onScan(text)) onSearchChange('')
-    else if (only && matches.length === 1) {
-      onProduct(only)
-      onSearchChange('')
-    }
+    const [only, second] = matchesOf(catalogue, text)
+    const isSold = await onScan(text)
+    if (!isSold && only && !second) onProduct(only)
+    if (isSold || (only && !second)) onSearchChange('')
   }
 
   return (

@@ -1,5 +1,5 @@
 import { Keyboard, Search } from 'lucide-react'
-import { type ComponentProps, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentProps, type RefObject, useLayoutEffect, useRef, useState, useTransition } from 'react'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -42,7 +42,17 @@ function useFocusOfLastSearch(field: RefObject<HTMLInputElement | null>): void {
 export function SearchBox({ value, onChange, onSubmit, className, ...props }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
+  const [text, setText] = useState(value)
+  const [isFollowing, follow] = useTransition()
+  // Cleared by the till, or the till didn't take what was typed.
+  if (!isFollowing && text !== value) setText(value)
   useFocusOfLastSearch(field)
+
+  /** The key shows at once, the products as soon as no further key waits: a scanner's thirteen draw them once. */
+  function type(next: string) {
+    setText(next)
+    follow(() => onChange(next))
+  }
 
   return (
     <div className={cn('relative min-w-0 flex-1', className)}>
@@ -60,8 +70,8 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
         {...SCANS_PASS_THROUGH}
         {...props}
         className="pr-13 pl-10 [&::-webkit-search-cancel-button]:hidden"
-        value={value}
-        onValueChange={onChange}
+        value={text}
+        onValueChange={type}
         onKeyDown={(event) => {
           if (event.key === 'Enter') onSubmit?.(event.currentTarget.value)
         }}
@@ -76,15 +86,17 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
       >
         <Keyboard className="size-5!" />
       </Button>
-      <OnScreenKeyboardDialog
-        open={isKeyboardOpen}
-        onOpenChange={setKeyboardOpen}
-        title="Search Products"
-        initialValue={value}
-        placeholder="Type to search…"
-        submitLabel="Search"
-        onSubmit={onChange}
-      />
+      {isKeyboardOpen && (
+        <OnScreenKeyboardDialog
+          open
+          onOpenChange={setKeyboardOpen}
+          title="Search Products"
+          initialValue={text}
+          placeholder="Type to search…"
+          submitLabel="Search"
+          onSubmit={type}
+        />
+      )}
     </div>
   )
 }

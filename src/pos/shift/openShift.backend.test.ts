@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { sastDateString } from '@/shared/tradingDay'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { syncPendingSessions } from '@/terminal/sessions/syncSessions'
-import { newDevice, signInTerminal } from '@/testing/device'
+import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
 import {
   type Backend,
   type Client,
@@ -37,7 +37,7 @@ beforeEach(async () => {
   device.onLine = true
   tenant = await newTenant(backend)
   signInTerminal(await trustDevice(backend, tenant))
-  till.client = await clientFor(backend)
+  till.client = withoutTimeLimits(await clientFor(backend))
   shift = {
     clientSessionId: newCashSessionId(),
     branchId: tenant.branchId,

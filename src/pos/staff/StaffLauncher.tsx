@@ -52,10 +52,11 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
     if (result.outcome === 'refused') setRefusal(result.reason)
   }
 
-  function signInWithBadge(text: string) {
+  function readScan(text: string) {
     const badgeCode = readStaffBadge(text)
-    if (badgeCode === null) setRefusal('Unrecognised QR format')
-    else void signIn(badgeCode)
+    if (badgeCode) return void signIn(badgeCode)
+    setCode('')
+    setRefusal('This is no staff badge. Scan yours, or enter your code.')
   }
 
   useTypedAnywhere({
@@ -63,7 +64,7 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
     code,
     onChange: change,
     onSubmit: () => void signIn(code),
-    onBadge: signInWithBadge,
+    onScan: readScan,
   })
 
   useEffect(() => {

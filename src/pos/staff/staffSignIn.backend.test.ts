@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
-import { newDevice, signInTerminal } from '@/testing/device'
+import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
 import {
   type Backend,
   clientFor,
@@ -35,7 +35,7 @@ beforeEach(async () => {
   device.onLine = true
   tenant = await newTenant(backend)
   signInTerminal(await trustDevice(backend, tenant))
-  till.client = await clientFor(backend)
+  till.client = withoutTimeLimits(await clientFor(backend))
 })
 
 const PHONE = '+27791234567'

@@ -41,7 +41,6 @@ export function LauncherOverlay() {
         customerId={session.customer_id}
         branchId={session.branch_id}
         onLogin={(staff) => signInAtTill(till, staff)}
-        onOpenDrawer={() => requestDrawerOpen(till, 'waiter_login_more')}
       />
     </div>
   )

@@ -60,6 +60,7 @@ function useOrderActions() {
       onOpenDrawer: () => void requestDrawerOpen(till, 'pos_payment_bar_more'),
       onPatronLookup: () => void till.ask('patronLookup'),
       onClearPatron: () => clearPatron(till),
+      onHistoricalDayCapture: () => void till.ask('pastDay'),
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,
     }
   }, [till])

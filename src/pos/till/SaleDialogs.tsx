@@ -7,6 +7,7 @@ import { Payment } from './Payment'
 import { ClearSaleQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount, goodsBeforeDiscount } from './saleOperations'
+import { TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 /** The dialogs around the sale on the screen. */
@@ -19,6 +20,7 @@ export function SaleDialogs() {
       <PatronLookup />
       <SerialPicking />
       <ClearSaleQuestion />
+      <TerminalDialogs />
     </>
   )
 }

@@ -1,4 +1,4 @@
-import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { CatalogueRow } from './catalogueRows'
 import {
   categoriesOf,
@@ -22,8 +22,6 @@ export function usePOSCatalog(scope: CatalogueScope) {
   useImageWarmUp(scope.branchId, isCurrent ? products : null)
 
   const [searchQuery, setSearchQuery] = useState('')
-  // The key shows at once; the list follows as soon as no further key waits, and a scanner's thirteen draw it once.
-  const search = useDeferredValue(searchQuery)
   const [selectedCategory, setSelectedCategory] = useState<string | null>(null)
   const [selectedDepartmentId, selectDepartment] = useState<string | null>(null)
   const [showAllProducts, setShowAllProducts] = useState(false)
@@ -39,9 +37,17 @@ export function usePOSCatalog(scope: CatalogueScope) {
     return filterCatalogue(sorted, {
       departments: chosen ? withDescendants(departments, chosen) : null,
       category: hasDepartmentNav ? null : selectedCategory,
-      search,
+      search: searchQuery,
     })
-  }, [sorted, departments, showAllProducts, selectedDepartmentId, hasDepartmentNav, selectedCategory, search])
+  }, [
+    sorted,
+    departments,
+    showAllProducts,
+    selectedDepartmentId,
+    hasDepartmentNav,
+    selectedCategory,
+    searchQuery,
+  ])
 
   // The same functions every time: a grid that gets new ones draws all its tiles anew.
   const handleDepartmentChange = useCallback((id: string | null) => {

@@ -7,7 +7,6 @@ import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
 import { CompleteSyncButton } from '../sync/CompleteSyncButton'
 import { endTerminalSession } from '../terminalSession'
-import { MoreMenu } from './MoreMenu'
 import { usePOSSession } from './usePOSSession'
 
 /** Which terminal this device is, and how it fares. */
@@ -31,7 +30,6 @@ export function TerminalHome() {
     >
       <dl className="divide-y rounded-md border">
         <Fact name="Terminal">{session?.terminal_code}</Fact>
-        <Fact name="Type">{session?.kind === 'kiosk' ? 'Kiosk' : 'Till'}</Fact>
         <Fact name="Connection">
           <Badge variant={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
         </Fact>
@@ -43,7 +41,6 @@ export function TerminalHome() {
       </dl>
       <div className="mt-6 grid gap-3">
         {session && <CompleteSyncButton session={session} />}
-        {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
         <Button variant="outline" size="lg" disabled={leaving} onClick={signOut}>
           Sign out
         </Button>

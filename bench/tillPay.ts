@@ -11,6 +11,8 @@ const SLOWDOWN = 4
 /** A line by satellite, or a full mobile cell. */
 const LATENCY_MS = 500
 const SALES = 15
+/** A till takes quicker touches for one that bounces. */
+const HAND_MS = 120
 
 /** The demonstration company's shop, and its cashier. */
 const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo', terminal: 'pta-t1', code: '2715' }
@@ -72,12 +74,18 @@ const favourite = (page: Page) =>
 
 async function sell(page: Page): Promise<number> {
   const told = (await page.evaluate('paid.length')) as number
-  await favourite(page).tap()
-  await page.getByRole('complementary', { name: 'Order' }).getByRole('button', { name: 'Cash' }).tap()
   const payment = page.getByRole('dialog')
-  await payment.getByRole('button', { name: 'Cash' }).tap()
-  await payment.getByRole('button', { name: 'Exact' }).tap()
-  await payment.getByRole('button', { name: 'Complete Sale' }).tap()
+  const order = page.getByRole('complementary', { name: 'Order' })
+  for (const button of [
+    favourite(page),
+    order.getByRole('button', { name: 'Cash' }),
+    payment.getByRole('button', { name: 'Cash' }),
+    payment.getByRole('button', { name: 'Exact' }),
+    payment.getByRole('button', { name: 'Complete Sale' }),
+  ]) {
+    await button.tap()
+    await page.waitForTimeout(HAND_MS)
+  }
   await page.waitForFunction(`paid.length > ${told}`)
   return (await page.evaluate('paid.at(-1)')) as number
 }

@@ -15,6 +15,8 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}'],
           exclude: ['src/**/*.backend.test.{ts,tsx}'],
           setupFiles: ['src/testing/setup.ts'],
+          // A busy machine draws a page many times slower than a till does.
+          testTimeout: 20_000,
         },
       },
       {

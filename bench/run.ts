@@ -27,7 +27,9 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
       { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
     ]
   },
+  'till grid': async () => (await import('./tillGrid')).measureTillGrid(),
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
+  'print queue': async () => (await import('./printQueue')).measurePrintQueue(),
   'data table': async () => {
     const { measureDataTable } = await import('./dataTable')
     const { worstFrameMs, medianFrameMs } = await measureDataTable()

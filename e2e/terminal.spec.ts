@@ -56,7 +56,8 @@ async function signIn(page: Page, password = login.password) {
 // A device is switched on twice, and each time a whole browser starts.
 test.slow()
 
-const branchName = (page: Page) => page.getByRole('heading', { name: /^Branch / })
+/** The till waits for its cashier. */
+const launcher = (page: Page) => page.getByRole('heading', { name: 'Staff Sign-In & Clock In' })
 
 test('a terminal that its manager has activated opens without a network the next morning', async () => {
   let page = await switchOn()
@@ -65,25 +66,27 @@ test('a terminal that its manager has activated opens without a network the next
   await signIn(page, 'last-years-one')
   await expect(page.getByText('The terminal username or password is wrong.')).toBeVisible()
   await signIn(page)
-  await expect(branchName(page)).toBeVisible()
+  await expect(launcher(page)).toBeVisible()
   await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/')))).toBe(true)
   await device.close()
 
   page = await switchOn({ offline: true })
-  await expect(branchName(page)).toBeVisible()
-  await page.getByRole('button', { name: 'Sign out' }).click()
+  await expect(launcher(page)).toBeVisible()
+  // As after a cashier has logged the terminal out.
+  await page.evaluate(() => localStorage.removeItem('terminal_session'))
+  await page.goto(`${backend.url}/terminal-login`)
   await page.getByRole('button', { name: 'Sign In' }).click()
   await expect(page.getByText('Offline terminal sign-in accepted')).toBeVisible()
-  await expect(branchName(page)).toBeVisible()
+  await expect(launcher(page)).toBeVisible()
   await page.reload()
-  await expect(branchName(page)).toBeVisible()
+  await expect(launcher(page)).toBeVisible()
 })
 
 test('a terminal that was switched off is shown out, and pulling the cable does not let it back in', async () => {
   const page = await switchOn()
   await activate(page)
   await signIn(page)
-  await expect(branchName(page)).toBeVisible()
+  await expect(launcher(page)).toBeVisible()
   await backend.context.db.query('update terminals set is_active = false where id = $1', [tenant.terminalId])
   await page.reload()
   await expect(page.getByText('This terminal was switched off.')).toBeVisible()
@@ -91,5 +94,5 @@ test('a terminal that was switched off is shown out, and pulling the cable does 
   await signIn(page)
   await expect(page.getByText('This terminal must sign in online once')).toBeVisible()
   await page.goto(`${backend.url}/pos`)
-  await expect(page).toHaveURL(/terminal-login/)
+  await expect(page.getByRole('heading', { name: 'No Terminal Session' })).toBeVisible()
 })

@@ -21,6 +21,7 @@ import { installFastTapLock } from '@/ui/fastTap'
 const REHYDRATE_LIMIT_MS = 1500
 /** On a slow line the skeleton of a page is better than nothing. */
 const FIRST_PAGE_LIMIT_MS = 500
+const BOOT_SYNC_AFTER_MS = 3500
 const VERSION_PIN_AFTER_MS = 5000
 
 declare global {
@@ -44,6 +45,11 @@ import('@/core/versions/bootMigrations')
   .catch((error) => console.warn('[BootMigrations] error', error))
 startVersionCheck()
 if (isDesktop()) {
+  setTimeout(() => {
+    import('@/terminal/bootSync/desktopBootSync')
+      .then(({ runDesktopBootSync }) => runDesktopBootSync())
+      .catch((error) => console.warn('[BootSync] error', error))
+  }, BOOT_SYNC_AFTER_MS)
   setTimeout(() => {
     import('@/core/versions/terminalVersionPin')
       .then(({ checkTerminalVersionPin }) => checkTerminalVersionPin())

@@ -9,7 +9,7 @@ import { MemoryRouter } from 'react-router'
 import '@/ui/theme.css'
 import { queryClient } from '@/core/routes/queryClient'
 import { AuthProvider } from '@/core/session/AuthProvider'
-import { useCart } from '@/pos/cart/useCart'
+import { type Cart, useCart } from '@/pos/cart/useCart'
 import { CatalogLoadError } from '@/pos/grid/CatalogLoadError'
 import { CategorySidebar } from '@/pos/grid/CategorySidebar'
 import { scannedLine } from '@/pos/grid/catalogueLine'
@@ -34,7 +34,6 @@ const asked = new URLSearchParams(window.location.search)
 function Till() {
   useTillDensity()
   const catalogue = usePOSCatalog({ branchId: BRANCH, customerId: TENANT })
-  const { cart, addToCart, totals } = useCart()
   const [resetSignal, setResetSignal] = useState(0)
   const { products, setSearchQuery, handleDepartmentChange, handleShowAllProducts } = catalogue
 
@@ -116,22 +115,34 @@ function Till() {
             />
           )}
         </main>
-        <aside className="flex w-95 shrink-0 flex-col border-l bg-card">
-          <ol aria-label="Order" className="min-h-0 flex-1 overflow-y-auto p-2">
-            {cart.map((line) => (
-              <li key={line.key} className="flex min-h-12 items-center gap-3 border-b px-2">
-                <span className="tabular-nums">{line.quantity}</span>
-                <span className="flex-1">{line.name}</span>
-                <span className="tabular-nums">{formatMoney(line.price * line.quantity)}</span>
-              </li>
-            ))}
-          </ol>
-          <output className="border-t p-4 text-right font-semibold text-3xl tabular-nums">
-            {formatMoney(totals.total)}
-          </output>
-        </aside>
+        <Order />
       </div>
     </div>
+  )
+}
+
+let addToOrder: Cart['addToCart'] = () => {}
+const addToCart: Cart['addToCart'] = (line) => addToOrder(line)
+
+/** By itself, as on the till: a line that is added draws only this. */
+function Order() {
+  const { cart, addToCart, totals } = useCart()
+  addToOrder = addToCart
+  return (
+    <aside className="flex w-95 shrink-0 flex-col border-l bg-card">
+      <ol aria-label="Order" className="min-h-0 flex-1 overflow-y-auto p-2">
+        {cart.map((line) => (
+          <li key={line.key} className="flex min-h-12 items-center gap-3 border-b px-2">
+            <span className="tabular-nums">{line.quantity}</span>
+            <span className="flex-1">{line.name}</span>
+            <span className="tabular-nums">{formatMoney(line.price * line.quantity)}</span>
+          </li>
+        ))}
+      </ol>
+      <output className="border-t p-4 text-right font-semibold text-3xl tabular-nums">
+        {formatMoney(totals.total)}
+      </output>
+    </aside>
   )
 }
 

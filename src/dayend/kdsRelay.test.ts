@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { afterAll, expect, it, vi } from 'vitest'
-import { broadcastKdsTicket, getKdsRelayChannel, type KdsRelayTicket, subscribeKdsRelay } from './kdsRelay'
+import type { KitchenTicket } from '@/pos/sale/kitchenTicket'
+import { broadcastKdsTicket, getKdsRelayChannel, subscribeKdsRelay } from './kdsRelay'
 import { setBranchUsesKds } from './kdsUsage'
 
 const otherPage = new BroadcastChannel('kds-relay')
@@ -11,7 +12,7 @@ afterAll(() => {
   getKdsRelayChannel()?.close()
 })
 
-const ticket = (branchId: string, orderNumber: string): KdsRelayTicket => ({
+const ticket = (branchId: string, orderNumber: string): KitchenTicket => ({
   type: 'new_order',
   branchId,
   saleId: orderNumber,
@@ -24,7 +25,7 @@ const ticket = (branchId: string, orderNumber: string): KdsRelayTicket => ({
 it('reaches the other pages of the device, but not itself and not where no kitchen display is used', async () => {
   const heard: string[] = []
   const heardItself = vi.fn()
-  otherPage.onmessage = ({ data }: { data: KdsRelayTicket }) => heard.push(data.orderNumber)
+  otherPage.onmessage = ({ data }: { data: KitchenTicket }) => heard.push(data.orderNumber)
   subscribeKdsRelay(heardItself)
   setBranchUsesKds('without', false)
   setBranchUsesKds('', false)

@@ -1,31 +1,5 @@
+import type { KitchenTicket } from '@/pos/sale/kitchenTicket'
 import { branchUsesKds } from './kdsUsage'
-
-export interface KdsRelayItem {
-  id: string
-  productId: string
-  productName: string
-  quantity: number
-  status: 'pending'
-  notes?: string
-  /** Null shows on every station. */
-  kitchenStationId: string | null
-  modifiers?: { name: string; quantity?: number }[]
-  removedIngredients?: string[]
-  specialNote?: string
-}
-
-/** What a till posts to the kitchen boards in other windows of its device, also without a line. */
-export interface KdsRelayTicket {
-  type: 'new_order'
-  branchId: string
-  /** An id of the device's own while the backend has none. */
-  saleId: string
-  orderNumber: string
-  tableNumber?: string | number
-  orderType: string
-  sentAt: string
-  items: KdsRelayItem[]
-}
 
 let channel: BroadcastChannel | null = null
 
@@ -37,7 +11,7 @@ export function getKdsRelayChannel(): BroadcastChannel | null {
 }
 
 /** Never fails: a sale doesn't depend on its ticket. */
-export function broadcastKdsTicket(ticket: KdsRelayTicket): void {
+export function broadcastKdsTicket(ticket: KitchenTicket): void {
   if (!branchUsesKds(ticket.branchId)) return
   try {
     const relay = getKdsRelayChannel()
@@ -53,7 +27,7 @@ export function broadcastKdsTicket(ticket: KdsRelayTicket): void {
 }
 
 /** Hears the tickets of the other pages on this device. Returns what ends it. */
-export function subscribeKdsRelay(listener: (ticket: KdsRelayTicket) => void): () => void {
+export function subscribeKdsRelay(listener: (ticket: KitchenTicket) => void): () => void {
   const relay = getKdsRelayChannel()
   if (!relay) {
     console.warn('[KDS Relay] BroadcastChannel not supported')

@@ -114,7 +114,12 @@ async function noteFailure(record: QueuedDayEndClosure, error: unknown): Promise
   const last_error = (error as Error | null)?.message || 'Sync failed'
   console.warn('[offlineCashUp] day-end replay failed', error)
   await offlineStorage
-    .set(STORES.PENDING_SALES, { ...record, attempts: record.attempts + 1, last_error })
+    .update<QueuedDayEndClosure>(
+      STORES.PENDING_SALES,
+      [record.id],
+      // Discarded meanwhile, it must not come back.
+      (current) => current && { ...current, attempts: record.attempts + 1, last_error },
+    )
     .catch((failure) => console.warn('[offlineCashUp] the failure could not be noted', failure))
 }
 

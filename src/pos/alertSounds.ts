@@ -39,11 +39,15 @@ function play(audio: AudioContext, { shape, from, to, volume, seconds }: Tone): 
 
 /** Short enough for a cashier who rings up three products a second. A till without sound sells all the same. */
 export function playAddToCartSound(): void {
-  // After the line is on the screen: the first sound of a day takes the browser a while.
-  setTimeout(() => {
+  const sound = () => {
     const audio = getAlertAudioContext()
     if (!audio) return
     play(audio, { shape: 'sine', from: 800, to: 1200, volume: 0.15, seconds: 0.08 })
     play(audio, { shape: 'triangle', from: 400, volume: 0.08, seconds: 0.12 })
-  })
+  }
+  // Once the line is on the screen: the first sound of a day takes the browser a while.
+  requestAnimationFrame(() => setTimeout(sound))
 }
+
+/** To be called when the till has nothing to do: the first sound starts the device's audio, which can take a second. */
+export const prepareSounds = (): void => void getAlertAudioContext()

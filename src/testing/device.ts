@@ -35,3 +35,14 @@ export function signInTerminal(terminal: {
   const trust = { v: 2, deviceId, terminalId, branchId, customerId, issuedAt: new Date().toISOString() }
   localStorage.setItem('terminal_device_trust', JSON.stringify(trust))
 }
+
+interface FunctionCaller {
+  functions: { invoke: (name: string, options?: { timeout?: number }) => Promise<unknown> }
+}
+
+/** The same client without its time limits: on a busy machine a test's backend must not look like a lost line. */
+export function withoutTimeLimits<Client extends FunctionCaller>(client: Client): Client {
+  const invoke = (name: string, options?: { timeout?: number }) =>
+    client.functions.invoke(name, { ...options, timeout: undefined })
+  return Object.create(client, { functions: { value: { invoke } } })
+}

@@ -1,8 +1,9 @@
-import { Check, Package, ScanBarcode, X } from 'lucide-react'
+import { Check, Grid3x3, Package, ScanBarcode, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { notify } from '@/ui/toast'
 
 /** What the last code has found, for a look before the next one. */
@@ -38,6 +39,7 @@ export function BarcodeScanInput({
   const field = useRef<HTMLInputElement>(null)
   const [text, setText] = useState('')
   const [isReading, setIsReading] = useState(false)
+  const [hasNumpad, setHasNumpad] = useState(false)
   const quiet = useRef<ReturnType<typeof setTimeout>>(undefined)
   useKeptFocus(field, autoFocus)
   useEffect(() => () => clearTimeout(quiet.current), [])
@@ -58,7 +60,8 @@ export function BarcodeScanInput({
     if (!code) return
     change('')
     onScan(code)
-    notify.success(`Scanned: ${code}`)
+    // One message, that changes: twenty codes a minute would cover the screen.
+    notify.success(`Scanned: ${code}`, { id: 'scanned', duration: 1500 })
     field.current?.focus()
   }
 
@@ -79,7 +82,7 @@ export function BarcodeScanInput({
             inputMode="numeric"
             autoComplete="off"
             placeholder={placeholder}
-            className={cn('px-10', text && 'font-mono text-lg tracking-wider')}
+            className={cn('pl-10', text && 'pr-10 font-mono text-lg tracking-wider')}
             value={text}
             onValueChange={change}
             onKeyDown={(event) => {
@@ -103,10 +106,22 @@ export function BarcodeScanInput({
             </Button>
           )}
         </div>
-        <Button className="px-5" disabled={!text.trim()} onClick={() => submit(text)}>
+        <Button className="px-4" disabled={!text.trim()} onClick={() => submit(text)}>
           Scan
         </Button>
+        <Button variant="outline" size="icon" aria-label="Numpad" onClick={() => setHasNumpad(true)}>
+          <Grid3x3 />
+        </Button>
       </div>
+      <OnScreenKeyboardDialog
+        open={hasNumpad}
+        onOpenChange={setHasNumpad}
+        mode="numeric"
+        title="Enter Barcode"
+        placeholder="Tap digits…"
+        submitLabel="Add Item"
+        onSubmit={submit}
+      />
       <LastScanned item={lastScanned} />
     </div>
   )
@@ -115,7 +130,8 @@ export function BarcodeScanInput({
 /** A scan lands wherever the focus is. It is left alone only where somebody is typing. */
 function useKeptFocus(field: React.RefObject<HTMLInputElement | null>, autoFocus: boolean) {
   useEffect(() => {
-    if (autoFocus) field.current?.focus()
+    // The press that opened this still gives the focus to its button.
+    const first = requestAnimationFrame(() => autoFocus && field.current?.focus())
     const takeBack = () => {
       const isTyping = document.activeElement?.matches('input, textarea, select, [contenteditable]')
       if (!isTyping && !document.querySelector('[role="dialog"], [role="alertdialog"]'))
@@ -124,6 +140,7 @@ function useKeptFocus(field: React.RefObject<HTMLInputElement | null>, autoFocus
     const timer = setInterval(takeBack, FOCUS_CHECK_MS)
     window.addEventListener('focus', takeBack)
     return () => {
+      cancelAnimationFrame(first)
       clearInterval(timer)
       window.removeEventListener('focus', takeBack)
     }

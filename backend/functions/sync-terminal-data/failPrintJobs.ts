@@ -1,10 +1,12 @@
 import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
+import { IS_FREE } from './printJobs'
+import { raiseTicket } from './raiseAlertTicket'
+
+type Call = Parameters<typeof raiseTicket>[0]
 
 interface Failure {
-  branchId: string
   pageId: string
-  userId: string | null
   jobId: string
   error: string
   mayHavePrinted: boolean
@@ -14,37 +16,35 @@ interface Failure {
 const WAITS = "(array[interval '2 seconds', interval '5 seconds', interval '10 seconds'])"
 
 /**
- * Out of paper is out of paper for every slip: what the page has waiting for this printer fails with the one that it
- * tried. 200 slips would otherwise find out one after another, each waiting for an answer that never comes.
+ * Out of paper is out of paper for every slip: what else the page would try on this printer now fails with the one
+ * that it tried. 200 slips would otherwise find out one after another, each waiting for an answer that never comes.
  * Gives the printer to which those went that have no attempts left.
  */
-export async function failPrintJobs(sql: Sql, failure: Failure): Promise<string | null> {
-  const { branchId, pageId, jobId, error, mayHavePrinted } = failure
-  const failed = await sql.query<{ id: string; printer_id: string; isOver: boolean }>(
+export async function failPrintJobs(call: Call, failure: Failure): Promise<string | null> {
+  const { pageId, jobId, error, mayHavePrinted } = failure
+  const failed = await call.sql.query<{ id: string; printer_id: string; isOver: boolean }>(
     `with tried as (
        select printer_id from print_jobs
        where id = $1 and branch_id = $2 and claimed_by = $3 and status in ('queued', 'retrying')
+         and claimed_until is not null -- or this was told before, and the answer lost
      )
-     update print_jobs j set status = 'retrying', attempts = attempts + 1, error_message = $4,
+     update print_jobs j set status = 'retrying', claimed_by = $3, attempts = attempts + 1, error_message = $4,
        next_attempt_at = now() + ${WAITS}[least(attempts + 1, 3)],
-       claimed_until = null, may_be_copy = may_be_copy or case when id = $1 then $5 else claimed_until is not null end
+       claimed_until = null, may_be_copy = may_be_copy
+         or case when id = $1 then $5 else claimed_until is not null and claimed_by <> $3 end
      from tried
-     where j.printer_id = tried.printer_id and claimed_by = $3 and status in ('queued', 'retrying')
-       and (id = $1 or next_attempt_at <= now() and (claimed_until is null or claimed_until <= now()))
+     where j.printer_id = tried.printer_id and (id = $1 or ${IS_FREE})
      returning id, j.printer_id, attempts >= max_attempts as "isOver"`,
-    [jobId, branchId, pageId, error, mayHavePrinted],
+    [jobId, call.place.branchId, pageId, error, mayHavePrinted],
   )
   const given = failed.rows.filter(({ isOver }) => isOver)
   if (!given[0]) return null
-  return giveUpOn(
-    sql,
-    given[0].printer_id,
-    given.map(({ id }) => id),
-    failure,
-  )
+  const jobIds = given.map(({ id }) => id)
+  return giveUpOn(call, given[0].printer_id, jobIds, error)
 }
 
-async function giveUpOn(sql: Sql, printerId: string, jobIds: string[], failure: Failure) {
+async function giveUpOn(call: Call, printerId: string, jobIds: string[], error: string) {
+  const { sql } = call
   // Before another is looked for, or two dead printers would hand the jobs to each other for ever.
   const broken = await sql.query<Row<'branch_printers'>>(
     `update branch_printers set status = 'error' where id = $1 returning *`,
@@ -52,7 +52,7 @@ async function giveUpOn(sql: Sql, printerId: string, jobIds: string[], failure: 
   )
   const movedTo = await tryAutoReroute(sql, broken.rows[0]!, jobIds)
   if (movedTo) return movedTo
-  await createFailureTicket(sql, broken.rows[0]!, failure)
+  await createFailureTicket(call, broken.rows[0]!, error)
   await sql.query(`update print_jobs set status = 'failed' where id = any ($1::uuid[])`, [jobIds])
   return null
 }
@@ -74,15 +74,8 @@ async function tryAutoReroute(sql: Sql, broken: Row<'branch_printers'>, jobIds: 
   return rows[0].id
 }
 
-/** None while an earlier slip of the same day still stands among the failures: every order would bring another. */
-async function createFailureTicket(sql: Sql, printer: Row<'branch_printers'>, failure: Failure) {
-  const known = await sql.query(
-    `select from print_jobs
-     where printer_id = $1 and status = 'failed' and created_at > now() - interval '1 day' limit 1`,
-    [printer.id],
-  )
-  if (known.rows[0]) return
-  const branch = await sql.query<{ name: string }>('select name from branches where id = $1', [
+async function createFailureTicket(call: Call, printer: Row<'branch_printers'>, error: string) {
+  const branch = await call.sql.query<{ name: string }>('select name from branches where id = $1', [
     printer.branch_id,
   ])
   const branchName = branch.rows[0]?.name ?? 'Unknown'
@@ -90,19 +83,15 @@ async function createFailureTicket(sql: Sql, printer: Row<'branch_printers'>, fa
   const description = [
     `Automatic alert: Printer "${printer.name}" (${printer.model ?? 'unknown model'}) failed after maximum retry attempts.`,
     '',
-    `Error: ${failure.error}`,
+    `Error: ${error}`,
     `Connection: ${printer.connection_type ?? 'unconfigured'}${address}`,
     `Branch: ${branchName}`,
     `Time: ${new Date().toISOString()}`,
   ].join('\n')
-  await sql.query(
-    `insert into support_tickets (ticket_number, subject, description, priority, status, category, created_by)
-     values ($1, $2, $3, 'high', 'open', 'hardware', $4)`,
-    [
-      `AUTO-PRN-${Date.now().toString(36).toUpperCase()}`,
-      `Printer Failure: ${printer.name} — ${branchName}`,
-      description,
-      failure.userId,
-    ],
-  )
+  await raiseTicket(call, {
+    ticketNumber: `AUTO-PRN-${Date.now().toString(36).toUpperCase()}`,
+    subject: `Printer Failure: ${printer.name} — ${branchName}`,
+    description,
+    priority: 'high',
+  })
 }

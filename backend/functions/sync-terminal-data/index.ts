@@ -13,8 +13,10 @@ import { fetchPosCatalog } from './fetchPosCatalog'
 import { fetchRowsByIds } from './fetchRowsByIds'
 import { fetchTenantTable } from './fetchTenantTable'
 import { generateNumbers } from './generateNumbers'
+import { getPatronTerms } from './getPatronTerms'
 import { getPatronWalletBalance } from './getPatronWalletBalance'
 import { listBranchPrinters } from './listBranchPrinters'
+import { lookupClients } from './lookupClients'
 import { lookupPatrons } from './lookupPatrons'
 import { lookupRefundVoucher } from './lookupRefundVoucher'
 import { lookupWaiterByCode } from './lookupWaiterByCode'
@@ -25,6 +27,7 @@ import { pullCashupWindow } from './pullCashupWindow'
 import { pullSalesDelta } from './pullSalesDelta'
 import { queuePrintJob } from './queuePrintJob'
 import { raiseAlertTicket } from './raiseAlertTicket'
+import { recallHeldOrder } from './recallHeldOrder'
 import { recordTradingDayOverride } from './recordTradingDayOverride'
 import { redeemRefundVoucher } from './redeemRefundVoucher'
 import { registerDrawerPayout } from './registerDrawerPayout'
@@ -50,8 +53,10 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   fetch_rows_by_ids: fetchRowsByIds,
   fetch_tenant_table: fetchTenantTable,
   generate_numbers: generateNumbers,
+  get_patron_terms: getPatronTerms,
   get_patron_wallet_balance: getPatronWalletBalance,
   list_branch_printers: listBranchPrinters,
+  lookup_clients: lookupClients,
   lookup_patrons: lookupPatrons,
   lookup_refund_voucher: lookupRefundVoucher,
   lookup_waiter_by_code: lookupWaiterByCode,
@@ -60,14 +65,15 @@ const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   open_terminal_float: openTerminalFloat,
   pull_cashup_window: pullCashupWindow,
   pull_sales_delta: pullSalesDelta,
-  raise_alert_ticket: raiseAlertTicket,
   queue_print_job: queuePrintJob,
+  raise_alert_ticket: raiseAlertTicket,
   record_trading_day_override: recordTradingDayOverride,
+  recall_held_order: recallHeldOrder,
   redeem_refund_voucher: redeemRefundVoucher,
   register_drawer_payout: registerDrawerPayout,
   register_patron: registerPatron,
-  staff_attendance: staffAttendance,
   requeue_print_job: requeuePrintJob,
+  staff_attendance: staffAttendance,
   sync_cash_reconciliation: syncCashReconciliation,
   sync_hdc_session_end: syncHdcSessionEnd,
   sync_hdc_session_start: syncHdcSessionStart,

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
+import { containing } from './searchText'
 
 const MEMBERS_SHOWN = 5
 
@@ -31,5 +32,3 @@ function numbersLike(text: string): string[] {
   if (abroad) return [text, `0${abroad}`, abroad]
   return digits ? [text, digits] : [text]
 }
-
-const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&')}%`

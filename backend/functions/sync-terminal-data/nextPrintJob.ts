@@ -14,9 +14,7 @@ export const nextPrintJob = terminalAction<'next_print_job'>({
   async run({ sql, caller, fields: { pageId, printerIds, printed, failed }, place }) {
     const { branchId } = place
     if (printed.length > 0) await notePrinted(sql, branchId, printed)
-    const movedTo = failed
-      ? await failPrintJobs(sql, { ...failed, branchId, pageId, userId: caller.userId })
-      : null
+    const movedTo = failed ? await failPrintJobs({ sql, place, caller }, { ...failed, pageId }) : null
     await failStaleJobs(sql, branchId)
     return { movedTo, ...(await takePrintJob(sql, { branchId, pageId, printerIds })) }
   },

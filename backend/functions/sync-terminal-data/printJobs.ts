@@ -11,6 +11,10 @@ const CLAIM = "interval '60 seconds'"
 /** The page that queued a job has first call on it: it knows a way to the printer, and may still be busy. */
 const LATE = "interval '20 seconds'"
 
+/** What the page $3 may take: its own jobs as soon as they are due, those of others once they are late. */
+export const IS_FREE = `status in ('queued', 'retrying') and next_attempt_at <= now() and (claimed_by = $3
+  or next_attempt_at <= now() - ${LATE} and (claimed_until is null or claimed_until <= now()))`
+
 /** Cooked now, an order of this age would surprise everybody. */
 const STALE = "interval '30 minutes'"
 
@@ -20,20 +24,21 @@ interface Request {
   printerIds: string[]
 }
 
-/** Claims the job that has waited longest. */
+/**
+ * Claims the job that has waited longest. A page prints one job at a time on each printer, so what it holds already
+ * when it asks is a job that it never heard of: the answer was lost.
+ */
 export async function takePrintJob(sql: Sql, request: Request): Promise<PrintQueueReply> {
   const { branchId, pageId, printerIds } = request
   const taken = await sql.query<TakenPrintJob>(
     `with due as (
        select id from print_jobs
        where branch_id = $1 and printer_id = any ($2::uuid[])
-         and status in ('queued', 'retrying') and next_attempt_at <= now()
-         and (claimed_until is null or claimed_until <= now())
-         and (claimed_by = $3 or next_attempt_at <= now() - ${LATE})
+         and ${IS_FREE}
        order by created_at, id limit 1 for update skip locked
      )
      update print_jobs j set claimed_by = $3, claimed_until = now() + ${CLAIM},
-       may_be_copy = may_be_copy or claimed_until is not null
+       may_be_copy = may_be_copy or claimed_until is not null and claimed_by <> $3
      from due, branch_printers p
      where j.id = due.id and p.id = j.printer_id
      returning j.id, j.job_type, j.payload #>> '{}' as payload, may_be_copy as "mayBeCopy", to_json(p) as printer`,
@@ -41,7 +46,7 @@ export async function takePrintJob(sql: Sql, request: Request): Promise<PrintQue
   )
   if (taken.rows[0]) return { job: taken.rows[0], waitMs: null }
   const waiting = await sql.query<{ waitMs: number | null }>(
-    `select ceil(extract(epoch from min(greatest(next_attempt_at, claimed_until)) - now()) * 1000)::float8 as "waitMs"
+    `select ceil(extract(epoch from min(next_attempt_at) - now()) * 1000)::float8 as "waitMs"
      from print_jobs
      where branch_id = $1 and printer_id = any ($2::uuid[]) and claimed_by = $3 and status in ('queued', 'retrying')`,
     [branchId, printerIds, pageId],

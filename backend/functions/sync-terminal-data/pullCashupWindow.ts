@@ -5,12 +5,13 @@ import { drawerHistory, salesWithRows } from './salesHistory'
 const time = z.iso.datetime({ offset: true })
 
 export const pullCashupWindow = terminalAction<'pull_cashup_window'>({
-  fields: z.object({ windowStartIso: time, windowEndIso: time }),
+  fields: z.object({ windowStartIso: time, windowEndIso: time, anyStatus: z.boolean().default(false) }),
   async run({ sql, fields, place }) {
-    const { windowStartIso: start, windowEndIso: end } = fields
+    const { windowStartIso: start, windowEndIso: end, anyStatus } = fields
     const sold = await salesWithRows(
       sql,
-      `payment_status = 'completed' and created_at > $2 and created_at <= $3 order by created_at`,
+      `${anyStatus ? 'not is_historical' : "payment_status = 'completed'"}
+         and created_at > $2 and created_at <= $3 order by created_at`,
       [place.branchId, start, end],
     )
     return {

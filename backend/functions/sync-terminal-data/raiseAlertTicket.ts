@@ -1,12 +1,9 @@
 import { z } from 'zod'
-import { terminalAction } from './action'
+import type { ActionFields } from '../../../src/terminal/proxy/actions'
+import { type ActionCall, terminalAction } from './action'
 
 const REPEATED = '\n\nRepeated '
 
-/**
- * Tells support that something at a terminal is wrong. A terminal in trouble says so every few seconds: as long as
- * the ticket is open, the repeats are counted in it and only the latest one is kept in full.
- */
 export const raiseAlertTicket = terminalAction<'raise_alert_ticket'>({
   fields: z.object({
     ticketNumber: z.string().min(1).max(50),
@@ -14,37 +11,45 @@ export const raiseAlertTicket = terminalAction<'raise_alert_ticket'>({
     description: z.string().max(4_000),
     priority: z.enum(['low', 'medium', 'high', 'urgent', 'critical']),
   }),
-  async run({ sql, fields, place, caller }) {
-    const { ticketNumber, subject, description, priority } = fields
-    await sql.query('select from terminals where id = $1 for update', [place.terminalId])
-    const open = await sql.query<{ id: string; number: string }>(
-      `update internal.terminal_alerts alert set repeats = alert.repeats + 1
-       from support_tickets ticket
-       where alert.terminal_id = $1 and alert.subject = $2
-         and ticket.id = alert.ticket_id and ticket.status not in ('resolved', 'closed')
-       returning ticket.id, ticket.ticket_number as number`,
-      [place.terminalId, subject],
-    )
-    const ticket = open.rows[0]
-    if (ticket) {
-      await sql.query(
-        `update support_tickets set description = split_part(description, $2, 1) || $2 ||
-           (select repeats from internal.terminal_alerts where ticket_id = $1) || E' times. The latest:\\n' || $3
-         where id = $1`,
-        [ticket.id, REPEATED, description],
-      )
-      return { ticketNumber: ticket.number, repeated: true }
-    }
-    await sql.query(
-      `with ticket as (
-         insert into support_tickets (ticket_number, subject, description, priority, status, category, created_by)
-         values ($3, $2, $4, $5, 'open', 'hardware', (select id from profiles where id = $6))
-         returning id)
-       insert into internal.terminal_alerts (terminal_id, subject, ticket_id)
-       select $1, $2, id from ticket where $1::uuid is not null
-       on conflict (terminal_id, subject) do update set ticket_id = excluded.ticket_id, repeats = 0`,
-      [place.terminalId, subject, ticketNumber, description, priority, caller.userId ?? null],
-    )
-    return { ticketNumber, repeated: false }
-  },
+  run: ({ fields, ...call }) => raiseTicket(call, fields),
 })
+
+/**
+ * Tells support that something at a terminal is wrong. A terminal in trouble says so every few seconds: as long as
+ * the ticket is open, the repeats are counted in it and only the latest one is kept in full.
+ */
+export async function raiseTicket(
+  { sql, place, caller }: Pick<ActionCall<unknown>, 'sql' | 'place' | 'caller'>,
+  { ticketNumber, subject, description, priority }: ActionFields<'raise_alert_ticket'>,
+) {
+  await sql.query('select from terminals where id = $1 for update', [place.terminalId])
+  const open = await sql.query<{ id: string; number: string }>(
+    `update internal.terminal_alerts alert set repeats = alert.repeats + 1
+     from support_tickets ticket
+     where alert.terminal_id = $1 and alert.subject = $2
+       and ticket.id = alert.ticket_id and ticket.status not in ('resolved', 'closed')
+     returning ticket.id, ticket.ticket_number as number`,
+    [place.terminalId, subject],
+  )
+  const ticket = open.rows[0]
+  if (ticket) {
+    await sql.query(
+      `update support_tickets set description = split_part(description, $2, 1) || $2 ||
+         (select repeats from internal.terminal_alerts where ticket_id = $1) || E' times. The latest:\\n' || $3
+       where id = $1`,
+      [ticket.id, REPEATED, description],
+    )
+    return { ticketNumber: ticket.number, repeated: true }
+  }
+  await sql.query(
+    `with ticket as (
+       insert into support_tickets (ticket_number, subject, description, priority, status, category, created_by)
+       values ($3, $2, $4, $5, 'open', 'hardware', (select id from profiles where id = $6))
+       returning id)
+     insert into internal.terminal_alerts (terminal_id, subject, ticket_id)
+     select $1, $2, id from ticket where $1::uuid is not null
+     on conflict (terminal_id, subject) do update set ticket_id = excluded.ticket_id, repeats = 0`,
+    [place.terminalId, subject, ticketNumber, description, priority, caller.userId ?? null],
+  )
+  return { ticketNumber, repeated: false }
+}

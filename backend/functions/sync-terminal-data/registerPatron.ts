@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
+import { normalizePhoneE164 } from '../../../src/shared/phone'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
@@ -12,11 +13,14 @@ export const registerPatron = terminalAction<'register_patron'>({
   }),
   async run({ sql, fields, place }) {
     const { name, phone, email } = fields
-    const { rows } = await sql.query<{ id: string }>(
-      `insert into patrons (customer_id, branch_id, name, phone_number, email) values ($1, $2, $3, $4, $5)
-       on conflict (customer_id, phone_number) do nothing returning id`,
-      [place.customerId, place.branchId, name, phone, email || null],
-    )
+    const known = await memberWith(phone)
+    const { rows } = known
+      ? { rows: [] }
+      : await sql.query<{ id: string }>(
+          `insert into patrons (customer_id, branch_id, name, phone_number, email) values ($1, $2, $3, $4, $5)
+           on conflict (customer_id, phone_number) do nothing returning id`,
+          [place.customerId, place.branchId, name, normalizePhoneE164(phone), email || null],
+        )
     const isNew = rows.length > 0
     if (isNew) {
       await sql.query(
@@ -25,13 +29,26 @@ export const registerPatron = terminalAction<'register_patron'>({
         [rows[0]!.id, place.customerId],
       )
     }
-    const [patron] = await jsonRows<Row<'patrons'>>(
-      sql,
-      'select * from patrons where customer_id = $1 and phone_number = $2',
-      [place.customerId, phone],
-    )
+    const patron = await memberWith(phone)
     // A member who registered offline goes on as the one who has his number.
     if (!isNew) throw new Refusal('This phone number is already registered', { code: '23505', patron })
     return { patron: patron! }
+
+    async function memberWith(number: string) {
+      const [found] = await jsonRows<Row<'patrons'>>(
+        sql,
+        `select * from patrons where customer_id = $1 and phone_number = any ($2)
+         order by is_active desc, created_at limit 1`,
+        [place.customerId, spellingsOf(number)],
+      )
+      return found
+    }
   },
 })
+
+/** Numbers are stored as each of their writers had them. */
+function spellingsOf(phone: string): string[] {
+  const full = normalizePhoneE164(phone)
+  const local = /^\+27(\d{9})$/.exec(full)?.[1]
+  return local ? [phone, full, `27${local}`, `0${local}`, local] : [phone, full]
+}

@@ -1,3 +1,4 @@
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { ComboDialog } from '../lines/ComboDialog'
 import { comboLine, inUnit, withModifiers } from '../lines/chosenLine'
 import { ModifierDialog } from '../lines/ModifierDialog'
@@ -8,38 +9,33 @@ import type { ProductAdd } from './useProductAdd'
 
 interface AddDialogsProps {
   adding: ProductAdd
+  catalogue: readonly CatalogueRow[]
   tenantId: string | null | undefined
   branchId: string | null | undefined
-  /** Every code that proves a product, and whose another code is. */
-  codesOf: (productId: string) => string[]
-  ownerOf: (code: string) => { id: string; name: string } | null
 }
 
 /** What is asked between the press of a tile and the line on the order, one question at a time. */
-export function AddDialogs({ adding, tenantId, branchId, codesOf, ownerOf }: AddDialogsProps) {
-  const { step, close, add, askModifiers, pressChecked } = adding
+export function AddDialogs({ adding, catalogue, tenantId, branchId }: AddDialogsProps) {
+  const { step, close, add, addScanned, askModifiers, pressChecked } = adding
   if (!step) return null
   const shown = { open: true, onOpenChange: (open: boolean) => void (open || close(step.ask)) }
 
   switch (step.ask) {
-    case 'scan': {
-      const { product } = step.row
+    case 'scan':
       return (
         <ScanToSellDialog
           {...shown}
-          productId={product.id}
-          productName={product.name}
-          acceptedBarcodes={codesOf(product.id)}
-          resolveOwner={ownerOf}
-          customerId={tenantId}
+          product={step.row.product}
+          catalogue={catalogue}
+          tenantId={tenantId}
           branchId={branchId}
-          onConfirmed={() => {
+          onConfirmed={(scanned) => {
             close('scan')
-            pressChecked(step.row)
+            if (scanned) addScanned(scanned)
+            else pressChecked(step.row)
           }}
         />
       )
-    }
     case 'unit':
       return (
         <UnitPickerDialog

@@ -3,7 +3,7 @@ import { type CSSProperties, type TouchEvent, useMemo, useRef, useState } from '
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { fastTapHandlers } from '@/ui/fastTap'
-import { dottedPages, pagesOf, swipeDirection } from './gridLayout'
+import { dottedPages, pageStarts, swipeDirection } from './gridLayout'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
 
@@ -16,18 +16,20 @@ interface PagedTilesProps extends TilesProps {
 
 /** Fixed pages: every product keeps its place, where a practised hand finds it without looking. */
 export function PagedTiles({ list, columns, rows, products, combos, onBack, ...tiles }: PagedTilesProps) {
-  const pages = useMemo(
-    () => pagesOf(products, combos, Math.max(1, columns * rows - (onBack ? 1 : 0))),
-    [products, combos, columns, rows, onBack],
+  const cells = Math.max(1, columns * rows - (onBack ? 1 : 0))
+  const starts = useMemo(
+    () => pageStarts(products.length, combos.length, cells),
+    [products.length, combos.length, cells],
   )
+  const pages = starts.length - 1
   const [lastTurned, setTurned] = useState({ list, page: 0, from: 0 })
   const turned = lastTurned.list === list ? lastTurned : { list, page: 0, from: 0 }
-  const current = Math.min(turned.page, pages.length - 1)
-  const isSingle = pages.length === 1
+  const current = Math.min(turned.page, pages - 1)
+  const isSingle = pages === 1
   const goTo = (page: number) => {
-    if (page >= 0 && page < pages.length && page !== current) setTurned({ list, page, from: current })
+    if (page >= 0 && page < pages && page !== current) setTurned({ list, page, from: current })
   }
-  const { products: shown, combos: shownCombos } = pages[current]!
+  const [start, end] = [starts[current]!, starts[current + 1]!]
   const slide = { '--slide-from': turned.page > turned.from ? '3rem' : '-3rem' } as CSSProperties
 
   return (
@@ -45,7 +47,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
             gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
           }}
         >
-          {shown.map((row) => (
+          {products.slice(start.product, end.product).map((row) => (
             <ProductTile
               key={row.id}
               row={row}
@@ -54,7 +56,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
               onPress={tiles.onProduct}
             />
           ))}
-          {shownCombos.map((combo) => (
+          {combos.slice(start.combo, end.combo).map((combo) => (
             <ComboTile key={combo.id} combo={combo} isInstant={isSingle} onPress={tiles.onCombo} />
           ))}
           {onBack && (
@@ -64,7 +66,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
           )}
         </div>
       </div>
-      {!isSingle && <Pager pages={pages.length} current={current} onPage={goTo} />}
+      {!isSingle && <Pager pages={pages} current={current} onPage={goTo} />}
     </div>
   )
 }

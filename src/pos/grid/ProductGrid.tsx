@@ -1,5 +1,5 @@
 import { PackageSearch } from 'lucide-react'
-import { memo, useMemo, useState } from 'react'
+import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
@@ -9,8 +9,8 @@ import { useSellUnits } from '../lines/sellUnits'
 import { AddDialogs } from './AddDialogs'
 import { type Combo, useCombos } from './combos'
 import { findByBarcode } from './findByBarcode'
+import { findByPlu } from './findByPlu'
 import { cellsOf } from './gridLayout'
-import { findByPlu } from './matchProducts'
 import { PagedTiles } from './PagedTiles'
 import { ScanBox } from './ScanBox'
 import { ScanOnlyScreen } from './ScanOnlyScreen'
@@ -18,7 +18,6 @@ import { ScrollingTiles } from './ScrollingTiles'
 import { PluBox, SearchBox, SortButton } from './SearchRow'
 import { useDisplayProfile } from './useDisplayProfile'
 import { useProductAdd } from './useProductAdd'
-import { useProductCodes } from './useProductCodes'
 import { useScanToSell } from './useScanToSell'
 
 export interface ProductGridProps {
@@ -49,7 +48,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const { rows: units } = useSellUnits()
   const withUnits = useMemo(() => new Set(units?.map(({ product_id }) => product_id)), [units])
   const adding = useProductAdd({ onAddToCart: props.onAddToCart, mustScan, withUnits })
-  const codes = useProductCodes(catalogProducts, { tenantId, branchId })
+  const goBack = useSameFunction(props.onBack)
 
   async function sellScanned(text: string): Promise<boolean> {
     const match = await findByBarcode(catalogProducts, { tenantId, branchId }, text)
@@ -90,31 +89,52 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
             {props.onSortModeChange && <SortButton mode={props.sortMode} onChange={props.onSortModeChange} />}
           </div>
           {mustScan && <ScanBox onScan={sellScanned} />}
-          <Tiles {...props} onProduct={adding.press} onCombo={adding.pressCombo} />
+          <Tiles
+            products={products}
+            search={searchQuery}
+            categoryColors={props.categoryColors}
+            tenantId={tenantId}
+            branchId={branchId}
+            onProduct={adding.press}
+            onCombo={adding.pressCombo}
+            onBack={goBack}
+          />
         </>
       )}
-      <AddDialogs adding={adding} tenantId={tenantId} branchId={branchId} {...codes} />
+      <AddDialogs adding={adding} catalogue={catalogProducts} tenantId={tenantId} branchId={branchId} />
     </section>
   )
 })
 
-interface GridTilesProps extends ProductGridProps {
+/** For callers that make a new function each time: no tile is drawn anew for it. */
+function useSameFunction(given: (() => void) | undefined): (() => void) | undefined {
+  const latest = useRef(given)
+  useLayoutEffect(() => {
+    latest.current = given
+  })
+  const same = useCallback(() => latest.current?.(), [])
+  return given && same
+}
+
+interface GridTilesProps
+  extends Pick<ProductGridProps, 'products' | 'categoryColors' | 'tenantId' | 'branchId' | 'onBack'> {
+  search: string
   onProduct: (row: CatalogueRow) => void
   onCombo: (combo: Combo) => void
 }
 
-/** By itself, so that a dialog that opens over the tiles draws none of them. */
+/** By itself, so that neither a dialog over the tiles nor a key that has found nothing new yet draws any of them. */
 const Tiles = memo(function Tiles(props: GridTilesProps) {
-  const { products, searchQuery, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
+  const { products, search, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
   const settings = useTerminalSettings()
   const profile = useDisplayProfile(settings)
   const { columns, rows } = cellsOf(settings, profile)
   const allCombos = useCombos(tenantId, branchId)
   const combos = useMemo(() => {
-    const wanted = searchQuery.trim().toLowerCase()
+    const wanted = search.trim().toLowerCase()
     return wanted ? allCombos.filter(({ name }) => name.toLowerCase().includes(wanted)) : allCombos
-  }, [allCombos, searchQuery])
-  const list = useListNumber(products, searchQuery)
+  }, [allCombos, search])
+  const list = useListNumber(products, search)
 
   if (products.length === 0 && combos.length === 0) {
     return <EmptyState icon={PackageSearch} title="No products found" className="m-auto" />

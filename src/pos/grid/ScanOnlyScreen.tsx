@@ -4,12 +4,15 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { searchCatalogue } from '@/terminal/catalogue/catalogueView'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { Badge } from '@/ui/Badge'
 import { EmptyState } from '@/ui/EmptyState'
 import { fastTapHandlers } from '@/ui/fastTap'
-import { matchProducts } from './matchProducts'
 import { PluBox, SearchBox } from './SearchRow'
+
+/** More than one screen of them is no answer. */
+const MOST_MATCHES = 24
 
 interface ScanOnlyScreenProps {
   catalogue: readonly CatalogueRow[]
@@ -22,19 +25,22 @@ interface ScanOnlyScreenProps {
   onScan: (code: string) => Promise<boolean>
 }
 
+const matchesOf = (catalogue: readonly CatalogueRow[], text: string) =>
+  text.trim() ? searchCatalogue(catalogue, text.trim(), MOST_MATCHES) : []
+
 /** For shops that know their goods by barcode and number, and for whose thousands of products no tiles are placed. */
 export function ScanOnlyScreen({ catalogue, branchId, onSearchChange, ...props }: ScanOnlyScreenProps) {
   const { searchQuery, onProduct, onPlu, onScan } = props
   const stock = useBranchStock(branchId)
-  const matches = matchProducts(catalogue, searchQuery)
+  const wanted = searchQuery.trim()
+  const matches = matchesOf(catalogue, searchQuery)
 
+  /** By what stands in the field, which the screen may not have caught up with. */
   async function submit(text: string) {
-    const [only] = matches
-    if (await onScan(text)) onSearchChange('')
-    else if (only && matches.length === 1) {
-      onProduct(only)
-      onSearchChange('')
-    }
+    const [only, second] = matchesOf(catalogue, text)
+    const isSold = await onScan(text)
+    if (!isSold && only && !second) onProduct(only)
+    if (isSold || (only && !second)) onSearchChange('')
   }
 
   return (
@@ -56,7 +62,7 @@ export function ScanOnlyScreen({ catalogue, branchId, onSearchChange, ...props }
         </div>
       </div>
       <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
-        {!searchQuery.trim() ? (
+        {!wanted ? (
           <EmptyState
             icon={ScanBarcode}
             title="Waiting for scan…"

@@ -2,6 +2,7 @@ import { CircleAlert, ScanBarcode } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { usePermission } from '@/backoffice/permissions/usePermissions'
 import { normalizeBarcode } from '@/shared/barcodes'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { posAudit } from '@/terminal/session/posAudit'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import type { Approver } from '@/terminal/staff/managerOverride'
@@ -17,37 +18,44 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
+import type { BarcodeMatch } from './findByBarcode'
+import { useProductCodes } from './useProductCodes'
 
 interface ScanToSellDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
-  productId: string
-  productName: string
-  acceptedBarcodes: readonly string[]
-  resolveOwner: (code: string) => { id: string; name: string } | null
-  customerId: string | null | undefined
+  product: CatalogueRow['product']
+  /** Tells whose the code is that was scanned in place of the product's. */
+  catalogue: readonly CatalogueRow[]
+  tenantId: string | null | undefined
   branchId: string | null | undefined
-  onConfirmed: (how: 'scan' | 'override') => void
+  /** With what was scanned, which may be a whole pack of the product or one of its variants. Null: sold without. */
+  onConfirmed: (scanned: BarcodeMatch | null) => void
 }
 
 /** Has the item in the customer's hand scanned, so that no look-alike is rung up in its place. */
 export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDialogProps) {
-  const { productId, productName, acceptedBarcodes, resolveOwner, customerId, branchId, onConfirmed } = props
+  const { product, catalogue, tenantId, branchId, onConfirmed } = props
+  const codes = useProductCodes(catalogue, { tenantId, branchId })
+  const accepted = codes.codesOf(product)
   const [text, setText] = useState('')
   const [refusal, setRefusal] = useState('')
   const [isAskingManager, setAskingManager] = useState(false)
-  const { hasPermission } = usePermission('allow_selling_via_lookup', customerId, branchId)
+  const { hasPermission } = usePermission('allow_selling_via_lookup', tenantId, branchId)
   const field = useRef<HTMLInputElement>(null)
 
   function check() {
     const code = normalizeBarcode(text)
     if (!code) return
-    if (acceptedBarcodes.includes(code)) return onConfirmed('scan')
-    const owner = resolveOwner(code)
+    const found = codes.find(code)
+    const isProduct = found?.row.product.id === product.id
+    // A code that two products share proves both.
+    if (isProduct || accepted.has(code)) return onConfirmed(isProduct ? found : null)
+    const owner = found?.row.product.name ?? (codes.isTaken(code) ? 'another product' : null)
     setRefusal(
-      owner && owner.id !== productId
-        ? `Wrong item. You scanned "${owner.name}" but the till is selling "${productName}". Scan the ${productName} in your hand, or pick the scanned item instead.`
-        : `Barcode ${code} is not on "${productName}". Scan the item in your hand.`,
+      owner
+        ? `Wrong item. You scanned "${owner}" but the till is selling "${product.name}". Scan the ${product.name} in your hand, or pick the scanned item instead.`
+        : `Barcode ${code} is not on "${product.name}". Scan the item in your hand.`,
     )
     setText('')
     field.current?.focus()
@@ -57,7 +65,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
     // The customer doesn't wait for the note.
     void posAudit({
       actionType: 'scan_to_sell_override',
-      customerId,
+      customerId: tenantId,
       branchId,
       terminalId: getTerminalAuth({ branchId })?.terminalId,
       context: 'pos_scan_to_sell',
@@ -67,9 +75,9 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
         authorizedByName: approver?.fullName,
         level: approver?.level,
       },
-      extra: { product_id: productId, product_name: productName },
+      extra: { product_id: product.id, product_name: product.name },
     })
-    onConfirmed('override')
+    onConfirmed(null)
   }
 
   return (
@@ -87,7 +95,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
               Scan required
             </DialogTitle>
             <DialogDescription>
-              Scan the barcode on the <strong className="text-foreground">{productName}</strong> you are
+              Scan the barcode on the <strong className="text-foreground">{product.name}</strong> you are
               selling.
             </DialogDescription>
           </DialogHeader>
@@ -108,7 +116,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
                 if (event.key === 'Enter') check()
               }}
             />
-            {acceptedBarcodes.length === 0 && (
+            {accepted.size === 0 && (
               <p className="rounded-md bg-warning/15 p-3 text-warning">
                 This product has no barcode captured yet. A manager override is required to sell it.
               </p>
@@ -141,8 +149,8 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
         open={isAskingManager}
         onOpenChange={setAskingManager}
         title="Manager override"
-        description={`Authorise selling "${productName}" without a barcode scan.`}
-        customerId={customerId}
+        description={`Authorise selling "${product.name}" without a barcode scan.`}
+        customerId={tenantId}
         branchId={branchId}
         onAuthorized={sellWithoutScan}
       />

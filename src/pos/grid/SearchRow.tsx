@@ -1,5 +1,5 @@
 import { Keyboard, Search } from 'lucide-react'
-import { type ComponentProps, useLayoutEffect, useRef, useState } from 'react'
+import { type ComponentProps, type RefObject, useLayoutEffect, useRef, useState, useTransition } from 'react'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -14,16 +14,45 @@ interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'o
   onSubmit?: (text: string) => void
 }
 
-/** The till's search. A text that stands in it when it appears is being typed: it goes on where the typing was. */
+/** The search that has just gone had the focus. */
+let wasTyping = false
+
+/**
+ * The first letter leads from the departments to the products, where another search stands, and taking it back leads
+ * back again. Whoever types goes on in the next one.
+ */
+function useFocusOfLastSearch(field: RefObject<HTMLInputElement | null>): void {
+  useLayoutEffect(() => {
+    const input = field.current!
+    if (wasTyping) {
+      input.focus()
+      input.setSelectionRange(input.value.length, input.value.length)
+    }
+    return () => {
+      wasTyping = document.activeElement === input
+      // The next one appears in the same step or not at all.
+      queueMicrotask(() => {
+        wasTyping = false
+      })
+    }
+  }, [field])
+}
+
+/** The till's search, by keyboard or on the screen. */
 export function SearchBox({ value, onChange, onSubmit, className, ...props }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
-  const isTyping = useRef(value !== '')
-  useLayoutEffect(() => {
-    if (!isTyping.current || !field.current) return
-    field.current.focus()
-    field.current.setSelectionRange(field.current.value.length, field.current.value.length)
-  }, [])
+  const [text, setText] = useState(value)
+  const [isFollowing, follow] = useTransition()
+  // Cleared by the till, or the till didn't take what was typed.
+  if (!isFollowing && text !== value) setText(value)
+  useFocusOfLastSearch(field)
+
+  /** The key shows at once, the products as soon as no further key waits: a scanner's thirteen draw them once. */
+  function type(next: string) {
+    setText(next)
+    follow(() => onChange(next))
+  }
 
   return (
     <div className={cn('relative min-w-0 flex-1', className)}>
@@ -41,8 +70,8 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
         {...SCANS_PASS_THROUGH}
         {...props}
         className="pr-13 pl-10 [&::-webkit-search-cancel-button]:hidden"
-        value={value}
-        onValueChange={onChange}
+        value={text}
+        onValueChange={type}
         onKeyDown={(event) => {
           if (event.key === 'Enter') onSubmit?.(event.currentTarget.value)
         }}
@@ -57,15 +86,17 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
       >
         <Keyboard className="size-5!" />
       </Button>
-      <OnScreenKeyboardDialog
-        open={isKeyboardOpen}
-        onOpenChange={setKeyboardOpen}
-        title="Search Products"
-        initialValue={value}
-        placeholder="Type to search…"
-        submitLabel="Search"
-        onSubmit={onChange}
-      />
+      {isKeyboardOpen && (
+        <OnScreenKeyboardDialog
+          open
+          onOpenChange={setKeyboardOpen}
+          title="Search Products"
+          initialValue={text}
+          placeholder="Type to search…"
+          submitLabel="Search"
+          onSubmit={type}
+        />
+      )}
     </div>
   )
 }

@@ -45,9 +45,6 @@ function codesOf(catalogue: readonly CatalogueRow[]): CatalogueCodes {
   return codes
 }
 
-export const rowOfProduct = (catalogue: readonly CatalogueRow[], productId: string) =>
-  codesOf(catalogue).byProduct.get(productId)
-
 const NO_BARCODES: ProductBarcode[] = []
 const byBarcode = new WeakMap<readonly ProductBarcode[], Map<string, ProductBarcode>>()
 

@@ -24,32 +24,29 @@ export function cellsOf(
   }
 }
 
-export interface GridPage<Product, Combo> {
-  products: Product[]
-  combos: Combo[]
+/** Where a page begins in the lists of products and of combos. */
+export interface PageStart {
+  product: number
+  combo: number
 }
 
 /**
- * Shares products and combos out over pages of so many cells. Combos stand on the first pages, and as long as there
- * are products they never take more than half of one: a menu of fifteen combos would else leave no room for anything.
+ * Shares products and combos out over pages of so many cells; one more start than there are pages. Combos stand on the
+ * first pages, and as long as there are products they never take more than half of one: a menu of fifteen combos would
+ * else leave no room for anything.
  */
-export function pagesOf<Product, Combo>(
-  products: readonly Product[],
-  combos: readonly Combo[],
-  cells: number,
-): GridPage<Product, Combo>[] {
-  const pages: GridPage<Product, Combo>[] = []
+export function pageStarts(products: number, combos: number, cells: number): PageStart[] {
+  const starts: PageStart[] = [{ product: 0, combo: 0 }]
   let product = 0
   let combo = 0
   do {
-    const comboRoom = Math.max(Math.floor(cells / 2), cells - (products.length - product))
-    const comboEnd = Math.min(combos.length, combo + comboRoom)
-    const productEnd = product + cells - (comboEnd - combo)
-    pages.push({ products: products.slice(product, productEnd), combos: combos.slice(combo, comboEnd) })
-    product = productEnd
-    combo = comboEnd
-  } while (product < products.length || combo < combos.length)
-  return pages
+    const room = Math.max(Math.floor(cells / 2), cells - (products - product))
+    const taken = Math.min(combos - combo, room)
+    product = Math.min(products, product + cells - taken)
+    combo += taken
+    starts.push({ product, combo })
+  } while (product < products || combo < combos)
+  return starts
 }
 
 /** More don't fit under the grid, and nobody counts them. */

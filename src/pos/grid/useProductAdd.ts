@@ -1,6 +1,6 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import { playAddToCartSound } from '../alertSounds'
+import { playAddToCartSound, prepareSounds } from '../alertSounds'
 import type { NewCartLine } from '../cart/cartLine'
 import { lineOf, scannedLine } from './catalogueLine'
 import type { Combo } from './combos'
@@ -20,6 +20,8 @@ interface AddRules {
   withUnits: ReadonlySet<string>
 }
 
+const SOUNDS_AFTER_MS = 1000
+
 /** Lists that are not there are not known: the dialog looks them up, which it can't without a line. */
 function hasChoices({ modifierGroups, removableIngredients }: NewCartLine): boolean {
   if (!modifierGroups && !removableIngredients) return navigator.onLine
@@ -37,42 +39,52 @@ export function useProductAdd(rules: AddRules) {
     latest.current = rules
   })
 
+  useEffect(() => {
+    const timer = setTimeout(prepareSounds, SOUNDS_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
   /** A dialog that closes after its answer must not take the next question with it. */
   const close = useCallback(
     (asked: AddStep['ask']) => setStep((now) => (now?.ask === asked ? null : now)),
     [],
   )
-  const add = useCallback((line: NewCartLine) => {
-    latest.current.onAddToCart(line)
-    playAddToCartSound()
-  }, [])
   const actions = useMemo(() => {
+    /** What a dialog has put together. */
+    const add = (line: NewCartLine) => {
+      playAddToCartSound()
+      latest.current.onAddToCart(line)
+    }
     const askModifiers = (line: NewCartLine) => {
       if (hasChoices(line)) setStep({ ask: 'modifiers', line })
       else add(line)
     }
-    const sell = (line: NewCartLine) => {
-      if (!latest.current.withUnits.has(line.productId)) return askModifiers(line)
-      setStep({ ask: 'unit', line })
+    /** The press is heard at once, whatever is asked next. */
+    const sell = (line: NewCartLine, mayAskUnit = true) => {
+      playAddToCartSound()
+      if (mayAskUnit && latest.current.withUnits.has(line.productId)) setStep({ ask: 'unit', line })
+      else if (hasChoices(line)) setStep({ ask: 'modifiers', line })
+      else latest.current.onAddToCart(line)
     }
     return {
+      add,
       askModifiers,
       press(row: CatalogueRow) {
         if (latest.current.mustScan) setStep({ ask: 'scan', row })
         else sell(lineOf(row))
       },
-      /** The right item has been scanned, or a manager lets it go without. */
+      /** Somebody who may has let it go without a scan. */
       pressChecked: (row: CatalogueRow) => sell(lineOf(row)),
       /** The code of a pack or a variant has said already what is sold. */
-      addScanned(match: BarcodeMatch) {
-        const line = scannedLine(match)
-        if (match.packQuantity > 1 || match.variant) askModifiers(line)
-        else sell(line)
+      addScanned: (match: BarcodeMatch) =>
+        sell(scannedLine(match), match.packQuantity === 1 && !match.variant),
+      pressCombo(combo: Combo) {
+        playAddToCartSound()
+        setStep({ ask: 'combo', combo })
       },
-      pressCombo: (combo: Combo) => setStep({ ask: 'combo', combo }),
     }
-  }, [add])
-  return { step, close, add, ...actions }
+  }, [])
+  return { step, close, ...actions }
 }
 
 export type ProductAdd = ReturnType<typeof useProductAdd>

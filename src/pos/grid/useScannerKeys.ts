@@ -4,9 +4,9 @@ import { useEffect, useLayoutEffect, useRef } from 'react'
 const SHORTEST_CODE = 4
 /** Even a slow wireless scanner types faster. What came before a longer pause belongs to something else. */
 const LONGEST_PAUSE_MS = 500
-/** In a field, keys may be somebody's typing. Nobody types six in a row with no longer pause than this. */
-const SCANNER_PACE_MS = 50
-const SHORTEST_IN_FIELD = 6
+/** In a field, keys may be somebody's typing: slower than this, or a word. */
+const SCANNER_PACE_MS = 100
+const SCANNED_IN_FIELD = /^(?=.*\d{4}).{6,}$/
 
 const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
@@ -28,7 +28,8 @@ function fieldOf(event: KeyboardEvent): HTMLInputElement | null | 'other' {
   return target instanceof HTMLInputElement && target.matches('[data-scans-pass]') ? target : 'other'
 }
 
-const isScan = ({ code, field }: Burst) => code.length >= (field ? SHORTEST_IN_FIELD : SHORTEST_CODE)
+const isScan = ({ code, field }: Burst) =>
+  field ? SCANNED_IN_FIELD.test(code) : code.length >= SHORTEST_CODE
 
 /** As if the keys had never been typed. The field's own handlers hear of it. */
 function restore(field: HTMLInputElement, text: string): void {

@@ -34,7 +34,7 @@ export function BarClock({ saleCount, shiftStart, tradingDate }: BarClockProps) 
       <Figure icon={Timer} text={`Shift duration: ${durationText(now.getTime() - shiftStart.getTime())}`} />
       <div
         title="Current time / trading date"
-        className="shrink-0 px-2 text-right leading-tight tabular-nums max-md:hidden"
+        className="shrink-0 px-2 text-right leading-tight tabular-nums max-lg:hidden"
       >
         <time className="block font-medium">{TIME.format(now)}</time>
         <span className="block whitespace-nowrap text-muted-foreground text-xs">
@@ -52,7 +52,7 @@ function Figure({ icon: Icon, text }: { icon: typeof Timer; text: string }) {
       role="img"
       aria-label={text}
       title={text}
-      className="grid size-9 shrink-0 place-items-center text-muted-foreground max-lg:hidden"
+      className="grid size-9 shrink-0 place-items-center text-muted-foreground max-xl:hidden"
     >
       <Icon aria-hidden className="size-5" />
     </span>

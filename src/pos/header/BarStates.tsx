@@ -29,7 +29,7 @@ export function BarStates({ isOfflineCatalog, syncSummary, onRetrySync, ...state
           onClick={states.onResolveMissed}
         >
           <TriangleAlert aria-hidden />
-          <span className="max-lg:sr-only">Branch DE missing</span>
+          <span className="max-xl:sr-only">Branch DE missing</span>
         </Button>
       )}
       <Connectivity isOnline={states.isOnline} onRunDiagnostic={states.onRunDiagnostic} />

@@ -46,18 +46,18 @@ export function POSHeaderBar({
     <header
       title={more.isOnline ? undefined : OFFLINE}
       className={cn(
-        'tillora-pos-header flex h-14 shrink-0 items-center gap-1 border-b px-2',
+        'tillora-pos-header flex h-14 shrink-0 items-center border-b px-2',
         more.isOnline ? 'bg-card' : 'border-warning bg-warning/10',
       )}
     >
-      <div title={displayName} className="flex min-w-0 items-center gap-2 px-1">
+      <div title={displayName} className="flex min-w-0 shrink-[9] items-center gap-2 px-1 max-md:hidden">
         {logoUrl && <img src={logoUrl} alt="" className="h-9 max-w-24 shrink-0 object-contain" />}
         <strong className="truncate font-semibold max-lg:hidden">{displayName}</strong>
       </div>
       {terminalCode && (
         <code
           title="Terminal code"
-          className="mr-1 shrink-0 rounded-sm bg-muted px-2 py-1 text-muted-foreground text-sm max-lg:hidden"
+          className="mx-2 shrink-0 rounded-sm bg-muted px-2 py-1 text-muted-foreground text-sm max-xl:hidden"
         >
           {terminalCode}
         </code>

@@ -12,14 +12,14 @@ export function StaffChip({ name, onSwitch, onlineOrdersCount, onOpenOnlineOrder
   const orders = onlineOrdersCount === 1 ? 'order' : 'orders'
   const waiting = `${onlineOrdersCount} pending online ${orders} — click to view`
   return (
-    <div className="relative min-w-0">
+    <div className="relative min-w-16 max-w-44">
       <Button
         variant="secondary"
         title={`Signed in as ${name} — click to switch`}
-        className="h-11 w-full min-w-0 shrink px-3"
+        className="grid h-11 w-full content-center justify-stretch gap-0 px-3 text-left leading-tight"
         onClick={onSwitch}
       >
-        <span className="text-muted-foreground text-sm max-md:hidden">Signed in:</span>
+        <span className="text-muted-foreground text-xs max-md:hidden">Signed in:</span>
         <span className="truncate">{name}</span>
       </Button>
       {onlineOrdersCount > 0 && onOpenOnlineOrders && (

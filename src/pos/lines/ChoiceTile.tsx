@@ -1,10 +1,12 @@
-import type { LucideIcon } from 'lucide-react'
+import { Check, type LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 
 interface ChoiceTileProps extends ComponentProps<'button'> {
   isChosen: boolean
-  icon: LucideIcon
+  /** What kind of thing it is, shown while it isn't chosen. */
+  icon?: LucideIcon
+  chosenIcon?: LucideIcon
   /** At the right end, such as what the choice costs. */
   aside?: ReactNode
 }
@@ -13,7 +15,9 @@ interface ChoiceTileProps extends ComponentProps<'button'> {
  * One thing to choose in a dialog of the till. It acts when the finger is lifted, because these lists are scrolled by
  * finger. Chosen or not, it keeps its size: nothing below it moves.
  */
-export function ChoiceTile({ isChosen, icon: Icon, aside, className, children, ...props }: ChoiceTileProps) {
+export function ChoiceTile({ isChosen, icon, chosenIcon = Check, aside, ...props }: ChoiceTileProps) {
+  const { className, children, ...button } = props
+  const Icon = isChosen ? chosenIcon : icon
   return (
     <button
       type="button"
@@ -23,7 +27,7 @@ export function ChoiceTile({ isChosen, icon: Icon, aside, className, children, .
         isChosen ? 'border-primary bg-primary/10' : 'border-border bg-card hover:bg-accent',
         className,
       )}
-      {...props}
+      {...button}
     >
       <span
         aria-hidden
@@ -32,7 +36,7 @@ export function ChoiceTile({ isChosen, icon: Icon, aside, className, children, .
           isChosen ? 'bg-primary text-primary-foreground' : 'border-2 border-input text-muted-foreground',
         )}
       >
-        <Icon className="size-4" />
+        {Icon && <Icon className="size-4" />}
       </span>
       <span className="min-w-0 flex-1 break-words leading-5">{children}</span>
       {aside}

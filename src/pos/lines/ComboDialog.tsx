@@ -1,4 +1,4 @@
-import { Check, Layers, Package } from 'lucide-react'
+import { Layers, Package } from 'lucide-react'
 import { useState } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
@@ -81,7 +81,7 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
               <ChoiceTile
                 key={item.id}
                 isChosen={isPicked}
-                icon={isPicked ? Check : Package}
+                icon={Package}
                 aside={<Adjustment amount={item.price_adjustment} />}
                 onClick={() =>
                   setPicks({

@@ -187,7 +187,8 @@ function Ingredients({ names, removed, onToggle }: IngredientsProps) {
             <ChoiceTile
               key={name}
               isChosen={isRemoved}
-              icon={isRemoved ? X : Check}
+              icon={Check}
+              chosenIcon={X}
               className={isRemoved ? 'border-destructive bg-destructive/8 text-destructive line-through' : ''}
               onClick={() => onToggle(name)}
             >

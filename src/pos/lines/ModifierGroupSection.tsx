@@ -42,7 +42,6 @@ export function ModifierGroupSection({ group, isOpen, selection, onChange }: Gro
         {group.items.map((item) => (
           <div key={item.id} className="grid content-start gap-1">
             <ChoiceTile
-              icon={Check}
               isChosen={isChosen(selection, item)}
               aside={<Adjustment amount={item.price_adjustment} />}
               onClick={() => onChange(tap(selection, group, item))}

@@ -1,4 +1,4 @@
-import { Check, Hash } from 'lucide-react'
+import { Hash } from 'lucide-react'
 import { ErrorState } from '@/ui/ErrorState'
 import { Input } from '@/ui/Input'
 import { ChoiceTile } from './ChoiceTile'
@@ -54,7 +54,7 @@ export function SerialUnits({ need, units, isFailed, onRetry, search, ...props }
             <ChoiceTile
               key={unit.id}
               isChosen={isPicked}
-              icon={isPicked ? Check : Hash}
+              icon={Hash}
               aside={
                 unit.condition && <span className="text-muted-foreground text-sm">{unit.condition}</span>
               }

@@ -31,7 +31,7 @@ export type ComboPicks = Record<string, string[]>
 export const useComboGroups = (comboId: string) =>
   useTillRows<ComboGroup>(['combo-groups', comboId], {
     kept: () => readKeptGroups(comboId),
-    live: () => readGroups(comboId),
+    live: () => readComboGroups(comboId),
   })
 
 type GroupRow = Row<'combo_groups'>
@@ -46,7 +46,7 @@ async function readKeptGroups(comboId: string): Promise<ComboGroup[]> {
   return joinGroups(own, items, await listedNames())
 }
 
-async function readGroups(comboId: string): Promise<ComboGroup[]> {
+export async function readComboGroups(comboId: string): Promise<ComboGroup[]> {
   const branchId = readTerminalSession()?.branch_id ?? ''
   const groups = await selectWithProxyFallback('combo_groups', branchId, () =>
     backendClient.from('combo_groups').select('*').eq('combo_id', comboId),

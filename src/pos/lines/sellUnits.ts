@@ -31,7 +31,7 @@ export const useSellUnits = () =>
     staleTime: FRESH_MS,
   })
 
-const readSellUnits = (): Promise<SellUnit[]> =>
+export const readSellUnits = (): Promise<SellUnit[]> =>
   selectWithProxyFallback('product_units', readTerminalSession()?.branch_id ?? '', async () => ({
     data: await readAllPages((from, to) =>
       backendClient

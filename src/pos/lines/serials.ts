@@ -95,8 +95,16 @@ export async function readStockUnits(productId: string, branchId?: string | null
     readWholeQueue(),
   ])
   const sold = new Set(queue.filter(isQueuedSale).flatMap((sale) => sale.stock_unit_ids ?? []))
-  return units.filter(({ id }) => !sold.has(id)).slice(0, UNITS_LISTED)
+  return units
+    .filter(({ id }) => !sold.has(id))
+    .sort(byArrival)
+    .slice(0, UNITS_LISTED)
 }
+
+/** A delivery comes in at one moment; its units are then found by their numbers. */
+const byArrival = (one: Row<'stock_units'>, other: Row<'stock_units'>) =>
+  (one.received_at ?? '').localeCompare(other.received_at ?? '') ||
+  labelOf(one).localeCompare(labelOf(other), undefined, { numeric: true })
 
 function readFromBackend(productId: string, branchId?: string | null): Promise<Row<'stock_units'>[]> {
   const direct = () => {
@@ -116,5 +124,5 @@ async function readKept(productId: string, branchId: string | null | undefined, 
   const units = await readExtras<Row<'stock_units'>>('stock_units', branchId)
   const kept = units.filter((unit) => unit.product_id === productId && unit.status === 'in_stock')
   if (kept.length === 0) throw failure
-  return kept.sort((one, other) => (one.received_at ?? '').localeCompare(other.received_at ?? ''))
+  return kept
 }

@@ -1,4 +1,4 @@
-import { Banknote, CreditCard, Ellipsis, Trash2 } from 'lucide-react'
+import { Banknote, CalendarClock, CreditCard, Ellipsis, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
@@ -78,7 +78,8 @@ export function OrderActionsBar({
 function MoreMenu(callbacks: OrderActionCallbacks) {
   const [open, setOpen] = useState(false)
   const sections = MORE_ACTIONS.map(({ title, actions }) => ({ title, actions: offered(actions, callbacks) }))
-  if (sections.every(({ actions }) => actions.length === 0)) return null
+  const { onHistoricalDayCapture } = callbacks
+  if (!onHistoricalDayCapture && sections.every(({ actions }) => actions.length === 0)) return null
   return (
     <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
@@ -111,6 +112,21 @@ function MoreMenu(callbacks: OrderActionCallbacks) {
                 </div>
               </section>
             ),
+        )}
+        {onHistoricalDayCapture && (
+          <div className="border-t pt-3">
+            <Button
+              variant="outline"
+              className="w-full text-destructive"
+              onClick={() => {
+                setOpen(false)
+                onHistoricalDayCapture()
+              }}
+            >
+              <CalendarClock aria-hidden />
+              Historical Day Capture
+            </Button>
+          </div>
         )}
       </PopoverContent>
     </Popover>

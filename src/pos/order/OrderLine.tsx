@@ -24,28 +24,14 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
   const control = { variant: 'outline', size: 'icon', instantTouch: false } as const
   return (
     <li
-      data-key={line.key}
       className={cn(
-        'flex items-center gap-2 border-b py-1.5 pr-1 pl-2 last:border-b-0',
+        'flow-root border-b py-1.5 pr-1 pl-2 last:border-b-0',
         isRefund && 'rounded-md border border-destructive/40 bg-destructive/8 last:border-b',
         isLocked && 'rounded-md border border-info/40 bg-info/8 last:border-b',
       )}
     >
-      <div className="min-w-0 flex-1">
-        <p className="flex items-center gap-1.5">
-          <span title={name} className="truncate font-medium text-base leading-5">
-            {name}
-          </span>
-          <SentMark line={line} />
-          {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
-        </p>
-        <LineDetails line={line} />
-        <p className="text-muted-foreground text-sm tabular-nums leading-5">
-          {signed(line.price)} ea ·{' '}
-          <span className="font-semibold text-foreground">{signed(lineAmount(line))}</span>
-        </p>
-      </div>
-      <div className="flex shrink-0 items-center">
+      {/* Long texts run on below the buttons. */}
+      <div className="float-right ml-2 flex items-center">
         <Button
           {...control}
           className="size-11"
@@ -55,7 +41,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         >
           <Minus />
         </Button>
-        <output className="w-9 text-center font-semibold text-lg tabular-nums">{quantity}</output>
+        <output className="min-w-9 px-1 text-center font-semibold text-lg tabular-nums">{quantity}</output>
         <Button
           {...control}
           className="size-11"
@@ -76,6 +62,18 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
           <Trash2 />
         </Button>
       </div>
+      <p className="flex items-center gap-1.5">
+        <span title={name} className="truncate font-medium text-base leading-5">
+          {name}
+        </span>
+        <SentMark line={line} />
+        {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
+      </p>
+      <LineDetails line={line} />
+      <p className="text-muted-foreground text-sm tabular-nums leading-5">
+        {signed(line.price)} ea ·{' '}
+        <span className="font-semibold text-foreground">{signed(lineAmount(line))}</span>
+      </p>
     </li>
   )
 })

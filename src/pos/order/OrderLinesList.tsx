@@ -1,5 +1,5 @@
 import { ShoppingCart } from 'lucide-react'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
@@ -46,7 +46,7 @@ export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: O
   }
   return (
     <>
-      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain scroll-smooth">
+      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
         {cart.map((line, index) => (
           <OrderLine
             key={line.key}
@@ -74,18 +74,15 @@ export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: O
   )
 }
 
-/** Keeps what was rung up last in view, also when it joined a line further up. */
+/**
+ * Keeps what was rung up last in view, also when it joined a line further up. It jumps there: on a slow till the frames
+ * of a moving list would hold up the next tap.
+ */
 function useFollowNewest(list: React.RefObject<HTMLUListElement | null>, cart: CartLine[]) {
   const seen = useRef<CartLine[]>([])
-  useEffect(() => {
+  useLayoutEffect(() => {
     const newest = newestLine(seen.current, cart)
-    const isFirst = seen.current.length === 0
     seen.current = cart
-    if (!newest) return
-    const frame = requestAnimationFrame(() => {
-      const line = list.current?.querySelector(`[data-key="${CSS.escape(newest.key)}"]`)
-      line?.scrollIntoView({ block: 'nearest', behavior: isFirst ? 'instant' : 'auto' })
-    })
-    return () => cancelAnimationFrame(frame)
+    list.current?.children[newest]?.scrollIntoView({ block: 'nearest' })
   }, [list, cart])
 }

@@ -35,7 +35,7 @@ export function OrderPanel(props: OrderPanelProps) {
   return (
     <aside
       aria-label="Order"
-      className="tillora-order-panel flex h-full w-80 shrink-0 flex-col gap-2 border-l bg-card p-2 text-card-foreground lg:w-96"
+      className="tillora-order-panel flex h-full w-80 shrink-0 flex-col gap-1.5 border-l bg-card p-2 text-card-foreground lg:w-96"
     >
       <div className="flex flex-wrap items-start gap-1.5">
         <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />
@@ -46,14 +46,16 @@ export function OrderPanel(props: OrderPanelProps) {
         )}
         <PatronBlock {...order} />
       </div>
+      <PermissionBadges {...order} />
       <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
-        <div className="flex items-center justify-between gap-2">
-          <TabsList className="p-0.5">
-            <TabsTrigger value="invoice">Invoice</TabsTrigger>
-            <TabsTrigger value="scan">Scan</TabsTrigger>
-          </TabsList>
-          <PermissionBadges {...order} />
-        </div>
+        <TabsList className="w-full p-0.5">
+          <TabsTrigger value="invoice" className="h-11! flex-1">
+            Invoice
+          </TabsTrigger>
+          <TabsTrigger value="scan" className="h-11! flex-1">
+            Scan
+          </TabsTrigger>
+        </TabsList>
         {/* Both tabs show the order and what it costs, in the same place. */}
         <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
           {tab === 'scan' && (

@@ -38,7 +38,7 @@ export function OrderTypeSelect({ orderType, onOrderTypeChange }: OrderTypeSelec
   return (
     <Select
       aria-label="Order type"
-      className="w-36 shrink-0"
+      className="w-40 shrink-0"
       value={orderType}
       onValueChange={onOrderTypeChange}
       options={allowed.map((type) => ({ value: type, label: <TypeLabel type={type} /> }))}

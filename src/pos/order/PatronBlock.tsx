@@ -1,4 +1,4 @@
-import { UserPlus, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { formatMoney } from '@/shared/money'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import { Badge } from '@/ui/Badge'
@@ -34,7 +34,6 @@ export function PatronBlock({ selectedPatron: patron, patronAccount: account, ..
           disabled={!mayLink}
           onClick={props.onPatronLookup}
         >
-          <UserPlus aria-hidden />
           <span className="truncate">
             {requireClient ? '+ Link client / debtor' : '+ Link loyalty member'}
           </span>
@@ -42,10 +41,10 @@ export function PatronBlock({ selectedPatron: patron, patronAccount: account, ..
       </span>
     )
   }
-  const badge = 'max-w-full text-sm'
+  const badge = 'max-w-full py-0 text-sm'
   return (
-    <div className="flex min-w-0 flex-1 items-start gap-1">
-      <div className="grid min-h-12 min-w-0 flex-1 content-center gap-0.5">
+    <div className="flex min-w-0 flex-1 basis-44 items-start gap-1">
+      <div className="grid min-h-12 min-w-0 flex-1 grid-cols-1 content-center gap-0.5">
         <Badge variant="secondary" className={badge}>
           <span className="truncate">
             👤 {patron.name} • {patron.loyalty_points ?? 0} pts

@@ -26,7 +26,10 @@ export const MORE_ACTIONS = [
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]
 
 type ActionName =
-  (typeof ORDER_ACTIONS)[number][number]['name'] | (typeof MORE_ACTIONS)[number]['actions'][number]['name']
+  | (typeof ORDER_ACTIONS)[number][number]['name']
+  | (typeof MORE_ACTIONS)[number]['actions'][number]['name']
+  // At the foot of "More", apart from the rest: it puts what is sold on another day.
+  | 'onHistoricalDayCapture'
 
 /** What the till lets this cashier do with the order. */
 export type OrderActionCallbacks = { [Name in ActionName]?: () => void }

@@ -12,43 +12,43 @@ interface TradingDayChoiceProps {
 
 export function TradingDayChoice({ value, onChange, disabled }: TradingDayChoiceProps) {
   return (
-    <Card className="grid gap-2 px-4 py-3">
-      <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-        <h2 id="trading-day" className="grow font-medium">
+    <Card className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3">
+      <div className="grow basis-72">
+        <h2 id="trading-day" className="font-medium">
           Which trading day are you opening?
         </h2>
-        <fieldset aria-labelledby="trading-day" className="flex flex-wrap gap-2" disabled={disabled}>
-          {quickPickDays(3).map(({ date, relative }) => (
-            <Button
-              key={date}
-              variant={date === value ? 'default' : 'outline'}
-              aria-pressed={date === value}
-              disabled={disabled}
-              onClick={() => onChange(date)}
-            >
-              {relative}
-            </Button>
-          ))}
-          <DateField
-            aria-label="Trading day"
-            className="w-44"
-            value={value}
-            onValueChange={onChange}
-            disabled={disabled}
-          />
-        </fieldset>
+        {value && isBackDated(value) && (
+          <p role="status" className="text-balance text-sm text-warning">
+            Back-dated opening — sales rung now will be attributed to <strong>{value}</strong> when this day
+            is cashed up.
+          </p>
+        )}
+        {isFutureTradingDay(value) && (
+          <p role="alert" className="text-destructive text-sm">
+            Future date not allowed.
+          </p>
+        )}
       </div>
-      {value && isBackDated(value) && (
-        <p role="status" className="text-sm text-warning">
-          Back-dated opening — sales rung now will be attributed to <strong>{value}</strong> when this day is
-          cashed up.
-        </p>
-      )}
-      {isFutureTradingDay(value) && (
-        <p role="alert" className="text-destructive text-sm">
-          Future date not allowed.
-        </p>
-      )}
+      <fieldset aria-labelledby="trading-day" className="flex flex-wrap gap-2" disabled={disabled}>
+        {quickPickDays(3).map(({ date, relative }) => (
+          <Button
+            key={date}
+            variant={date === value ? 'default' : 'outline'}
+            aria-pressed={date === value}
+            disabled={disabled}
+            onClick={() => onChange(date)}
+          >
+            {relative}
+          </Button>
+        ))}
+        <DateField
+          aria-label="Trading day"
+          className="w-44"
+          value={value}
+          onValueChange={onChange}
+          disabled={disabled}
+        />
+      </fieldset>
     </Card>
   )
 }

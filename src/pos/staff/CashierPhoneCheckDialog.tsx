@@ -100,16 +100,21 @@ function PhoneCheck({ fullName, existingPhone, onVerified, onLeave, ...person }:
       ) : (
         <PhoneCodeEntry
           sentTo={sentTo}
-          isSending={isSending}
           isVerifying={isVerifying}
-          onResend={send}
           onVerify={verify}
           onChangeNumber={() => setStep('phone')}
         />
       )}
-      <Button variant="ghost" disabled={isVerifying} onClick={onLeave}>
-        Back to sign-in
-      </Button>
+      <div className="flex justify-between">
+        <Button variant="ghost" className="px-2" disabled={isVerifying} onClick={onLeave}>
+          Back to sign-in
+        </Button>
+        {step === 'code' && (
+          <Button variant="link" className="px-2" disabled={isSending} onClick={send}>
+            {isSending ? 'Sending…' : 'Resend code'}
+          </Button>
+        )}
+      </div>
     </>
   )
 }

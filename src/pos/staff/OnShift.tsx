@@ -14,15 +14,18 @@ export function OnShift() {
     enabled: isRegisteredTerminal(),
     staleTime: FRESH_FOR_MS,
   })
-  if (people.length === 0) return null
   return (
-    <section aria-labelledby="on-shift" className="mt-4 grid gap-3 max-lg:hidden">
-      <h2 id="on-shift" className="text-muted-foreground text-sm">
+    // Keeps its place while it is empty: on an upright tablet the keypad stands below it.
+    <section
+      aria-labelledby="on-shift"
+      className="mt-4 grid min-h-34 content-start gap-3 max-lg:[@media(height<60rem)]:hidden"
+    >
+      <h2 id="on-shift" hidden={people.length === 0} className="text-muted-foreground text-sm">
         On shift
       </h2>
-      <ul className="flex flex-wrap gap-x-3 gap-y-4">
+      <ul className="flex max-w-[calc(100vw-2rem)] gap-x-2 gap-y-4 overflow-hidden lg:flex-wrap">
         {people.map(({ id, full_name, avatar_url, clock_in }) => (
-          <li key={id} className="grid w-20 justify-items-center gap-1 text-center">
+          <li key={id} className="grid w-18 shrink-0 justify-items-center gap-1 text-center">
             <Avatar name={full_name || 'Staff'} src={avatar_url} className="size-14 text-lg" />
             <span className="w-full truncate text-sm">{(full_name || 'Staff').split(' ')[0]}</span>
             <span className="text-muted-foreground text-xs tabular-nums">{clockTime(clock_in)}</span>

@@ -9,21 +9,12 @@ const CODE_LENGTH = 6
 
 interface PhoneCodeEntryProps {
   sentTo: string
-  isSending: boolean
   isVerifying: boolean
-  onResend: () => void
   onVerify: (code: string) => void
   onChangeNumber: () => void
 }
 
-export function PhoneCodeEntry({
-  sentTo,
-  isSending,
-  isVerifying,
-  onResend,
-  onVerify,
-  onChangeNumber,
-}: PhoneCodeEntryProps) {
+export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }: PhoneCodeEntryProps) {
   const [code, setCode] = useState('')
   const isComplete = code.length === CODE_LENGTH
   const verify = () => {
@@ -54,9 +45,6 @@ export function PhoneCodeEntry({
           {isVerifying ? 'Verifying' : 'Verify & clock in'}
         </Button>
       </div>
-      <Button variant="link" disabled={isSending} onClick={onResend}>
-        {isSending ? 'Sending…' : 'Resend code'}
-      </Button>
     </div>
   )
 }

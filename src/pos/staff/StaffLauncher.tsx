@@ -1,4 +1,4 @@
-import { CircleAlert, LoaderCircle, QrCode } from 'lucide-react'
+import { LoaderCircle, QrCode } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { PinField } from '@/terminal/staff/PinField'
@@ -52,10 +52,11 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
     if (result.outcome === 'refused') setRefusal(result.reason)
   }
 
-  function signInWithBadge(text: string) {
+  function readScan(text: string) {
     const badgeCode = readStaffBadge(text)
-    if (badgeCode === null) setRefusal('Unrecognised QR format')
-    else void signIn(badgeCode)
+    if (badgeCode) return void signIn(badgeCode)
+    setCode('')
+    setRefusal('This is no staff badge. Scan yours, or enter your code.')
   }
 
   useTypedAnywhere({
@@ -63,7 +64,7 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
     code,
     onChange: change,
     onSubmit: () => void signIn(code),
-    onBadge: signInWithBadge,
+    onScan: readScan,
   })
 
   useEffect(() => {
@@ -107,9 +108,8 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
             <p
               id="launcher-refusal"
               role="alert"
-              className="flex min-h-10 items-center justify-center gap-2 text-center text-destructive text-sm"
+              className="grid min-h-10 place-content-center text-balance text-center text-destructive text-sm"
             >
-              {refusal && <CircleAlert aria-hidden className="size-4 shrink-0" />}
               {refusal}
             </p>
             <PinKeypad value={code} onChange={change} disabled={isChecking} />

@@ -1,10 +1,15 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import { typeOnKeypad } from '@/terminal/staff/PinKeypad'
 
-/** Scanners send a key every few milliseconds, the slowest of them every 50; nobody types like that. */
-const SCANNER_GAP_MS = 80
-/** Longer than the on-screen pad allows: badges are typed too. */
+/** Scanners send a key every few milliseconds, the slowest wireless ones every 100; few people type like that. */
+const SCANNER_GAP_MS = 150
+/** More than the on-screen pad takes, for codes of an older system. */
 const LONGEST_CODE = 32
+/**
+ * A till that locks after each sale is met by the next customer's goods. Their barcodes must not count as wrong codes,
+ * or the fifth bottle of milk would shut everybody out.
+ */
+const LONGEST_SCANNED_CODE = 8
 
 interface TypedAnywhere {
   /** Keys count here, and not in a menu or a dialog above it. */
@@ -12,15 +17,15 @@ interface TypedAnywhere {
   code: string
   onChange: (code: string) => void
   onSubmit: () => void
-  /** A scanner has typed a badge that is more than digits. */
-  onBadge: (text: string) => void
+  /** A scanner has typed something that is no plain code. */
+  onScan: (text: string) => void
 }
 
 /**
  * Takes a code, or a scanned badge, wherever the focus is: nobody aims at a field with a badge in his hand. What else
  * would act on these keys, such as the scan field of the till below, doesn't get them.
  */
-export function useTypedAnywhere({ screen, code, onChange, onSubmit, onBadge }: TypedAnywhere): void {
+export function useTypedAnywhere({ screen, code, onChange, onSubmit, onScan }: TypedAnywhere): void {
   const burst = useRef({ text: '', at: 0 })
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
@@ -34,12 +39,12 @@ export function useTypedAnywhere({ screen, code, onChange, onSubmit, onBadge }: 
 
     if (key === 'Enter') {
       burst.current = { text: '', at: 0 }
-      const isBadge = /\D/.test(scanned)
+      const isCode = /^\d*$/.test(scanned) && scanned.length <= LONGEST_SCANNED_CODE
       if (isOnButton && !scanned) return
       take(event)
       if (event.repeat) return
-      if (isBadge) onBadge(scanned)
-      else onSubmit()
+      if (isCode) onSubmit()
+      else onScan(scanned)
       return
     }
     if (key.length === 1) burst.current = { text: scanned + key, at: event.timeStamp }

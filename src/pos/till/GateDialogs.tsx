@@ -1,4 +1,5 @@
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
+import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
 import { useTillDialog, useTillState } from './useTill'
 
@@ -6,6 +7,7 @@ import { useTillDialog, useTillState } from './useTill'
 export function GateDialogs() {
   return (
     <>
+      <ExitTerminalQuestion />
       <OfflineExitQuestion />
       <OfflineResetQuestion />
       <DamagedStoreQuestion />

@@ -1,3 +1,4 @@
+import { requestDrawerOpen } from '../quick/cashDrawer'
 import { clockIn } from '../staff/clockIn'
 import { StaffLauncher } from '../staff/StaffLauncher'
 import { exitProgram } from './exits'
@@ -20,6 +21,7 @@ export function StartLauncher() {
           signInAtTill(till, staff)
           void clockIn(staff)
         }}
+        onOpenDrawer={() => requestDrawerOpen(till, 'waiter_login_more')}
         onExitProgram={() => exitProgram(till)}
       />
       <TapToStart />

@@ -1,7 +1,11 @@
 import { useMemo } from 'react'
+import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { useTrackingModes } from '../cart/trackedLines'
 import { requestPayment } from '../completion/requestPayment'
 import { OrderPanel } from '../order/OrderPanel'
+import { addByBarcode } from '../quick/addByBarcode'
+import { requestDrawerOpen } from '../quick/cashDrawer'
+import { printProformaBill } from '../quick/proformaBill'
 import { clearPatron, requestClearSale } from './saleOperations'
 import { hasTillPermission } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
@@ -13,10 +17,12 @@ export function OrderSide() {
   const sale = useTillState(({ sale }) => sale)
   const modes = useTrackingModes(cart)
   const actions = useOrderActions()
+  const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
   const pay = () => requestPayment(till, modes)
   return (
     <OrderPanel
       {...actions}
+      onPrintBill={mayPrintBill ? () => void printProformaBill(till) : undefined}
       cart={cart}
       totals={totals}
       onUpdateQuantity={updateQuantity}
@@ -49,9 +55,12 @@ function useOrderActions() {
         ),
       onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
         till.change('sale', { orderType }),
-      onBarcodeScan: () => {},
+      onBarcodeScan: (code: string) => void addByBarcode(till, code),
+      onHoldOrder: () => void till.ask('heldOrders'),
+      onOpenDrawer: () => void requestDrawerOpen(till, 'pos_payment_bar_more'),
       onPatronLookup: () => void till.ask('patronLookup'),
       onClearPatron: () => clearPatron(till),
+      onHistoricalDayCapture: () => void till.ask('pastDay'),
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,
     }
   }, [till])

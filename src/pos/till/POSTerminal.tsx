@@ -1,14 +1,16 @@
 import { useEffect, useMemo } from 'react'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
+import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
 import { useTillDensity } from '@/ui/density'
 import { runTill } from './background'
-import { refreshTerminal } from './catalogueActions'
 import { GateDialogs } from './GateDialogs'
 import { configureTerminalReceiptPrinter } from './receiptPrinter'
 import { TillGate } from './TillGate'
 import { useAndroidResumeRefresh } from './useAndroidResumeRefresh'
 import { useCatalogueOfTill, useNewTill } from './usePlace'
 import { TillContext, useTill, useTillState } from './useTill'
+
+const refreshTerminal = () => void runDesktopBootSync({ force: true })
 
 /** The till: what it does by itself, and the screen that it has for whoever stands before it. */
 export function POSTerminal() {

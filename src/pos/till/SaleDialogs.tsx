@@ -1,9 +1,14 @@
+import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
+import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
+import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
+import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
 import { DiscountDialog } from '../payment/DiscountDialog'
 import { Payment } from './Payment'
 import { ClearSaleQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount, goodsBeforeDiscount } from './saleOperations'
-import { useTill, useTillCart, useTillDialog } from './useTill'
+import { TerminalDialogs } from './TerminalDialogs'
+import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 /** The dialogs around the sale on the screen. */
 export function SaleDialogs() {
@@ -11,8 +16,11 @@ export function SaleDialogs() {
     <>
       <Payment />
       <Discount />
+      <HeldOrders />
+      <PatronLookup />
       <SerialPicking />
       <ClearSaleQuestion />
+      <TerminalDialogs />
     </>
   )
 }
@@ -27,6 +35,39 @@ function Discount() {
       onOpenChange={onOpenChange}
       subtotal={goodsBeforeDiscount(cart)}
       onApply={(amount, _type, _value, reason) => void applyCartDiscount(till, amount, reason)}
+    />
+  )
+}
+
+function HeldOrders() {
+  const till = useTill()
+  const { cart } = useTillCart()
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const { open, onOpenChange } = useTillDialog('heldOrders')
+  if (!branchId) return null
+  return (
+    <HeldOrdersDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      branchId={branchId}
+      currentCart={cart}
+      onHoldCurrent={(label) => holdCurrentOrder(till, label)}
+      onRecall={(order) => recallOrder(till, order)}
+      onRemove={(order) => removeHeldOrder(till, order)}
+    />
+  )
+}
+
+function PatronLookup() {
+  const till = useTill()
+  const customerId = useTillState(({ place }) => place.session?.customer_id)
+  const { open, onOpenChange } = useTillDialog('patronLookup')
+  return (
+    <PatronLookupDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      customerId={customerId ?? ''}
+      onPatronSelect={(patron) => void selectPatronWithPriceLevel(till, patron)}
     />
   )
 }

@@ -1,32 +1,49 @@
+import type { ReactNode } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { SyncStalenessBanner } from '@/terminal/connectivity/SyncStalenessBanner'
 import { HDCBanner } from '@/terminal/pastDay/HDCBanner'
 import { cn } from '@/ui/cn'
+import { Scanner } from '../quick/Scanner'
 import { Browsing } from './Browsing'
 import { Header } from './Header'
 import { LauncherOverlay } from './Launcher'
 import { OrderSide } from './OrderSide'
 import { SaleDialogs } from './SaleDialogs'
 import { TapToStart } from './TapToStart'
+import { useTillState } from './useTill'
 
 export function SellingScreen() {
   return (
+    <>
+      <Lockable>
+        <HDCBanner />
+        <SyncStalenessBanner />
+        <Header />
+        <div className="flex min-h-0 flex-1">
+          <Browsing />
+          <OrderSide />
+        </div>
+      </Lockable>
+      <Scanner />
+      <SaleDialogs />
+      <LauncherOverlay />
+      <TapToStart />
+    </>
+  )
+}
+
+/** Under the launcher the till stays as it was, but takes neither focus nor keys: the next code belongs to the launcher. */
+function Lockable({ children }: { children: ReactNode }) {
+  const isLocked = useTillState(({ staff }) => staff.launcherOverlayOpen)
+  return (
     <div
+      inert={isLocked}
       className={cn(
         'tillora-pos-shell flex h-dvh flex-col overflow-hidden',
         isAndroidTerminal() && 'tillora-android-terminal',
       )}
     >
-      <HDCBanner />
-      <SyncStalenessBanner />
-      <Header />
-      <div className="flex min-h-0 flex-1">
-        <Browsing />
-        <OrderSide />
-      </div>
-      <SaleDialogs />
-      <LauncherOverlay />
-      <TapToStart />
+      {children}
     </div>
   )
 }

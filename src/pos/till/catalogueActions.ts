@@ -1,6 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { cacheOfflineCatalog } from '@/terminal/catalogue/offlineCatalog'
-import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
 import { notify } from '@/ui/toast'
 import type { Till } from './till'
 
@@ -22,12 +21,6 @@ export async function cacheCatalogForOffline(till: Till): Promise<void> {
   } catch (error) {
     notify.error(`Cache failed: ${reasonOf(error)}`, { id })
   }
-}
-
-/** What a terminal does when it comes back to life: it sends what waits, and asks what has changed. */
-export function refreshTerminal(): void {
-  syncOfflineSales().catch((error) => console.warn('[POS] Not everything could be sent:', error))
-  void queryClient.invalidateQueries({ queryKey: ['pos-products'] })
 }
 
 export async function syncPricesNow(till: Till): Promise<void> {

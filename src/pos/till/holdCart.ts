@@ -21,9 +21,13 @@ const ANSWER_LIMIT_MS = 6000
 
 /**
  * Puts a cart into the branch's held orders, for every till to take back. Throws when it stands nowhere. With
- * `keepOnDevice` the device holds it until the backend can be reached.
+ * `keepOnDevice` the device holds it until the backend can be reached. Says where it stands.
  */
-export async function holdCart(till: Till, order: CartToHold, { keepOnDevice = false } = {}): Promise<void> {
+export async function holdCart(
+  till: Till,
+  order: CartToHold,
+  { keepOnDevice = false } = {},
+): Promise<'branch' | 'device'> {
   const { session, userId } = till.read().place
   if (!session?.branch_id) throw new Error('This terminal has no branch')
   const branchId = session.branch_id
@@ -45,12 +49,15 @@ export async function holdCart(till: Till, order: CartToHold, { keepOnDevice = f
       { order: { ...held, id, held_at: new Date().toISOString() }, recalled: false },
       { timeoutMs: ANSWER_LIMIT_MS },
     )
+    return 'branch'
   } catch (error) {
     if (!keepOnDevice) throw error
     console.warn('[POS] Held on this device until the backend can be reached:', error)
     await holdOrderLocal({ ...held, branch_id: branchId, terminal_id: terminalId, server_id: id })
+    return 'device'
+  } finally {
+    void queryClient.invalidateQueries({ queryKey: ['held-orders'] })
   }
-  void queryClient.invalidateQueries({ queryKey: ['held-orders'] })
 }
 
 /** Two digits each, as the device writes time. */

@@ -34,12 +34,6 @@ export function discardSale(till: Till): void {
   notify('Sale discarded')
 }
 
-/** After the held-orders dialog has stored the cart itself. */
-export function holdCurrentFromDialog(till: Till): void {
-  emptyCart(till)
-  notify.success('Cart cleared — order held')
-}
-
 const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {
   takeaway: 'takeaway',
   delivery: 'delivery',

@@ -111,6 +111,8 @@ export interface TillDialogs {
   patronLookup: { input: undefined; answer: undefined }
   /** "pay" leads on to the payment. */
   serialPicker: { input: { purpose: 'add' | 'pay' }; answer: undefined }
+  completeSync: { input: undefined; answer: undefined }
+  pastDay: { input: undefined; answer: undefined }
   clearSale: { input: undefined; answer: undefined }
   exitTerminal: { input: undefined; answer: undefined }
   offlineExit: { input: undefined; answer: undefined }

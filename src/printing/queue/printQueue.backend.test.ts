@@ -8,6 +8,7 @@ import {
   type Client,
   clientFor,
   newTenant,
+  startServerBackend,
   startTestBackend,
   type Tenant,
   trustDevice,
@@ -33,7 +34,8 @@ const printers: LoopbackPrinter[] = []
 const storages = new AsyncLocalStorage<Storage>()
 
 beforeAll(async () => {
-  backend = await startTestBackend()
+  // Several connections, where there is a server, let the tills really meet.
+  backend = await (process.env.DATABASE_URL ? startServerBackend() : startTestBackend())
   const request = globalThis.fetch
   vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
     const reply = net.line === 'cut' ? null : await request(...call)
@@ -240,9 +242,9 @@ it('loses none of 200 jobs and prints none twice, with two tills at work and one
   )
   const tills = [await newTill(), await newTill()]
   await Promise.all(tills.map((till) => till.lookAround()))
-  await settled()
+  await settled(55_000)
   const numbers = [...spare.device.prints, ...bar.device.prints].flatMap(
     (print) => print.match(/\d+(?=>)/g) ?? [],
   )
   expect(numbers.map(Number).sort((a, b) => a - b)).toEqual(Array.from({ length: 200 }, (_, at) => at + 1))
-})
+}, 60_000)

@@ -46,6 +46,8 @@ export class PrintQueue {
   private readonly busy = new Set<string>()
   /** Busy printers that were given more since the backend was last asked. */
   private readonly more = new Set<string>()
+  /** Jobs that print without the backend, which may hand them out all the same once its answer was lost. */
+  private readonly unrecorded = new Map<string, Promise<void>>()
   private readonly alarms = new Map<string, ReturnType<typeof setTimeout>>()
 
   /** Gives the job's id once it was tried, or waits its turn. Throws only for one that nobody will try again. */
@@ -64,14 +66,18 @@ export class PrintQueue {
       await this.goOn(branchId, printerId, take, reply)
       return id
     }
+    const printed = printUnrecorded(descriptor)
+    this.unrecorded.set(id, printed)
     try {
-      await printUnrecorded(descriptor)
+      await printed
+      // The backend may have the job all the same, and would give it to another till.
+      notePrinted(branchId, id)
+      return id
     } finally {
-      if (take) this.release(branchId, printerId, null)
+      this.unrecorded.delete(id)
+      if (take) this.busy.delete(printerId)
+      this.wake(branchId, printerId, ASK_AGAIN_MS)
     }
-    // The backend may have the job all the same, and would give it to another till.
-    notePrinted(branchId, id)
-    return id
   }
 
   /** Begins again with a job that failed, on another printer where one is named. */
@@ -168,7 +174,7 @@ export class PrintQueue {
       if (this.busy.has(printerId)) this.more.add(printerId)
       else this.wake(branchId, printerId, 0)
     } else if (!job) this.release(branchId, printerId, waitMs)
-    else void this.workOff(branchId, printerId, await attempt(branchId, job))
+    else void this.workOff(branchId, printerId, await this.attempt(branchId, job))
   }
 
   private async workOff(
@@ -182,7 +188,7 @@ export class PrintQueue {
         const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
         if (movedTo) this.wake(branchId, movedTo, 0)
         if (!job) return this.release(branchId, printerId, waitMs)
-        failed = await attempt(branchId, job)
+        failed = await this.attempt(branchId, job)
       } catch (error) {
         const isOver = error instanceof ServerFunctionError && error.kind !== 'connection'
         console.warn('[printQueue] the queue could not be asked', error)
@@ -191,22 +197,27 @@ export class PrintQueue {
       }
     }
   }
+
+  /** Gives what the backend must know of a job that failed. */
+  private async attempt(branchId: string, job: TakenPrintJob): Promise<Failure | null> {
+    const isOnPaper = await this.unrecorded.get(job.id)?.then(
+      () => true,
+      () => false,
+    )
+    const isCopy = job.mayBeCopy && job.job_type === 'kitchen_order'
+    try {
+      if (!isOnPaper)
+        await printOnPrinter(job.printer, (isCopy ? POSSIBLE_COPY : '') + decodePayload(job.payload))
+    } catch (error) {
+      const mayHavePrinted = error instanceof QueuedPrintError && error.mayHavePrinted
+      return { jobId: job.id, error: messageOf(error), mayHavePrinted }
+    }
+    notePrinted(branchId, job.id)
+    return null
+  }
 }
 
 type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>
-
-/** Gives what the backend must know of a job that failed. */
-async function attempt(branchId: string, job: TakenPrintJob): Promise<Failure | null> {
-  const isCopy = job.mayBeCopy && job.job_type === 'kitchen_order'
-  try {
-    await printOnPrinter(job.printer, (isCopy ? POSSIBLE_COPY : '') + decodePayload(job.payload))
-  } catch (error) {
-    const mayHavePrinted = error instanceof QueuedPrintError && error.mayHavePrinted
-    return { jobId: job.id, error: messageOf(error), mayHavePrinted }
-  }
-  notePrinted(branchId, job.id)
-  return null
-}
 
 async function printUnrecorded({ branchId, printerId, payload }: PrintJobDescriptor): Promise<void> {
   const printer =

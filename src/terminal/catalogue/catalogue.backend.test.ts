@@ -182,23 +182,6 @@ it('fetches a catalogue again only when something in it has changed', async () =
   expect((await stored('Burger')).product.modifier_groups![0]!.items[1]!.price_adjustment).toBe(7)
 })
 
-it('keeps members who joined at the till while it had no line', async () => {
-  await signIn('a registered terminal')
-  const joined = { id: 'local-1', name: 'Naledi', pending_sync: true }
-  await offlineStorage.set(STORES.CATALOG_EXTRAS, {
-    key: `patrons:${tenant.id}:local-1`,
-    entity: 'patrons',
-    scope_id: tenant.id,
-    branch_id: tenant.id,
-    cached_at: new Date().toISOString(),
-    data: joined,
-  })
-  await download()
-  const patrons = await readExtras('patrons', tenant.id)
-  expect(patrons).toHaveLength(1101)
-  expect(patrons).toContainEqual(joined)
-})
-
 it('knows which vouchers are used up, and forgets no use that it has yet to send', async () => {
   await signIn('a registered terminal')
   await sql(

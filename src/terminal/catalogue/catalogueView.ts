@@ -60,31 +60,74 @@ export interface CatalogueFilter {
   search: string
 }
 
-const searchTexts = new WeakMap<CatalogueRow['product'], string>()
+interface SearchIndex {
+  /** What each row can be found by, in lower case and one after the other. */
+  text: string
+  /** Where each row's part ends. */
+  ends: Uint32Array
+}
+
+const indexes = new WeakMap<readonly CatalogueRow[], SearchIndex>()
 
 /**
- * All that a product can be searched by, in lower case. Made once a product: a key that is typed must not spell 10,000
- * names anew.
+ * Made once for a list: looking through one long text takes a till a twentieth of the time that 10,000 short ones
+ * take, and it does so at every key.
  */
-export function searchTextOf(product: CatalogueRow['product']): string {
-  let text = searchTexts.get(product)
-  if (text === undefined) {
-    const { name, barcode, plu_code, sku } = product
-    text = [name, barcode, plu_code, sku].join('\n').toLowerCase()
-    searchTexts.set(product, text)
+function searchIndex(rows: readonly CatalogueRow[]): SearchIndex {
+  let index = indexes.get(rows)
+  if (!index) {
+    const ends = new Uint32Array(rows.length)
+    let text = ''
+    rows.forEach(({ product }, at) => {
+      const { name, barcode, plu_code, sku } = product
+      text += `${name}\n${barcode ?? ''}\n${plu_code ?? ''}\n${sku ?? ''}`.toLowerCase()
+      text += '\n'
+      ends[at] = text.length
+    })
+    index = { text, ends }
+    indexes.set(rows, index)
   }
-  return text
+  return index
+}
+
+/** Spares the first key of a search the making of the index. */
+export const prepareSearch = (rows: readonly CatalogueRow[]): void =>
+  void searchIndex(rows).text.indexOf('\0')
+
+/** By a part of the name or of any number that a product goes by, in the order of the list. */
+export function searchCatalogue(
+  rows: readonly CatalogueRow[],
+  search: string,
+  most = rows.length,
+): readonly CatalogueRow[] {
+  const wanted = search.toLowerCase()
+  if (!wanted.trim()) return rows
+  const { text, ends } = searchIndex(rows)
+  const found: CatalogueRow[] = []
+  let row = 0
+  for (
+    let at = text.indexOf(wanted);
+    at >= 0 && found.length < most;
+    at = text.indexOf(wanted, ends[row++])
+  ) {
+    while (ends[row]! <= at) row++
+    found.push(rows[row]!)
+  }
+  return found
 }
 
 /** The rows keep their order, so that typing sorts nothing. */
-export function filterCatalogue(rows: readonly CatalogueRow[], filter: CatalogueFilter): CatalogueRow[] {
-  const { departments, category } = filter
-  const text = filter.search.trim() ? filter.search.toLowerCase() : ''
-  return rows.filter(
+export function filterCatalogue(
+  rows: readonly CatalogueRow[],
+  filter: CatalogueFilter,
+): readonly CatalogueRow[] {
+  const { departments, category, search } = filter
+  const found = searchCatalogue(rows, search)
+  if (!departments && !category) return found
+  return found.filter(
     ({ product }) =>
       (!departments || departments.has(product.department_group_id ?? '')) &&
-      (!category || product.category === category) &&
-      (!text || searchTextOf(product).includes(text)),
+      (!category || product.category === category),
   )
 }
 

@@ -20,10 +20,12 @@ const PART_LIMIT_MS = 150_000
 
 export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
 
+type ReportProgress = (phase: CatalogPhase, done: number, total: number, label?: string) => void
+
 export interface CatalogRequest {
   branchId: string | null | undefined
   customerId?: string | null
-  onProgress?: (phase: CatalogPhase, done: number, total: number, label?: string) => void
+  onProgress?: ReportProgress
   /** Fetches pictures anew that the device has. */
   force?: boolean
 }
@@ -39,11 +41,35 @@ export interface CatalogResult {
   history: PullCounts
 }
 
+interface Download {
+  result: Promise<CatalogResult>
+  listeners: Set<ReportProgress>
+}
+
+const running = new Map<string, Download>()
+
 /**
  * Brings all that a terminal needs to sell without a line onto the device. Throws when there is no catalogue to be
- * had, and the old one then stands. Whatever else fails is logged and keeps its old copy too.
+ * had, and the old one then stands. Whatever else fails is logged and keeps its old copy too. A till that starts has
+ * several reasons to ask for it: who asks while the same download runs gets that one.
  */
-export async function cacheOfflineCatalog(request: CatalogRequest): Promise<CatalogResult> {
+export function cacheOfflineCatalog({ onProgress, ...request }: CatalogRequest): Promise<CatalogResult> {
+  const key = JSON.stringify([request.branchId, request.customerId, Boolean(request.force)])
+  let download = running.get(key)
+  if (!download) {
+    const listeners = new Set<ReportProgress>()
+    const report: ReportProgress = (...progress) => {
+      for (const listener of listeners) listener(...progress)
+    }
+    const result = downloadCatalog({ ...request, onProgress: report }).finally(() => running.delete(key))
+    download = { result, listeners }
+    running.set(key, download)
+  }
+  if (onProgress) download.listeners.add(onProgress)
+  return download.result
+}
+
+async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> {
   const { branchId, customerId, onProgress, force = false } = request
   if (!branchId) throw new Error('No branch on this terminal')
   const started = 'Complete Sync started — downloading offline catalog'

@@ -11,7 +11,7 @@ interface Origin {
   cached_at: string
 }
 
-/** A single row: what the till itself added offline, and what older releases stored. */
+/** A single row, as older releases stored them. */
 export interface OfflineExtraRow extends Origin {
   data: ExtraRow
 }
@@ -28,9 +28,6 @@ const ROWS_IN_PACK = 1000
 
 const rowsOf = (record: ExtraRecord) => ('rows' in record ? record.rows : [record.data])
 
-/** Not yet known to the backend, so no download can bring it back. */
-const isUnsent = (record: ExtraRecord) => 'data' in record && record.data.pending_sync === true
-
 /** Takes the rows as the whole truth about the entity, all at once. Gives the number that the device then holds. */
 export async function replaceCatalogExtras(
   entity: string,
@@ -44,7 +41,7 @@ export async function replaceCatalogExtras(
     const origin = { key, entity, scope_id: scopeId, branch_id: scopeId, cached_at }
     packs.push({ ...origin, rows: rows.slice(start, start + ROWS_IN_PACK) })
   }
-  const isOld = (record: ExtraRecord) => record.scope_id === scopeId && !isUnsent(record)
+  const isOld = (record: ExtraRecord) => record.scope_id === scopeId
   await offlineStorage.replaceByIndex(STORES.CATALOG_EXTRAS, 'entity', entity, packs, isOld)
   return rows.length
 }

@@ -34,7 +34,7 @@ async function readAfterRestart() {
   return (await import('./storedCatalogue')).readStoredCatalogue(branchId)
 }
 
-const names = (rows: CatalogueRow[]) => rows.map(({ product }) => product.name)
+const names = (rows: readonly CatalogueRow[]) => rows.map(({ product }) => product.name)
 
 beforeEach(() => {
   branchId = newId()
@@ -81,14 +81,19 @@ describe('a till that opens', () => {
     expect(till.current.isUsingOfflineCatalog).toBe(true)
   })
 
-  it('searches a moment after the last key', async () => {
-    await storeCatalogue(branchId, [row('Bread'), row('Cola')])
+  it('finds products by a part of their name or of any of their numbers, in the order of the list', async () => {
+    const numbered = { barcode: '6001234', plu_code: '4011', sku: 'FRU-1' }
+    await storeCatalogue(branchId, [row('Bread'), row('Cola'), row('Bananas', 10, numbered)])
     vi.mocked(fetchCatalogue).mockRejectedValue(new Error('offline'))
     const till = openTill()
-    await waitFor(() => expect(till.current.filteredProducts).toHaveLength(2))
-    act(() => till.current.setSearchQuery('COL'))
-    expect(till.current.filteredProducts).toHaveLength(2)
-    await waitFor(() => expect(names(till.current.filteredProducts)).toEqual(['Cola']))
+    await waitFor(() => expect(till.current.filteredProducts).toHaveLength(3))
+    const find = (search: string) => {
+      act(() => till.current.setSearchQuery(search))
+      return names(till.current.filteredProducts)
+    }
+    expect(find('A')).toEqual(['Bananas', 'Bread', 'Cola'])
+    expect(find('COL')).toEqual(['Cola'])
+    for (const number of ['1234', '4011', 'fru']) expect(find(number)).toEqual(['Bananas'])
   })
 })
 

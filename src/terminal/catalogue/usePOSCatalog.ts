@@ -1,8 +1,10 @@
-import { useCallback, useDeferredValue, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { CatalogueRow } from './catalogueRows'
 import {
   categoriesOf,
   colourCategories,
   filterCatalogue,
+  prepareSearch,
   readSortMode,
   type SortMode,
   sortCatalogue,
@@ -20,8 +22,6 @@ export function usePOSCatalog(scope: CatalogueScope) {
   useImageWarmUp(scope.branchId, isCurrent ? products : null)
 
   const [searchQuery, setSearchQuery] = useState('')
-  // The key shows at once; the list follows as soon as no further key waits, and a scanner's thirteen draw it once.
-  const search = useDeferredValue(searchQuery)
   const [selectedCategory, setSelectedCategory] = useState<string | null>(null)
   const [selectedDepartmentId, selectDepartment] = useState<string | null>(null)
   const [showAllProducts, setShowAllProducts] = useState(false)
@@ -31,14 +31,23 @@ export function usePOSCatalog(scope: CatalogueScope) {
   const categories = useMemo(() => categoriesOf(products), [products])
   const categoryColors = useMemo(() => colourCategories(categories), [categories])
   const sorted = useMemo(() => sortCatalogue(products, sortMode), [products, sortMode])
+  usePreparedSearch(sorted)
   const filteredProducts = useMemo(() => {
     const chosen = showAllProducts ? null : selectedDepartmentId
     return filterCatalogue(sorted, {
       departments: chosen ? withDescendants(departments, chosen) : null,
       category: hasDepartmentNav ? null : selectedCategory,
-      search,
+      search: searchQuery,
     })
-  }, [sorted, departments, showAllProducts, selectedDepartmentId, hasDepartmentNav, selectedCategory, search])
+  }, [
+    sorted,
+    departments,
+    showAllProducts,
+    selectedDepartmentId,
+    hasDepartmentNav,
+    selectedCategory,
+    searchQuery,
+  ])
 
   // The same functions every time: a grid that gets new ones draws all its tiles anew.
   const handleDepartmentChange = useCallback((id: string | null) => {
@@ -72,4 +81,13 @@ export function usePOSCatalog(scope: CatalogueScope) {
     sortMode,
     setSortMode,
   }
+}
+
+const PREPARED_AFTER_MS = 500
+
+function usePreparedSearch(rows: CatalogueRow[]): void {
+  useEffect(() => {
+    const timer = setTimeout(prepareSearch, PREPARED_AFTER_MS, rows)
+    return () => clearTimeout(timer)
+  }, [rows])
 }

@@ -93,6 +93,8 @@ function watchConnection(): () => void {
   const check = async (announces: boolean) => {
     const isOnline = await judge.check()
     if (!isWatching || isOnline === status.isOnline) return
+    // The judge is slow to believe in an outage. That the shell has found one is no reason to call it over.
+    if (isOnline && judge.failures > 0) return
     setStatus({ isOnline })
     if (announces) announce(isOnline, { failures: judge.failures, threshold: OFFLINE_FAILURE_THRESHOLD })
   }

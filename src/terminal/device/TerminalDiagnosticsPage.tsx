@@ -13,6 +13,7 @@ import { cn } from '@/ui/cn'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
+import { LocalJournalPanel } from '../localJournal/LocalJournalPanel'
 import { FoldersTab, JournalTab, PrintLogTab, SyncLogTab, UpdateLogTab } from './DiagnosticsTabs'
 import { readTerminalRecords, shellVersionOf, type TerminalRecords, terminalReport } from './terminalReport'
 
@@ -92,6 +93,7 @@ export default function TerminalDiagnosticsPage() {
           { value: 'sync', label: 'Sync log', content: <SyncLogTab text={syncLog} /> },
           { value: 'print', label: 'Print log', content: <PrintLogTab entries={printLog} /> },
           { value: 'journal', label: 'Journal', content: <JournalTab journal={journal} /> },
+          { value: 'reconcile', label: 'Reconcile', content: <LocalJournalPanel /> },
           { value: 'folders', label: 'Folders', content: <FoldersTab diagnostics={diagnostics} /> },
         ]}
       />

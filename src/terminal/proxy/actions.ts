@@ -44,6 +44,10 @@ export type RefusalCode =
   | 'INSUFFICIENT_FUNDS'
   /** The voucher is unknown, used up or expired. */
   | 'VOUCHER_SPENT'
+  /** The held order is on another till's screen, or was paid there. */
+  | 'TAKEN'
+  /** The backend has no such held order: it was removed, or has not arrived yet. */
+  | 'NOT_HELD'
   /** The server is older than this action. */
   | 'UNKNOWN_ACTION'
   /** The database's own code for a number that exists already, such as a member's phone number. */
@@ -167,6 +171,25 @@ export interface HeldOrderItem {
   cart_data: object[]
   held_by?: string | null
   held_at: string
+}
+
+export type TillClient = Pick<
+  Row<'fin_customers'>,
+  | 'id'
+  | 'name'
+  | 'phone'
+  | 'email'
+  | 'client_code'
+  | 'credit_limit'
+  | 'credit_status'
+  | 'is_on_hold'
+  | 'price_level_id'
+>
+
+export interface PriceLevel
+  extends Pick<Row<'price_levels'>, 'id' | 'name' | 'default_discount_percent' | 'is_active'> {
+  /** By product, with VAT. */
+  prices: Record<string, number>
 }
 
 /** As `LocalShiftClosure` keeps it. */
@@ -329,6 +352,20 @@ export interface TerminalActions {
   }
   /** What the branch has sold in the last 30 days, most first. */
   fetch_best_sellers: { fields: object; reply: { products: { product_id: string; quantity: number }[] } }
+  /** The debtors of the company: those whose name, phone, code or e-mail holds the text, or the first of all. */
+  lookup_clients: { fields: { text: string }; reply: { clients: TillClient[] } }
+  /** What somebody buys on: his account, what he owes as a client, and his price list. */
+  get_patron_terms: {
+    fields: { patronId?: string | null; clientId?: string | null; priceLevelId?: string | null }
+    reply: {
+      account: Pick<
+        Row<'patron_accounts'>,
+        'id' | 'account_number' | 'balance' | 'credit_limit' | 'status'
+      > | null
+      outstanding: number | null
+      priceLevel: PriceLevel | null
+    }
+  }
   lookup_patrons: { fields: { phone: string }; reply: { patrons: Row<'patrons'>[] } }
   /** A refusal with the code "23505" also has the `patron` who holds the number. */
   register_patron: {
@@ -390,6 +427,14 @@ export interface TerminalActions {
   }
   /** An order that was parked offline; taken back meanwhile, whatever an earlier attempt has left is removed. */
   sync_held_order: { fields: { order: HeldOrderItem; recalled: boolean }; reply: object }
+  /**
+   * Takes an order out of the branch's list. `recalledAt` is made before the first attempt, to the microsecond: by it
+   * a till that got no answer is known again, and every other one refused.
+   */
+  recall_held_order: {
+    fields: { id: string; recalledAt: string }
+    reply: { order: Row<'held_orders'> }
+  }
   notify_cashup_confirmation: {
     fields: {
       terminalId?: string | null
@@ -429,8 +474,11 @@ export interface TerminalActions {
 
   /** Everything of the branch that was changed since then. */
   pull_sales_delta: { fields: { sinceISO: string }; reply: SalesHistory }
-  /** The completed sales of a time, with their lines and payments. */
-  pull_cashup_window: { fields: { windowStartIso: string; windowEndIso: string }; reply: SalesHistory }
+  /** The completed sales of a time, or all that were rung up in it, with their lines and payments. */
+  pull_cashup_window: {
+    fields: { windowStartIso: string; windowEndIso: string; anyStatus?: boolean }
+    reply: SalesHistory
+  }
   fetch_pos_catalog: {
     /** The `version` of the last reply, from who still has all of it. */
     fields: { knownVersion?: string | null }

@@ -1,5 +1,6 @@
 import type { AccountCharge } from '@/pos/sale/accountCharge'
 import type { WalletCharge } from '@/pos/sale/chargeSale'
+import { registerMemberOf } from '../queue/newMembers'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
 import type { ActionFields, ActionReply, SaleItem, TerminalActionName } from './actions'
@@ -51,8 +52,8 @@ export const checkRefundPermissionViaProxy = (branchId: string, userId: string) 
   askForAnswer('check_refund_permission', branchId, { userId }, 'permission check failed')
 
 /** Throws when the backend doesn't hold the whole sale afterwards: it then goes into the queue under its id. */
-export const syncSaleViaProxy = (branchId: string, item: SaleItem) =>
-  ask('sync_sale', branchId, { item }, 'trusted terminal sale sync failed')
+export const syncSaleViaProxy = async (branchId: string, item: SaleItem) =>
+  ask('sync_sale', branchId, { item: await registerMemberOf(item) }, 'trusted terminal sale sync failed')
 
 /** Null when there is no telling: the till then numbers the sale itself. */
 export async function generateSaleNumbersViaProxy(branchId: string, effectiveTradingDate?: string | null) {

@@ -12,6 +12,7 @@ import { syncPendingSessions } from '../sessions/syncSessions'
 import { readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
+import { syncNewMembers } from './newMembers'
 import { notePending } from './pendingHint'
 import { isQueuedSale, isWaiting } from './queueRecords'
 import { withUploadLock } from './uploadLock'
@@ -23,10 +24,11 @@ const NOTHING: SyncCounts = { synced: 0, failed: 0 }
 
 /**
  * Everything that a terminal uploads, in the order in which one refers to the other: sales name the session they
- * were made in, and a day end closes over all of them. Whoever adds a kind of operation adds its uploader here.
+ * were made in and the member they were made for, and a day end closes over all of them. Whoever adds a kind of operation adds its uploader here.
  */
 const STAGES = {
   sessions: syncPendingSessions,
+  members: syncNewMembers,
   sales: uploadQueuedSales,
   cashUps: syncQueuedReconciliations,
   payouts: syncQueuedDrawerPayouts,
@@ -74,6 +76,7 @@ async function drain(): Promise<DrainReport> {
   const report: DrainReport = {
     online: await probeConnectivity(PROBE),
     sessions: NOTHING,
+    members: NOTHING,
     sales: { ...NOTHING, needsReview: 0 },
     cashUps: NOTHING,
     payouts: NOTHING,

@@ -36,7 +36,7 @@ const isHeldOrder = (record: { kind?: string }): record is LocalHeldOrder => rec
 
 export async function listLocalHeldOrders(branchId: string): Promise<LocalHeldOrder[]> {
   const records = await offlineStorage.getByIndex<LocalHeldOrder>(STORES.PENDING_SALES, 'branch_id', branchId)
-  return records.filter((record) => isHeldOrder(record) && record.status === 'held' && !record.synced)
+  return records.filter((record) => isHeldOrder(record) && record.status === 'held')
 }
 
 /** Changes an order as it stands now: while it is on its way, the till may take it back. */
@@ -51,8 +51,15 @@ async function change(
   )
 }
 
-export const markLocalHeldRecalled = (id: string): Promise<void> =>
-  change(id, () => ({ status: 'recalled', synced: undefined }))
+/** False when it isn't here any more: it has been uploaded, and then another till may have it. */
+export async function markLocalHeldRecalled(id: string): Promise<boolean> {
+  let isHere = false
+  await change(id, ({ status }) => {
+    isHere = status === 'held'
+    return { status: 'recalled' }
+  })
+  return isHere
+}
 
 export const deleteLocalHeldOrder = (id: string): Promise<void> =>
   offlineStorage.delete(STORES.PENDING_SALES, id)
@@ -61,10 +68,6 @@ export const deleteLocalHeldOrder = (id: string): Promise<void> =>
 export async function syncLocalHeldOrders(): Promise<SyncCounts> {
   const counts = { synced: 0, failed: 0 }
   for (const order of (await readQueue()).filter(isHeldOrder)) {
-    if (order.synced) {
-      if (!isOnScreen(order)) await deleteLocalHeldOrder(order.id)
-      continue
-    }
     try {
       await upload(order)
       counts.synced++
@@ -78,13 +81,6 @@ export async function syncLocalHeldOrders(): Promise<SyncCounts> {
   }
   return counts
 }
-
-/** How long a till may go on showing the list in which an order stood that has been uploaded since. */
-const LIST_SHOWN_MS = 60 * 60 * 1000
-
-/** Taken back from such a list, the uploaded order has to go again, or a second till could take it too. */
-const isOnScreen = ({ updated_at }: LocalHeldOrder) =>
-  Date.now() - Date.parse(updated_at ?? '') < LIST_SHOWN_MS
 
 async function upload(order: LocalHeldOrder): Promise<void> {
   const serverId = order.server_id ?? newId()
@@ -104,6 +100,8 @@ async function upload(order: LocalHeldOrder): Promise<void> {
     },
     { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS },
   )
-  if (recalled) return deleteLocalHeldOrder(order.id)
-  await change(order.id, ({ status }) => (status === 'held' ? { synced: true, last_error: null } : {}))
+  // Taken back while it was on its way, it has to go from the backend too, with the next upload.
+  await offlineStorage.update<LocalHeldOrder>(STORES.PENDING_SALES, [order.id], (current) =>
+    current?.status === order.status ? null : undefined,
+  )
 }

@@ -1,5 +1,6 @@
 import { readOfflineSale } from '@/pos/sale/offlineSale'
 import { lastStaffId } from '../lastStaff'
+import { type MemberIds, withMemberId } from './newMembers'
 import { MAX_SYNC_ATTEMPTS, type PendingQueueItem, type QueuedSale, sanitiseHdcIds } from './queueRecords'
 import { UnsendableError } from './uploadErrors'
 
@@ -26,13 +27,17 @@ export const resolveSaleStaffId = (
 ): string | null => userId || lastStaffId(branchId)
 
 /** The sale as the backend takes it. Throws when it can't be sent as it is. */
-export function prepareQueuedSaleForSync(record: QueuedSale, sessions: SessionIds): QueuedSale {
+export function prepareQueuedSaleForSync(
+  record: QueuedSale,
+  sessions: SessionIds,
+  members: MemberIds,
+): QueuedSale {
   if (record.sale_items.length === 0) {
     throw new UnsendableError(
       'Refused to sync sale with zero line items — item payload missing (needs review).',
     )
   }
-  const current = readOfflineSale(record)
+  const current = withMemberId(readOfflineSale(record), members)
   const { branch_id, user_id, waiter_id, cash_session_id } = current.sale
   const staffId = resolveSaleStaffId(branch_id, user_id)
   if (!staffId) throw new Error('Staff PIN required before syncing sale')

@@ -150,12 +150,12 @@ describe('an order parked offline', () => {
     expect((await getOfflineSyncSummary()).total).toBe(0)
   })
 
-  it('goes from the backend too when the till takes it back from a list that is older than its upload', async () => {
+  it('belongs to all tills once it is uploaded, also for one that still shows its own list', async () => {
     const order: LocalHeldOrder = await park()
     await drainAll()
-    await markLocalHeldRecalled(order.id)
+    expect(await markLocalHeldRecalled(order.id)).toBe(false)
     await drainAll()
-    expect(await stored()).toEqual([])
+    expect(await stored()).toHaveLength(1)
     expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toEqual([])
   })
 })

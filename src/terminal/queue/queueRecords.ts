@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { Row } from '@/core/writes'
 import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
 import type { CashUpItem, DrawerPayout } from '../proxy/actions'
@@ -78,6 +79,18 @@ export interface LocalHeldOrder extends QueueFields {
   held_at: string
 }
 
+/** Somebody who joined while there was no line. The sales made for him name him by this record's id. */
+export interface QueuedMember extends QueueFields {
+  kind: 'new_member'
+  status?: undefined
+  customer_id: string
+  branch_id: string
+  terminal_id: string | null
+  member: { name: string; phone: string; email: string | null }
+  /** Known once the backend has him. */
+  patron: Row<'patrons'> | null
+}
+
 export type PendingQueueItem =
   | QueuedSale
   | QueuedCashSession
@@ -85,6 +98,7 @@ export type PendingQueueItem =
   | QueuedPayout
   | QueuedReconciliation
   | LocalHeldOrder
+  | QueuedMember
 
 export const isQueuedSale = (record: PendingQueueItem): record is QueuedSale =>
   !record.kind && Boolean(record.sale) && Array.isArray(record.sale_items)
@@ -158,14 +172,5 @@ export async function clearSyncedPendingItem(record: object): Promise<void> {
   } catch {
     const synced = { ...record, id, status: 'synced', synced: true, updated_at: new Date().toISOString() }
     await offlineStorage.set(STORES.PENDING_SALES, synced).catch(() => {})
-  }
-}
-
-export async function discardPendingItem(id: string): Promise<boolean> {
-  try {
-    await offlineStorage.delete(STORES.PENDING_SALES, id)
-    return true
-  } catch {
-    return false
   }
 }

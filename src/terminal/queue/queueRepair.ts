@@ -22,6 +22,8 @@ export interface PendingItemView {
   ageMs: number
   lastError?: string
   summary: string
+  /** In rand, of a sale. */
+  amount?: number
 }
 
 /** The oldest first. */
@@ -38,6 +40,7 @@ const viewOf = (record: PendingQueueItem): PendingItemView => ({
   ageMs: Math.max(0, Date.now() - Date.parse(record.created_at)) || 0,
   lastError: record.last_error ?? undefined,
   summary: describePendingItem(record),
+  amount: isQueuedSale(record) ? Number(record.sale.total_amount ?? 0) : undefined,
 })
 
 export function describePendingItem(record: PendingQueueItem): string {
@@ -56,6 +59,8 @@ export function describePendingItem(record: PendingQueueItem): string {
       return `Opening shift · ${record.terminal_id?.slice(0, 8) ?? ''}`
     case 'held_order':
       return `Held order · ${record.customer_name ?? ''}`
+    case 'new_member':
+      return `New member · ${record.member.name}`
     default:
       return `Sale · ${record.sale?.order_number || record.id.slice(0, 16)}`
   }
@@ -130,6 +135,16 @@ export async function repairSinglePendingItem(id: string): Promise<RepairOutcome
     console.warn('[offlineQueue] repair failed', id, error)
     return 'error'
   }
+}
+
+/** Gives everything that waits a fresh start with the next upload, whatever was wrong with it. */
+export async function requeuePendingItems(): Promise<void> {
+  const ids = (await readWholeQueue()).filter(isWaiting).map(({ id }) => id)
+  await offlineStorage.update<PendingQueueItem>(
+    STORES.PENDING_SALES,
+    ids,
+    (current) => current && renewed(current),
+  )
 }
 
 async function repair(id: string): Promise<RepairOutcome> {

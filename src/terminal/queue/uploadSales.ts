@@ -1,6 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type FailureKind, ServerFunctionError } from '@/core/serverFunctions'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
+import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
 import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
 import {
   isQueuedSale,
@@ -46,13 +47,14 @@ async function dueSales(
   const isNew = ({ id }: PendingQueueItem) => !tried.has(id) && (!only || id === only)
   const queue = await readWholeQueue()
   const sessions = mapClientToServerSessionIds(queue)
+  const members = mapMemberIds(queue)
   const prepared: QueuedSale[] = []
   for (const sale of queue) {
-    if (!isQueuedSale(sale) || !isNew(sale) || !isDue(sale, sessions)) continue
+    if (!isQueuedSale(sale) || !isNew(sale) || !isDue(sale, sessions, members)) continue
     tried.add(sale.id)
     const record = sale.status === 'needs_review' ? { ...sale, attempts: 0 } : sale
     try {
-      prepared.push(prepareQueuedSaleForSync(record, sessions))
+      prepared.push(prepareQueuedSaleForSync(record, sessions, members))
     } catch (error) {
       await noteFailure(record, error as Error, counts)
     }
@@ -66,10 +68,11 @@ async function dueSales(
   return prepared
 }
 
-function isDue(record: QueuedSale, sessions: SessionIds): boolean {
+function isDue(record: QueuedSale, sessions: SessionIds, members: MemberIds): boolean {
   if (record.synced || record.status === 'synced') return false
-  // A session that is still on its way takes its sales along when it has arrived.
-  if (sessions.get(record.sale.cash_session_id ?? '') === null) return false
+  // A session or a member still on the way takes its sales along when it has arrived.
+  if (sessions.get(record.sale.cash_session_id ?? '') === null || waitsForMember(record, members))
+    return false
   return record.status !== 'needs_review' || isRecoverableNeedsReviewSale(record) || hasForeignHdcIds(record)
 }
 

@@ -5,8 +5,8 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
+import { CompleteSyncButton } from '../sync/CompleteSyncButton'
 import { endTerminalSession } from '../terminalSession'
-import { MoreMenu } from './MoreMenu'
 import { usePOSSession } from './usePOSSession'
 
 /** Which terminal this device is, and how it fares. */
@@ -30,7 +30,6 @@ export function TerminalHome() {
     >
       <dl className="divide-y rounded-md border">
         <Fact name="Terminal">{session?.terminal_code}</Fact>
-        <Fact name="Type">{session?.kind === 'kiosk' ? 'Kiosk' : 'Till'}</Fact>
         <Fact name="Connection">
           <Badge variant={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
         </Fact>
@@ -40,10 +39,12 @@ export function TerminalHome() {
           {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}
         </Fact>
       </dl>
-      {session && session.kind !== 'kiosk' && <MoreMenu session={session} />}
-      <Button variant="outline" size="lg" className="mt-6 w-full" disabled={leaving} onClick={signOut}>
-        Sign out
-      </Button>
+      <div className="mt-6 grid gap-3">
+        {session && <CompleteSyncButton session={session} />}
+        <Button variant="outline" size="lg" disabled={leaving} onClick={signOut}>
+          Sign out
+        </Button>
+      </div>
     </AuthFrame>
   )
 }

@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
 import { isDesktop } from '@/core/shell/platform'
 import { cn } from '@/ui/cn'
-import { type BootSyncStatus, readBootSyncStatus } from '../bootSync/bootSyncStatus'
+import type { BootSyncStatus } from '../bootSync/bootSyncStatus'
+import { useBootSyncStatus } from '../bootSync/useBootSyncStatus'
 
 const BAR: Partial<Record<BootSyncStatus['status'], string>> = {
   error: 'bg-warning',
@@ -27,18 +27,4 @@ export function BootSyncPanel({ busy }: { busy: boolean }) {
       </p>
     </div>
   )
-}
-
-function useBootSyncStatus(): BootSyncStatus {
-  const [status, setStatus] = useState(readBootSyncStatus)
-  useEffect(() => {
-    const update = () => setStatus(readBootSyncStatus())
-    // The second one tells of changes that other windows made.
-    const events = ['tillora:boot-sync-status', 'storage']
-    for (const event of events) window.addEventListener(event, update)
-    return () => {
-      for (const event of events) window.removeEventListener(event, update)
-    }
-  }, [])
-  return status
 }

@@ -18,6 +18,8 @@ import { endTerminalSession, readTerminalSession, writeTerminalSession } from '.
 const SIGN_IN_LIMIT_MS = 20_000
 /** The till opens without the newest staff list rather than late. */
 const ROSTER_LIMIT_MS = 3_500
+/** By then a small catalogue is there. A large one arrives while the till is open. */
+const BOOT_SYNC_LIMIT_MS = 4_000
 
 const TIMED_OUT = 'Terminal sign-in timed out. Check the connection and try again.'
 const ONLINE_FIRST = 'This terminal must sign in online once before offline sign-in is available.'
@@ -144,6 +146,7 @@ async function signInOnline(credentials: Credentials): Promise<SignedIn> {
   })
   forgetTerminalRefusal()
   await refreshRoster(branchId, customerId)
+  await refreshDesktop()
   return { kind, message: 'Terminal authenticated successfully!' }
 }
 
@@ -166,6 +169,18 @@ async function refreshRoster(branchId: string, customerId: string): Promise<void
     await raceLoginTimeout(sync, ROSTER_LIMIT_MS, 'Waiter cache timed out')
   } catch (error) {
     console.warn('[TerminalLogin] Offline PIN roster sync failed after terminal sign-in', error)
+  }
+}
+
+async function refreshDesktop(): Promise<void> {
+  if (!isDesktop()) return
+  try {
+    const sync = import('../bootSync/desktopBootSync').then(({ runDesktopBootSync }) =>
+      runDesktopBootSync({ force: true }),
+    )
+    await Promise.race([sync, new Promise((resolve) => setTimeout(resolve, BOOT_SYNC_LIMIT_MS))])
+  } catch (error) {
+    console.warn('[TerminalLogin] Windows login sync failed', error)
   }
 }
 

@@ -1,0 +1,34 @@
+import { z } from 'zod'
+import type { ActionReply } from '../../../src/terminal/proxy/actions'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+type Terms = Omit<ActionReply<'get_patron_terms'>, 'ok'>
+
+/** All prices of the level come in one value: as rows, a hosted service would cut them off at a thousand. */
+export const getPatronTerms = terminalAction<'get_patron_terms'>({
+  fields: z.object({
+    patronId: z.uuid().nullish(),
+    clientId: z.uuid().nullish(),
+    priceLevelId: z.uuid().nullish(),
+  }),
+  async run({ sql, fields, place }) {
+    const [terms] = await jsonRows<Terms>(
+      sql,
+      `select
+         (select to_json(found) from (
+           select id, account_number, balance, credit_limit, status from patron_accounts
+           where patron_id = $2 and customer_id = $1 and status = 'active' order by created_at limit 1
+         ) as found) as account,
+         (select internal.client_outstanding(id) from fin_customers where id = $3 and tenant_id = $1) as outstanding,
+         (select to_json(found) from (
+           select id, name, default_discount_percent, is_active,
+             (select coalesce(json_object_agg(product_id, price), '{}') from product_price_level_prices
+              where price_level_id = price_levels.id and is_active and price is not null) as prices
+           from price_levels where id = $4 and tenant_id = $1
+         ) as found) as "priceLevel"`,
+      [place.customerId, fields.patronId ?? null, fields.clientId ?? null, fields.priceLevelId ?? null],
+    )
+    return terms!
+  },
+})

@@ -1,0 +1,26 @@
+import { z } from 'zod'
+import type { TillClient } from '../../../src/terminal/proxy/actions'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+import { containing } from './searchText'
+
+const CLIENTS_SHOWN = 25
+const MATCHES_SHOWN = 15
+const SHORTEST_SEARCH = 2
+
+export const lookupClients = terminalAction<'lookup_clients'>({
+  fields: z.object({ text: z.string() }),
+  async run({ sql, fields, place }) {
+    const text = fields.text.trim()
+    const clients = await jsonRows<TillClient>(
+      sql,
+      `select id, name, phone, email, client_code, credit_limit, credit_status, is_on_hold, price_level_id
+       from fin_customers
+       where tenant_id = $1 and is_active
+         and ($2::text is null or name ilike $2 or phone ilike $2 or client_code ilike $2 or email ilike $2)
+       order by name, id limit ${text ? MATCHES_SHOWN : CLIENTS_SHOWN}`,
+      [place.customerId, text.length < SHORTEST_SEARCH ? null : containing(text)],
+    )
+    return { clients }
+  },
+})

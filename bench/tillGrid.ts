@@ -1,0 +1,111 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium, type Page } from '@playwright/test'
+import { build, preview } from 'vite'
+import { findBrowser } from '../scripts/browser'
+import type { Figure } from './run'
+
+const ROOT = fileURLToPath(new URL('..', import.meta.url))
+const PAGE = 'bench/tillGridPage/index.html'
+const PRODUCTS = 10_000
+/** What a cheap till has left of the processor on which this runs. */
+const SLOWDOWN = 4
+const TAPS = 60
+const SEARCHES = ['rice', 'milk 2', 'gouda', 'flat white', 'water']
+const PREPARED_AFTER_MS = 3000
+/** Long enough for all that a key sets going, also for what comes after the next frame. */
+const QUIET_MS = 250
+
+/*
+ * Notes when the finger or the key came, and when the last change that followed stood on the screen. A script as text:
+ * the runner's compiler would put helpers into a function that the page lacks.
+ */
+const TIME_CHANGES = `
+  window.timed = []
+  let askedAt = 0
+  for (const kind of ['pointerup', 'keydown']) {
+    addEventListener(kind, (event) => timed.push({ from: askedAt = event.timeStamp, ms: 0 }), true)
+  }
+  const channel = new MessageChannel()
+  channel.port1.onmessage = ({ data }) => {
+    const entry = timed.find(({ from }) => from === data)
+    entry.ms = performance.now() - data
+  }
+  window.watch = (selector) => {
+    new MutationObserver(() => {
+      const from = askedAt
+      requestAnimationFrame(() => channel.port2.postMessage(from))
+    }).observe(document.querySelector(selector), { childList: true, subtree: true, characterData: true })
+  }
+`
+
+async function timesOf(page: Page, act: () => Promise<void>): Promise<number[]> {
+  await page.evaluate('timed.length = 0')
+  await act()
+  const times = (await page.evaluate('timed.map(({ ms }) => ms)')) as number[]
+  return times.filter((ms) => ms > 0).sort((one, other) => one - other)
+}
+
+const percentile95 = (sorted: readonly number[]) => sorted[Math.ceil(sorted.length * 0.95) - 1]!
+
+async function tapTiles(page: Page): Promise<void> {
+  const tiles = page.locator('section[aria-label=Products] button[title]:has(img, svg):has-text("incl.")')
+  for (let tap = 0; tap < TAPS; tap++) {
+    await tiles.nth(tap % (await tiles.count())).tap()
+    await page.waitForTimeout(QUIET_MS / 2)
+    // Each page once: half of the taps bring a new line, half one more of a line that is there.
+    if (tap % 30 === 29) await page.getByRole('button', { name: 'Next' }).tap()
+  }
+}
+
+async function search(page: Page): Promise<void> {
+  const field = page.getByRole('searchbox')
+  await field.focus()
+  for (const text of SEARCHES) {
+    await page.keyboard.type(text, { delay: QUIET_MS })
+    await page.waitForTimeout(QUIET_MS)
+    await field.fill('')
+    await page.waitForTimeout(QUIET_MS)
+  }
+}
+
+/** The selling side of a till in a production build, with a full catalogue. */
+export async function measureTillGrid(): Promise<Figure[]> {
+  const outDir = await mkdtemp(join(tmpdir(), 'till-grid-'))
+  await build({
+    root: ROOT,
+    logLevel: 'error',
+    // Nobody answers there: the figures are the device's own.
+    define: { 'import.meta.env.VITE_BACKEND_URL': '"http://127.0.0.1:1"' },
+    build: { outDir, emptyOutDir: true, rolldownOptions: { input: join(ROOT, PAGE) } },
+  })
+  const server = await preview({ root: ROOT, build: { outDir }, preview: { port: 5531, host: '127.0.0.1' } })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  try {
+    const page = await browser.newPage({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    await page.addInitScript({ content: TIME_CHANGES })
+    await page.goto(`${server.resolvedUrls!.local[0]}${PAGE}?products=${PRODUCTS}`)
+    await page.getByText(`1 / ${Math.ceil(PRODUCTS / 15)}`).waitFor()
+    // The sounds and the search are prepared when the till has nothing else to do.
+    await page.waitForTimeout(PREPARED_AFTER_MS)
+    const client = await page.context().newCDPSession(page)
+    await client.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+    await page.evaluate('watch("ol[aria-label=Order]")')
+    const taps = await timesOf(page, () => tapTiles(page))
+    await page.evaluate('watch("section[aria-label=Products]")')
+    const keys = await timesOf(page, () => search(page))
+    if (taps.length < TAPS * 0.9 || keys.length < 20)
+      throw new Error(`Only ${taps.length} taps and ${keys.length} keys told`)
+    const figure = (what: string, value: number): Figure => ({ what, value, unit: 'ms', aim: 50 })
+    return [
+      figure('from a tap to the line on the screen, 95 of 100', percentile95(taps)),
+      figure('from a key of the search to its results, 95 of 100', percentile95(keys)),
+    ]
+  } finally {
+    await browser.close()
+    await server.close()
+    await rm(outDir, { recursive: true })
+  }
+}

@@ -1,0 +1,27 @@
+/** What the display shows before the till has sent anything. */
+export const CUSTOMER_DISPLAY_DEFAULT_STATE = {
+  businessName: 'Tillora',
+  logoUrl: null,
+  cart: [],
+  subtotal: 0,
+  taxAmount: 0,
+  discountAmount: 0,
+  total: 0,
+  isProcessing: false,
+  lastSaleComplete: false,
+  welcomePulse: 0,
+  tender: null,
+} as const
+
+export const CUSTOMER_DISPLAY_SLIDE_INTERVAL_MS = 6000
+
+/** A cashier who removes the last line and scans the next one must not make the screen flicker. */
+export const CUSTOMER_DISPLAY_IDLE_DELAY_MS = 1500
+
+export const CUSTOMER_DISPLAY_TAGLINES = [
+  'Freshly prepared, beautifully served',
+  'Crafted with care — just for you',
+  "Order at the counter, we'll bring it over",
+  "Ask us about today's specials",
+  'Loyalty rewards on every visit',
+] as const

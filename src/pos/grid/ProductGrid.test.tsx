@@ -1,0 +1,163 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/routes/queryClient'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import type { NewCartLine } from '../cart/cartLine'
+import { cacheScanToSell } from '../catalogue/scanToSell'
+import { ProductGrid } from './ProductGrid'
+import { type ProductBarcode, productBarcodes } from './productBarcodes'
+import { catalogueRow } from './testRows'
+import { useScannerKeys } from './useScannerKeys'
+
+vi.mock('@/terminal/terminalProxy', () => ({
+  selectWithProxyFallback: vi.fn().mockRejectedValue(new Error('offline')),
+}))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, session: null }) }))
+vi.mock('../alertSounds')
+
+const place = { tenantId: 'company', branchId: 'branch' }
+const sauce = {
+  id: 'sauce',
+  name: 'Sauce',
+  max_select: 1,
+  items: [{ id: 'garlic', group_id: 'sauce', name: 'Garlic', price_adjustment: 5 }],
+}
+const burger = { modifier_groups: [sauce] as never, vat_type: 'standard' }
+const catalogue = [
+  catalogueRow('Bread', 16.99, { product: { vat_type: 'zero_rated', plu_code: '12', barcode: '6001' } }),
+  catalogueRow('Burger', 85, { product: burger }),
+  catalogueRow('Cola', 10, { product: { plu_code: '123', barcode: '6002' } }),
+]
+
+const added = vi.fn<(line: NewCartLine) => void>()
+const scanned = vi.fn<(code: string) => void>()
+
+function Till({ products }: { products: CatalogueRow[] }) {
+  const [search, setSearch] = useState('')
+  useScannerKeys(scanned)
+  return (
+    <ProductGrid
+      {...place}
+      products={products}
+      catalogProducts={catalogue}
+      categoryColors={{}}
+      searchQuery={search}
+      onSearchChange={setSearch}
+      onAddToCart={added}
+      sortMode="manual"
+    />
+  )
+}
+
+const open = (products = catalogue) =>
+  render(
+    <QueryClientProvider client={queryClient}>
+      <Till products={products} />
+    </QueryClientProvider>,
+  )
+const tile = (name: string) => screen.getByTitle(name)
+const lines = () => added.mock.calls.map(([line]) => line)
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  queryClient.clear()
+  const sixPack = { barcode: '6006', product_id: 'Cola', pack_qty: 6 } as ProductBarcode
+  queryClient.setQueryData(productBarcodes(place).queryKey, [sixPack])
+  queryClient.setQueryData(['pos-product-units'], [])
+})
+
+it('adds a plain product at once, with its price and its VAT', async () => {
+  open()
+  await userEvent.click(tile('Bread'))
+  expect(lines()).toMatchObject([{ productId: 'Bread', price: 16.99, vatType: 'zero_rated' }])
+})
+
+it('asks for modifiers and charges them', async () => {
+  open()
+  await userEvent.click(tile('Burger'))
+  expect(lines()).toEqual([])
+  await userEvent.click(await screen.findByRole('button', { name: /Garlic/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Add to Order' }))
+  expect(lines()).toMatchObject([{ productId: 'Burger', price: 90, modifiers: [{ name: 'Garlic' }] }])
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+it('asks for the unit first, and goes on to the modifiers of the pack', async () => {
+  const pair = { id: 'pair', product_id: 'Burger', unit_name: 'Pair', quantity_per_unit: 2, sell_price: 160 }
+  queryClient.setQueryData(['pos-product-units'], [pair])
+  open()
+  await userEvent.click(tile('Burger'))
+  await userEvent.click(await screen.findByRole('button', { name: /Pair/ }))
+  await userEvent.click(await screen.findByRole('button', { name: /Garlic/ }))
+  await userEvent.click(screen.getByRole('button', { name: 'Add to Order' }))
+  expect(lines()).toMatchObject([{ name: 'Burger (Pair)', price: 165, unitId: 'pair', stockMultiplier: 2 }])
+})
+
+it('sells by the whole PLU, also what is not in view', async () => {
+  open(catalogue.slice(0, 1))
+  const plu = screen.getByLabelText('PLU number')
+  await userEvent.type(plu, '1{Enter}')
+  expect(lines()).toEqual([])
+  await userEvent.type(plu, '23 {Enter}')
+  expect(lines()).toMatchObject([{ productId: 'Cola' }])
+  expect(plu).toHaveValue('')
+})
+
+describe('a scanner', () => {
+  it('sells what it has read, not the tile that has the focus', async () => {
+    open()
+    tile('Bread').focus()
+    await userEvent.keyboard('6002{Enter}')
+    expect(scanned).toHaveBeenCalledExactlyOnceWith('6002')
+    expect(lines()).toEqual([])
+    await userEvent.keyboard('{Enter}')
+    expect(lines()).toMatchObject([{ productId: 'Bread' }])
+  })
+
+  it('leaves the search as it was', async () => {
+    open()
+    const search = screen.getByRole('searchbox')
+    await userEvent.type(search, 'col')
+    await new Promise((resolve) => setTimeout(resolve, 150))
+    await userEvent.keyboard('6001000000002{Enter}')
+    expect(scanned).toHaveBeenCalledExactlyOnceWith('6001000000002')
+    expect(search).toHaveValue('col')
+  })
+})
+
+describe('where every product must be scanned', () => {
+  beforeEach(() => cacheScanToSell({ tenantId: 'company', enabled: true }))
+
+  it('takes no other product for the one that was tapped', async () => {
+    open()
+    await userEvent.click(tile('Bread'))
+    const field = await screen.findByLabelText('Barcode')
+    await userEvent.type(field, '6002{Enter}')
+    expect(screen.getByRole('alert')).toHaveTextContent('You scanned "Cola" but the till is selling "Bread"')
+    await userEvent.type(field, '9999{Enter}')
+    expect(screen.getByRole('alert')).toHaveTextContent('Barcode 9999 is not on "Bread"')
+    expect(lines()).toEqual([])
+    await userEvent.type(field, '60 01{Enter}')
+    expect(lines()).toMatchObject([{ productId: 'Bread' }])
+  })
+
+  it('charges the pack that was scanned', async () => {
+    open()
+    await userEvent.type(screen.getByLabelText('Scan an item'), '6006{Enter}')
+    await waitFor(() => expect(lines()).toMatchObject([{ productId: 'Cola', price: 60, stockMultiplier: 6 }]))
+    await userEvent.type(screen.getByLabelText('Scan an item'), '1111{Enter}')
+    expect(await screen.findByText('No product found for barcode 1111.')).toBeVisible()
+  })
+
+  it('lets nobody sell without a scan unless a manager does', async () => {
+    open()
+    await userEvent.click(tile('Bread'))
+    await userEvent.click(await screen.findByRole('button', { name: 'Sell without scan' }))
+    expect(await screen.findByLabelText('Manager PIN')).toBeVisible()
+    expect(lines()).toEqual([])
+  })
+})

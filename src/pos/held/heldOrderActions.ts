@@ -1,0 +1,83 @@
+import { queryClient } from '@/core/routes/queryClient'
+import { notify } from '@/ui/toast'
+import { normaliseCartLines } from '../cart/cartLine'
+import { emptyCart, holdCart, isCharged, putCartAside } from '../till/holdCart'
+import { recallHeldOrder } from '../till/saleOperations'
+import type { Till } from '../till/till'
+import { type HeldOrder, isKioskVoucher, removeOrder, takeOrder } from './heldOrders'
+import { forgetRecall } from './unansweredRecalls'
+
+/** For whoever changes the list from elsewhere than `holdCart`. */
+function refreshLists(): void {
+  for (const name of ['held-orders', 'kiosk-vouchers'])
+    void queryClient.invalidateQueries({ queryKey: [name] })
+}
+
+/** Parks the sale on the screen under a label. False when it stays there. */
+export async function holdCurrentOrder(till: Till, label: string): Promise<boolean> {
+  const { orderType, selectedTable } = till.read().sale
+  const { lines } = till.cart.readCart()
+  if (lines.length === 0 || isCharged(till)) return false
+  try {
+    const order = { label: label.trim() || null, lines, orderType, tableId: selectedTable?.id }
+    const place = await holdCart(till, order, { keepOnDevice: true })
+    notify.success(place === 'device' ? 'Order held offline — will sync' : 'Order held')
+    emptyCart(till)
+    return true
+  } catch (error) {
+    notify.error(`Failed to hold order: ${(error as Error).message}`)
+    return false
+  }
+}
+
+/** Brings an order back to the screen, and puts aside what stands there. False when nothing has changed. */
+export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId || !(await putCartAside(till, 'Order recalled'))) return false
+  try {
+    await takeOrder(branchId, order)
+  } catch (error) {
+    notify.error((error as Error).message)
+    refreshLists()
+    return false
+  }
+  await recallHeldOrder(till, order.cart_data, order)
+  forgetRecall(order.id)
+  refreshLists()
+  notify.success(
+    isKioskVoucher(order)
+      ? `Kiosk voucher ${order.voucher_code} loaded — take payment now`
+      : 'Order recalled',
+  )
+  return true
+}
+
+/** A bin is easily hit: what was held comes back with one more tap. */
+export async function removeHeldOrder(till: Till, order: HeldOrder): Promise<void> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return
+  try {
+    await removeOrder(branchId, order)
+  } catch (error) {
+    notify.error((error as Error).message || 'Failed to remove')
+    return
+  }
+  refreshLists()
+  notify.success('Removed', {
+    action: isKioskVoucher(order) ? undefined : { label: 'Undo', onClick: () => void holdAgain(till, order) },
+  })
+}
+
+async function holdAgain(till: Till, order: HeldOrder): Promise<void> {
+  const { customer_name: label, order_type, table_id: tableId, cart_data } = order
+  try {
+    const lines = normaliseCartLines(cart_data)
+    await holdCart(
+      till,
+      { label, lines, orderType: order_type ?? 'takeaway', tableId },
+      { keepOnDevice: true },
+    )
+  } catch (error) {
+    notify.error(`Failed to hold order: ${(error as Error).message}`)
+  }
+}

@@ -1,0 +1,143 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { drainAll } from '@/terminal/queue/drainAll'
+import { newDevice, signInTerminal } from '@/testing/device'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
+import { testTill } from '../till/testTill'
+import type { Till } from '../till/till'
+import { holdCurrentOrder, recallOrder, removeHeldOrder } from './heldOrderActions'
+import { readOrdersOfBranch, readOrdersOnDevice } from './heldOrders'
+
+const till = vi.hoisted(() => ({ client: null as unknown }))
+vi.mock('@/core/backendClient', () => ({
+  BACKEND_URL: '',
+  get backendClient() {
+    return till.client as Client
+  },
+}))
+vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
+
+let backend: Backend
+let tenant: Tenant
+const device = newDevice()
+for (const method of ['warn', 'info', 'error'] as const)
+  vi.spyOn(console, method).mockImplementation(() => {})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  localStorage.clear()
+  device.onLine = true
+  await offlineStorage.clear(STORES.PENDING_SALES)
+  tenant = await newTenant(backend)
+  till.client = await clientFor(backend)
+  signInTerminal(await trustDevice(backend, tenant))
+})
+
+const opened = (): Till =>
+  testTill({
+    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
+  })
+const ringUp = (on: Till, name: string) => on.cart.addToCart({ productId: `quote-${name}`, name, price: 30 })
+const onScreen = (on: Till) => on.cart.readCart().lines.map(({ name }) => name)
+const ofBranch = () => readOrdersOfBranch(tenant.branchId)
+const onDevice = () => readOrdersOnDevice(tenant.branchId)
+
+const RECALLS = 'tillora.heldOrderRecalls'
+
+/** The backend does what it is asked, and nobody hears of it. */
+async function withoutAnswer(act: () => Promise<unknown>) {
+  const request = fetch
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    await request(...call)
+    throw new TypeError('Failed to fetch')
+  })
+  await act()
+  vi.stubGlobal('fetch', request)
+}
+
+it('gives an order that two tills take back at once to one of them', async () => {
+  const [first, second] = [opened(), opened()]
+  ringUp(first, 'Cola')
+  expect(await holdCurrentOrder(first, 'Thandi')).toBe(true)
+  expect(onScreen(first)).toEqual([])
+  const [order] = await ofBranch()
+  expect(order).toMatchObject({ customer_name: 'Thandi', order_type: 'takeaway' })
+
+  const read = localStorage.getItem
+  // Neither of two tills knows what the other one asks for.
+  localStorage.getItem = (key) => (key === RECALLS ? null : read(key))
+  const isTaken = await Promise.all([first, second].map((on) => recallOrder(on, order!)))
+  localStorage.getItem = read
+  localStorage.removeItem(RECALLS)
+  expect(isTaken.toSorted()).toEqual([false, true])
+  expect([...onScreen(first), ...onScreen(second)]).toEqual(['Cola'])
+  expect(await ofBranch()).toEqual([])
+})
+
+it('keeps an order in the list of the till that took it and heard no answer', async () => {
+  const [asking, other] = [opened(), opened()]
+  ringUp(asking, 'Cola')
+  await holdCurrentOrder(asking, '')
+  const [order] = await ofBranch()
+  await withoutAnswer(() => recallOrder(asking, order!))
+  expect(onScreen(asking)).toEqual([])
+
+  const [kept] = await ofBranch()
+  expect(kept).toMatchObject({ id: order!.id })
+  const notes = localStorage.getItem(RECALLS)!
+  localStorage.removeItem(RECALLS)
+  expect(await recallOrder(other, order!)).toBe(false)
+  localStorage.setItem(RECALLS, notes)
+  expect(await recallOrder(asking, kept!)).toBe(true)
+  expect(onScreen(asking)).toEqual(['Cola'])
+  expect(await ofBranch()).toEqual([])
+})
+
+it('puts the sale on the screen aside for the one that comes back', async () => {
+  const pos = opened()
+  ringUp(pos, 'Cola')
+  await holdCurrentOrder(pos, 'First')
+  ringUp(pos, 'Bread')
+  pos.cart.setDiscountAmount(5)
+  const [first] = await ofBranch()
+  await recallOrder(pos, first!)
+  expect(onScreen(pos)).toEqual(['Cola'])
+  expect(pos.readTotals().total).toBe(30)
+  expect(await ofBranch()).toMatchObject([{ cart_data: [{ name: 'Bread' }] }])
+})
+
+it('parks without a line, and leaves an order that was uploaded since to whoever took it', async () => {
+  const [pos, other] = [opened(), opened()]
+  device.onLine = false
+  for (const name of ['Cola', 'Bread', 'Milk']) {
+    ringUp(pos, name)
+    expect(await holdCurrentOrder(pos, name)).toBe(true)
+  }
+  const named = async (name: string) =>
+    (await onDevice()).find(({ customer_name }) => customer_name === name)!
+  const [cola, bread] = [await named('Cola'), await named('Bread')]
+  await recallOrder(pos, cola)
+  await removeHeldOrder(pos, await named('Milk'))
+  device.onLine = true
+  // Taken back and removed here, they never reach the others.
+  await drainAll()
+  expect((await ofBranch()).map(({ customer_name }) => customer_name)).toEqual(['Bread'])
+  expect(await onDevice()).toEqual([])
+
+  expect(await recallOrder(other, (await ofBranch())[0]!)).toBe(true)
+  pos.cart.clearCart()
+  // From the list as it was shown before the upload.
+  expect(await recallOrder(pos, bread)).toBe(false)
+  expect([...onScreen(pos), ...onScreen(other)]).toEqual(['Bread'])
+})

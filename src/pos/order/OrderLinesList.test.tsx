@@ -1,0 +1,62 @@
+import { act, render, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { expect, it, vi } from 'vitest'
+import { setQuantity } from '../cart/cart'
+import type { CartLine } from '../cart/cartLine'
+import { OrderLinesList } from './OrderLinesList'
+
+Element.prototype.scrollIntoView = vi.fn()
+
+const line = (name: string, more: Partial<CartLine> = {}): CartLine => ({
+  key: name,
+  productId: name,
+  name,
+  price: 10,
+  basePrice: 10,
+  quantity: 1,
+  ...more,
+})
+
+function Order({ lines }: { lines: CartLine[] }) {
+  const [cart, setCart] = useState(lines)
+  return (
+    <OrderLinesList
+      cart={cart}
+      onUpdateQuantity={(index, quantity) => setCart((before) => setQuantity(before, index, quantity))}
+      onRemove={(index) => setCart((before) => before.toSpliced(index, 1))}
+      onUnlock={() => {}}
+    />
+  )
+}
+
+const press = (name: string) => act(() => screen.getByRole('button', { name }).click())
+
+it('spares the line that slips under a finger still tapping the one above away', () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  render(<Order lines={[line('Cola', { quantity: 2 }), line('Wine')]} />)
+  press('One less: Cola')
+  press('One less: Cola')
+  expect(screen.queryByText('Cola')).toBeNull()
+  now.mockReturnValue(1200)
+  press('One less: Wine')
+  expect(screen.getByText('Wine')).toBeVisible()
+  now.mockReturnValue(2000)
+  press('One less: Wine')
+  expect(screen.getByText('No items in order')).toBeVisible()
+})
+
+it('keeps a paid online line and a full return as they are', () => {
+  render(
+    <Order
+      lines={[
+        line('Pizza', { sourceLock: 'woocommerce' }),
+        line('Shirt', { price: -25, quantity: 2, maxQuantity: 2, refundRef: 'INV-1 → RF-9' }),
+      ]}
+    />,
+  )
+  for (const name of ['One less: Pizza', 'One more: Pizza', 'Remove: Pizza', 'One more: Shirt']) {
+    expect(screen.getByRole('button', { name })).toBeDisabled()
+  }
+  expect(screen.getByRole('button', { name: 'One less: Shirt' })).toBeEnabled()
+  expect(screen.getByText('-R50.00')).toBeVisible()
+})

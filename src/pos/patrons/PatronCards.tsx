@@ -1,0 +1,92 @@
+import { Award, Crown, type LucideIcon, Medal, Trophy } from 'lucide-react'
+import type { ComponentProps, ReactNode } from 'react'
+import { formatMoney } from '@/shared/money'
+import { Badge } from '@/ui/Badge'
+import type { SelectedPatron } from '../sale/saleSnapshot'
+
+const TIERS: Record<string, { icon: LucideIcon; look: string }> = {
+  bronze: { icon: Award, look: 'bg-orange-100 text-orange-800 dark:bg-orange-950 dark:text-orange-200' },
+  silver: { icon: Medal, look: 'bg-slate-200 text-slate-700 dark:bg-slate-800 dark:text-slate-200' },
+  gold: { icon: Trophy, look: 'bg-yellow-100 text-yellow-800 dark:bg-yellow-950 dark:text-yellow-200' },
+  platinum: { icon: Crown, look: 'bg-purple-100 text-purple-800 dark:bg-purple-950 dark:text-purple-200' },
+}
+
+function TierBadge({ tier }: { tier: string }) {
+  const known = TIERS[tier]
+  return (
+    <Badge variant={known ? 'secondary' : 'outline'} className={known?.look}>
+      {known && <known.icon aria-hidden />}
+      {tier}
+    </Badge>
+  )
+}
+
+interface PatronCardProps extends Omit<ComponentProps<'button'>, 'name'> {
+  patron: SelectedPatron
+  badges: ReactNode
+  /** At the right end. */
+  figure: ReactNode
+}
+
+/** Acts when the finger is lifted: these lists are scrolled by finger. */
+function PatronCard({ patron, badges, figure, ...props }: PatronCardProps) {
+  const ways = [patron.phone_number, patron.email].filter(Boolean)
+  return (
+    <button
+      type="button"
+      className="pressable focus-ring flex min-h-18 w-full items-center gap-4 rounded-md border bg-card px-4 py-2 text-left hover:bg-accent"
+      {...props}
+    >
+      <span className="grid min-w-0 flex-1 gap-0.5">
+        <span className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold text-lg leading-6">
+          {patron.name}
+          {badges}
+        </span>
+        <span className="truncate text-muted-foreground text-sm">{ways.join(' · ')}</span>
+      </span>
+      <span className="grid shrink-0 justify-items-end text-muted-foreground text-xs tabular-nums">
+        {figure}
+      </span>
+    </button>
+  )
+}
+
+const FIGURE = 'font-bold text-foreground text-xl leading-6'
+
+export function MemberCard({ member, onClick }: { member: SelectedPatron; onClick: () => void }) {
+  return (
+    <PatronCard
+      patron={member}
+      onClick={onClick}
+      badges={member.tier && <TierBadge tier={member.tier} />}
+      figure={
+        <>
+          <span className={FIGURE}>{member.loyalty_points ?? 0}</span>
+          points
+          {member.last_visit && <span>Last visit: {new Date(member.last_visit).toLocaleDateString()}</span>}
+        </>
+      }
+    />
+  )
+}
+
+export function ClientCard({ client, onClick }: { client: SelectedPatron; onClick: () => void }) {
+  return (
+    <PatronCard
+      patron={client}
+      onClick={onClick}
+      badges={
+        <>
+          {client.client_code && <Badge variant="outline">{client.client_code}</Badge>}
+          {client.is_on_hold && <Badge variant="destructive">On hold</Badge>}
+        </>
+      }
+      figure={
+        <>
+          Credit limit
+          <span className={FIGURE}>{formatMoney(client.credit_limit, { prefix: 'R ' })}</span>
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,96 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { readTerminalSession } from '@/terminal/terminalSession'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import type { SelectedPatron } from '../sale/saleSnapshot'
+import type { MemberPlace } from './members'
+import { PatronSearch } from './PatronSearch'
+import { NO_MEMBER, RegisterMember } from './RegisterMember'
+
+interface PatronLookupDialogProps {
+  /** The company; empty while the terminal has none. */
+  customerId: string
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  onPatronSelect: (patron: SelectedPatron) => void
+}
+
+/** Finds whom the sale is for, or registers him. What was typed stands there again at the next opening. */
+export function PatronLookupDialog({
+  customerId,
+  open,
+  onOpenChange,
+  onPatronSelect,
+}: PatronLookupDialogProps) {
+  const [text, setText] = useState('')
+  const [member, setMember] = useState(NO_MEMBER)
+  const [isRegistering, setRegistering] = useState(false)
+  const queries = useQueryClient()
+  const place = placeOf(customerId)
+
+  function select(patron: SelectedPatron) {
+    onPatronSelect(patron)
+    onOpenChange(false)
+  }
+  function leaveForm() {
+    setMember(NO_MEMBER)
+    setRegistering(false)
+  }
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent
+        className="h-[42rem] max-w-2xl"
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          // The last customer's number is replaced by the first key.
+          ;(event.currentTarget as HTMLElement).querySelector('input')?.select()
+        }}
+      >
+        <DialogHeader>
+          <DialogTitle>{isRegistering ? 'Register New Member' : 'Loyalty Member Lookup'}</DialogTitle>
+          <DialogDescription>
+            {isRegistering
+              ? 'Enter member details to register them for loyalty rewards'
+              : 'Search for an existing member or register a new one'}
+          </DialogDescription>
+        </DialogHeader>
+        {isRegistering ? (
+          <RegisterMember
+            place={place}
+            member={member}
+            onChange={setMember}
+            onCancel={leaveForm}
+            onRegistered={(patron) => {
+              void queries.invalidateQueries({ queryKey: ['patron-search'] })
+              leaveForm()
+              select(patron)
+            }}
+          />
+        ) : (
+          <PatronSearch
+            place={place}
+            text={text}
+            onTextChange={setText}
+            onSelect={select}
+            onCardRead={(patron) => {
+              setText('')
+              select(patron)
+            }}
+            onRegister={(phone) => {
+              if (phone !== undefined) setMember({ ...member, phone })
+              setRegistering(true)
+            }}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Null on a device that belongs to no company: there is nobody to find. */
+function placeOf(customerId: string): MemberPlace | null {
+  const session = readTerminalSession()
+  if (!customerId || !session?.branch_id) return null
+  return { customerId, branchId: session.branch_id, terminalId: session.terminal_id }
+}

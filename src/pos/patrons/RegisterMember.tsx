@@ -1,0 +1,82 @@
+import { useState } from 'react'
+import { ServerFunctionError } from '@/core/serverFunctions'
+import { Button } from '@/ui/Button'
+import { DialogBody, DialogFooter } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { notify } from '@/ui/toast'
+import type { SelectedPatron } from '../sale/saleSnapshot'
+import { type MemberPlace, registerMember } from './members'
+
+export const NO_MEMBER = { name: '', phone: '', email: '' }
+
+interface RegisterMemberProps {
+  place: MemberPlace | null
+  member: typeof NO_MEMBER
+  onChange: (member: typeof NO_MEMBER) => void
+  onCancel: () => void
+  onRegistered: (patron: SelectedPatron) => void
+}
+
+export function RegisterMember({ place, member, onChange, onCancel, onRegistered }: RegisterMemberProps) {
+  const [isRunning, setRunning] = useState(false)
+
+  async function register() {
+    if (isRunning) return
+    if (!place || !member.name.trim() || !member.phone.trim()) {
+      notify.error('Name and phone number are required')
+      return
+    }
+    setRunning(true)
+    try {
+      const patron = await registerMember(place, member)
+      notify.success('Patron registered successfully!')
+      onRegistered(patron)
+    } catch (error) {
+      notify.error(failureText(error as Error))
+    } finally {
+      setRunning(false)
+    }
+  }
+  const fieldOf = (name: keyof typeof NO_MEMBER) => ({
+    value: member[name],
+    onValueChange: (text: string) => onChange({ ...member, [name]: text }),
+    autoComplete: 'off',
+  })
+
+  return (
+    <form
+      className="contents"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault()
+        void register()
+      }}
+    >
+      <DialogBody className="grid content-start gap-4">
+        <Field label="Name" required>
+          {(aria) => <Input {...aria} {...fieldOf('name')} autoFocus placeholder="Full name" />}
+        </Field>
+        <Field label="Phone Number" required>
+          {(aria) => <Input {...aria} {...fieldOf('phone')} type="tel" placeholder="Phone number" />}
+        </Field>
+        <Field label="Email (Optional)">
+          {(aria) => <Input {...aria} {...fieldOf('email')} type="email" placeholder="name@example.co.za" />}
+        </Field>
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="outline" size="lg" onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button type="submit" size="lg" disabled={isRunning}>
+          {isRunning ? 'Registering...' : 'Register Member'}
+        </Button>
+      </DialogFooter>
+    </form>
+  )
+}
+
+function failureText(error: Error): string {
+  const isKnown = error instanceof ServerFunctionError && error.reply.code === '23505'
+  return isKnown ? 'This phone number is already registered' : `Failed to register patron: ${error.message}`
+}

@@ -1,0 +1,131 @@
+import { ServerFunctionError } from '@/core/serverFunctions'
+import type { Row } from '@/core/writes'
+import { normalizePhoneE164 } from '@/shared/phone'
+import { readExtras } from '@/terminal/catalogue/storedExtras'
+import type { TillClient } from '@/terminal/proxy/actions'
+import { type NewMember, queueNewMember, readNewMembers } from '@/terminal/queue/newMembers'
+import type { QueuedMember } from '@/terminal/queue/queueRecords'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
+import type { SelectedPatron } from '../sale/saleSnapshot'
+
+/** Where members are looked for. They shop at any branch of the company. */
+export interface MemberPlace {
+  customerId: string
+  branchId: string
+  terminalId: string | null
+}
+
+type Member = Row<'patrons'>
+
+export const SHORTEST_SEARCH = 3
+const MEMBERS_SHOWN = 5
+/** The customer stands there, and the device knows most members too. */
+const SEARCH_LIMIT_MS = 5000
+/** A second attempt with the same number finds whoever the first one has registered. */
+const REGISTER_LIMIT_MS = 15_000
+
+const askAs = ({ branchId }: MemberPlace) => getTerminalAuth({ branchId, evenIfRefused: true })
+
+/** Never fails: without an answer the device's own copy is searched. */
+export async function searchMembers(place: MemberPlace, text: string): Promise<SelectedPatron[]> {
+  if (text.trim().length < SHORTEST_SEARCH) return []
+  if (navigator.onLine) {
+    try {
+      const options = { timeoutMs: SEARCH_LIMIT_MS }
+      const fields = { phone: text }
+      return (await askForBranch('lookup_patrons', place.branchId, askAs(place), fields, options)).patrons
+    } catch (error) {
+      console.warn('[patrons] searched on this device:', error)
+    }
+  }
+  return searchOnDevice(place.customerId, text)
+}
+
+async function searchOnDevice(customerId: string, text: string): Promise<SelectedPatron[]> {
+  const [known, joined] = await Promise.all([
+    readExtras<Member>('patrons', customerId).catch(() => []),
+    readNewMembers(customerId).catch(() => []),
+  ])
+  const numbers = numbersLike(text)
+  const words = text.trim().toLowerCase()
+  const matches = ({ phone_number, name, email }: SelectedPatron) =>
+    numbers.some((number) => phone_number?.includes(number)) ||
+    `${name ?? ''} ${email ?? ''}`.toLowerCase().includes(words)
+  const members = [...joined.map(memberOf), ...known.filter(({ is_active }) => is_active !== false)]
+  return [...new Map(members.filter(matches).map((member) => [member.id, member])).values()]
+    .sort((one, other) => (other.last_visit ?? '').localeCompare(one.last_visit ?? ''))
+    .slice(0, MEMBERS_SHOWN)
+}
+
+/** A number is stored as it was typed once: with the country's code, with a 0, or with neither. */
+export function numbersLike(text: string): string[] {
+  const typed = text.trim()
+  const digits = typed.replace(/[^\d+]/g, '')
+  const local = /^0(\d{6,})$/.exec(digits)?.[1]
+  if (local) return [typed, `+27${local}`, `27${local}`, local]
+  const abroad = /^\+?27(\d{6,})$/.exec(digits)?.[1]
+  if (abroad) return [typed, `0${abroad}`, abroad]
+  return digits ? [typed, digits] : [typed]
+}
+
+const memberOf = ({ id, patron, member }: QueuedMember): SelectedPatron =>
+  patron ?? {
+    id,
+    name: member.name,
+    phone_number: member.phone,
+    email: member.email,
+    loyalty_points: 0,
+    lifetime_points: 0,
+    tier: 'bronze',
+    last_visit: null,
+  }
+
+/** Without a line the member joins on this device, and is registered before his first sale is sent. */
+export async function registerMember(
+  place: MemberPlace,
+  { name, phone, email }: NewMember,
+): Promise<SelectedPatron> {
+  const member = { name: name.trim(), phone: normalizePhoneE164(phone), email: email?.trim() || null }
+  if (!navigator.onLine) return joinOnDevice(place, member)
+  try {
+    const options = { fallback: 'register failed', timeoutMs: REGISTER_LIMIT_MS }
+    return (await askForBranch('register_patron', place.branchId, askAs(place), member, options)).patron
+  } catch (error) {
+    // The line is worse than the device thinks. Whoever was registered all the same is found again by his number.
+    if (error instanceof ServerFunctionError && error.kind === 'connection')
+      return joinOnDevice(place, member)
+    throw error
+  }
+}
+
+async function joinOnDevice(place: MemberPlace, member: NewMember): Promise<SelectedPatron> {
+  const { customerId: customer_id, branchId: branch_id, terminalId: terminal_id } = place
+  return memberOf(await queueNewMember({ customer_id, branch_id, terminal_id }, member))
+}
+
+/** The company's debtors. Without a line there are none: what they owe can't be known. */
+export async function searchClients(place: MemberPlace, text: string): Promise<SelectedPatron[]> {
+  const fields = { text }
+  const options = { timeoutMs: SEARCH_LIMIT_MS }
+  const { clients } = await askForBranch('lookup_clients', place.branchId, askAs(place), fields, options)
+  return clients.map(debtorOf)
+}
+
+const debtorOf = (client: TillClient): SelectedPatron => ({
+  id: client.id,
+  fin_customer_id: client.id,
+  source: 'fin_customer',
+  name: client.name,
+  phone_number: client.phone ?? '',
+  email: client.email,
+  loyalty_points: 0,
+  lifetime_points: 0,
+  tier: 'bronze',
+  last_visit: null,
+  client_code: client.client_code,
+  credit_limit: Number(client.credit_limit ?? 0),
+  credit_status: client.credit_status ?? 'open',
+  is_on_hold: client.is_on_hold,
+  price_level_id: client.price_level_id,
+})

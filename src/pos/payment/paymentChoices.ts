@@ -1,0 +1,12 @@
+/** In rand; three to a row. */
+export const QUICK_CASH_AMOUNTS = [10, 20, 50, 100, 200, 500] as const
+
+export const DISCOUNT_REASONS = [
+  'Staff discount',
+  'Manager override',
+  'Loyalty reward',
+  'Damaged item',
+  'Price match',
+  'Promotional',
+  'Other',
+] as const

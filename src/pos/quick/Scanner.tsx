@@ -1,0 +1,15 @@
+import { useScannerKeys } from '../grid/useScannerKeys'
+import { useTill, useTillState } from '../till/useTill'
+import { addByBarcode } from './addByBarcode'
+
+/** Puts on the order what is scanned anywhere on the till. Under the launcher, keys are somebody's staff code. */
+export function Scanner() {
+  const isLocked = useTillState(({ staff }) => staff.launcherOverlayOpen)
+  return isLocked ? null : <Listening />
+}
+
+function Listening() {
+  const till = useTill()
+  useScannerKeys((code) => void addByBarcode(till, code))
+  return null
+}

@@ -1,0 +1,24 @@
+import { notify } from '@/ui/toast'
+import { playAddToCartSound } from '../alertSounds'
+import { scannedLine } from '../grid/catalogueLine'
+import { findByBarcode } from '../grid/findByBarcode'
+import { addLineToSale } from '../till/addLine'
+import type { Till } from '../till/till'
+
+/** The order panel's scan field: what is scanned there goes onto the order without a question. */
+export async function addByBarcode(till: Till, text: string): Promise<void> {
+  const code = text.trim()
+  if (!code) return
+  const { catalogue, session } = till.read().place
+  const place = { tenantId: session?.customer_id, branchId: session?.branch_id }
+  const match = await findByBarcode(catalogue, place, code)
+  if (!match) {
+    notify.error(`Product not found for barcode: ${code}`)
+    return
+  }
+  const line = scannedLine(match)
+  addLineToSale(till, line)
+  playAddToCartSound()
+  // One message for a whole basket: a pile of them would cover what is sold.
+  notify.success(`Added: ${line.name}`, { id: 'scanned' })
+}

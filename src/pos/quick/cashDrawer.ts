@@ -1,0 +1,40 @@
+import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import { type PosAuditEntry, posAudit } from '@/terminal/session/posAudit'
+import { notify } from '@/ui/toast'
+import type { Till } from '../till/till'
+import { type Allowance, allowAtTill } from '../till/tillRights'
+
+/** Where on the till somebody wanted the drawer open. */
+export type DrawerContext = 'pos_payment_bar_more' | 'waiter_login_more'
+
+/** Opens the drawer without a sale, for who may do so or with a manager's PIN. */
+export async function requestDrawerOpen(till: Till, context: DrawerContext): Promise<void> {
+  const allowance = await allowAtTill(till, 'open_drawer_anytime', {
+    title: 'Open Cash Drawer',
+    description:
+      "🔒 You don't have the 'Open Drawer Anytime' permission. Enter a manager PIN to open the till outside of a sale. This action will be logged.",
+    onDenied: (reason) => audit(till, { actionType: 'till_open_denied', context, extra: { reason } }),
+  })
+  if (allowance) await openDrawer(till, context, allowance)
+}
+
+async function openDrawer(till: Till, context: DrawerContext, override: Allowance): Promise<void> {
+  try {
+    await openCashDrawer()
+  } catch (error) {
+    notify.error((error as Error).message || 'Failed to open drawer')
+    return
+  }
+  notify.success('Cash drawer opened')
+  audit(till, { actionType: 'till_opened', context, override })
+}
+
+function audit(till: Till, entry: PosAuditEntry): void {
+  const { session } = till.read().place
+  void posAudit({
+    ...entry,
+    customerId: session?.customer_id,
+    branchId: session?.branch_id,
+    terminalId: session?.terminal_id,
+  })
+}

@@ -1,0 +1,97 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
+import { newDevice, signInTerminal } from '@/testing/device'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
+import { testTill } from '../till/testTill'
+import { requestDrawerOpen } from './cashDrawer'
+import { printProformaBill } from './proformaBill'
+
+const till = vi.hoisted(() => ({ client: null as unknown }))
+vi.mock('@/core/backendClient', () => ({
+  BACKEND_URL: '',
+  get backendClient() {
+    return till.client as Client
+  },
+}))
+vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: vi.fn() }))
+vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: vi.fn(), downloadReceiptAsText: vi.fn() }))
+
+let backend: Backend
+let tenant: Tenant
+newDevice()
+for (const method of ['warn', 'info'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  tenant = await newTenant(backend)
+  till.client = await clientFor(backend)
+  signInTerminal(await trustDevice(backend, tenant))
+})
+afterAll(() => backend.close())
+
+const opened = () => {
+  const pos = testTill({
+    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
+    receiptTemplate: { business_name: 'Corner Shop', business_phone: '012 345 6789' } as never,
+  })
+  pos.change('staff', { activeWaiter: { id: tenant.people.cashier.id, full_name: 'Cashier' } })
+  return pos
+}
+
+/** On a busy machine an answer takes its time. */
+const PATIENCE = { timeout: 10_000 }
+
+it('opens the drawer for a cashier with a manager’s PIN alone, and writes down whose', async () => {
+  const manager = tenant.people.branch_manager
+  const pos = opened()
+  const audited = async () =>
+    (
+      await backend.context.db.query(
+        `select action_type as action, new_data ->> 'override_method' as method, new_data ->> 'authorized_by_id' as by
+         from audit_logs where customer_id = $1 order by created_at`,
+        [tenant.id],
+      )
+    ).rows
+  const ask = async (answer?: object) => {
+    const asking = requestDrawerOpen(pos, 'pos_payment_bar_more')
+    await vi.waitFor(() => expect(pos.read().dialogs.managerOverride).toBeDefined(), PATIENCE)
+    pos.close('managerOverride', answer as never)
+    await asking
+  }
+  await ask()
+  expect(openCashDrawer).not.toHaveBeenCalled()
+
+  const approver = { userId: manager.id, fullName: manager.fullName, level: 'Branch Manager' }
+  vi.mocked(openCashDrawer).mockRejectedValueOnce(new Error('No printer'))
+  await ask(approver)
+  await ask(approver)
+  const opening = { action: 'till_opened', method: 'manager_pin', by: manager.id }
+  await vi.waitFor(async () => expect(await audited()).toEqual([opening]), PATIENCE)
+})
+
+it('gives the bill as a file when no printer takes it', async () => {
+  const pos = opened()
+  pos.cart.addToCart({ productId: 'quote-1', name: 'Steak', price: 115, quantity: 2 })
+  pos.change('sale', { selectedTable: { table_number: '7' } })
+  vi.mocked(printReceipt).mockRejectedValueOnce(new Error('No printer'))
+  await printProformaBill(pos)
+  expect(downloadReceiptAsText).toHaveBeenCalledWith(
+    expect.objectContaining({
+      isProforma: true,
+      receiptNumber: expect.stringMatching(/^PRO-[0-9A-Z]+$/),
+      tableNumber: '7',
+      total: 230,
+      vatAmount: 30,
+      items: [expect.objectContaining({ name: 'Steak', quantity: 2, subtotal: 230 })],
+    }),
+  )
+})

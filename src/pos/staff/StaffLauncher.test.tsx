@@ -1,0 +1,51 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/routes/queryClient'
+import { StaffLauncher } from './StaffLauncher'
+import { signInWithStaffCode } from './staffSignIn'
+
+vi.mock('./staffSignIn', async (original) => ({
+  ...(await original<object>()),
+  signInWithStaffCode: vi.fn(),
+}))
+
+const thandi = { id: 'thandi', full_name: 'Thandi', waiter_code: '4719' }
+const onLogin = vi.fn()
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.mocked(signInWithStaffCode).mockResolvedValue({ outcome: 'signed in', staff: thandi })
+  render(
+    <QueryClientProvider client={queryClient}>
+      <StaffLauncher branchId="b1" onLogin={onLogin} />
+    </QueryClientProvider>,
+  )
+})
+
+/** As a scanner does: everything at once, then Enter, wherever the focus is. */
+const scan = (text: string) => {
+  for (const [at, key] of [...text, 'Enter'].entries()) {
+    const event = createEvent.keyDown(document.body, { key })
+    Object.defineProperty(event, 'timeStamp', { value: 1000 + 10 * at })
+    fireEvent(document.body, event)
+  }
+}
+
+it('takes a code and a badge from anywhere on the screen, and signs in once', async () => {
+  scan('4719')
+  scan('4719')
+  await waitFor(() => expect(onLogin).toHaveBeenCalledExactlyOnceWith(thandi))
+  scan('{"type":"staff_login","code":"4719"}')
+  await waitFor(() => expect(onLogin).toHaveBeenCalledTimes(2))
+  expect(vi.mocked(signInWithStaffCode).mock.calls).toEqual([
+    ['b1', '4719'],
+    ['b1', '4719'],
+  ])
+})
+
+it("never takes the barcode of the next customer's goods for a wrong code", () => {
+  scan('6001234567890')
+  expect(screen.getByRole('alert').textContent).toContain('no staff badge')
+  expect(signInWithStaffCode).not.toHaveBeenCalled()
+})

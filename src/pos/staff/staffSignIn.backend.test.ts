@@ -1,0 +1,145 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
+import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
+import {
+  type Backend,
+  clientFor,
+  messagesTo,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
+import { sendPhoneCode, verifyPhoneCode } from './phoneCheck'
+import { readStaffBadge, signInWithStaffCode } from './staffSignIn'
+
+const till = vi.hoisted(() => ({ client: null as unknown }))
+vi.mock('@/core/backendClient', () => ({
+  get backendClient() {
+    return till.client
+  },
+}))
+
+let backend: Backend
+let tenant: Tenant
+const device = newDevice()
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+
+beforeEach(async () => {
+  localStorage.clear()
+  device.onLine = true
+  tenant = await newTenant(backend)
+  signInTerminal(await trustDevice(backend, tenant))
+  till.client = withoutTimeLimits(await clientFor(backend))
+})
+
+const PHONE = '+27791234567'
+const sql = (text: string, params: unknown[]) => backend.context.db.query(text, params)
+const signIn = (code: string | null) => signInWithStaffCode(tenant.branchId, code!)
+const checkedAgo = (hours: number | null, phone: string | null = PHONE) =>
+  sql(
+    `update profiles set phone = $2, phone_mfa_verified_at = now() - make_interval(hours => $3::int)
+     where id = $1`,
+    [tenant.people.cashier.id, phone, hours],
+  )
+
+it('asks once a day for the phone of whoever signs in with a code', async () => {
+  const { id, waiterCode } = tenant.people.cashier
+  const cases: [hours: number | null, phone: string | null, expected: object][] = [
+    [23, PHONE, { outcome: 'signed in', staff: { id, waiter_code: waiterCode } }],
+    [25, PHONE, { outcome: 'phone check', phone: PHONE }],
+    [null, PHONE, { outcome: 'phone check', phone: PHONE }],
+    [23, 'ask Sipho', { outcome: 'phone check', phone: null }],
+  ]
+  for (const [hours, phone, expected] of cases) {
+    await checkedAgo(hours, phone)
+    expect(await signIn(` ${waiterCode} `)).toMatchObject(expected)
+  }
+})
+
+describe('the roster on the device', () => {
+  beforeEach(async () => {
+    await syncOfflineWaiterRoster(tenant.branchId, tenant.id)
+  })
+
+  it('lets staff sell without a line, but never those whom the backend turns away', async () => {
+    const { id, waiterCode } = tenant.people.cashier
+    await sql('delete from user_assignments where user_id = $1', [id])
+    expect(await signIn(waiterCode)).toMatchObject({ outcome: 'refused', reason: 'Invalid waiter code' })
+    till.client = {
+      functions: { invoke: async () => ({ error: { message: 'Failed to fetch' } }) },
+    }
+    expect(await signIn(waiterCode)).toMatchObject({ outcome: 'signed in', staff: { id } })
+    expect(await signIn('9999')).toMatchObject({ reason: 'Lookup failed: Failed to fetch' })
+  })
+
+  it('takes five wrong codes, then none for a while, not even the right one', async () => {
+    device.onLine = false
+    const { cashier, branch_manager } = tenant.people
+    for (const guess of ['1', '2', '3', '4', '5']) {
+      const reason = 'Offline — this PIN is not in the cached roster'
+      expect(await signIn(guess)).toEqual({ outcome: 'refused', reason })
+    }
+    for (const { waiterCode } of [cashier, branch_manager]) {
+      expect(await signIn(waiterCode)).toMatchObject({ reason: expect.stringContaining('15 minutes') })
+    }
+  })
+
+  it('forgives a slip, but not guesses between which somebody enters his own code', async () => {
+    device.onLine = false
+    const own = tenant.people.waiter.waiterCode
+    const enter = async (...codes: (string | null)[]) => {
+      let last = ''
+      for (const code of codes) last = (await signIn(code)).outcome
+      return last
+    }
+    for (let time = 0; time < 6; time++) expect(await enter('41', own)).toBe('signed in')
+    expect(await enter('1', '2', '3', own, '4', '5', '6', own)).toBe('refused')
+  })
+})
+
+describe('the phone check at the till', () => {
+  const codeSentTo = async (phone: string) => (await messagesTo(backend, phone))[0]!.body.slice(0, 6)
+
+  it('stores a number once its code was entered, and not for people of another branch', async () => {
+    const { id, waiterCode } = tenant.people.cashier
+    const person = { branchId: tenant.branchId, userId: id }
+    expect(await sendPhoneCode(person, '079 123 4567')).toBe('+27****4567')
+    await expect(verifyPhoneCode(person, '12345')).rejects.toThrow('6-digit')
+    const code = await codeSentTo(PHONE)
+    await expect(verifyPhoneCode(person, code === '000000' ? '000001' : '000000')).rejects.toThrow(
+      'not right',
+    )
+    expect(await signIn(waiterCode)).toMatchObject({ outcome: 'phone check', phone: null })
+    await verifyPhoneCode(person, code)
+    expect(await signIn(waiterCode)).toMatchObject({ outcome: 'signed in' })
+
+    const stranger = (await newTenant(backend)).people.cashier
+    await expect(sendPhoneCode({ ...person, userId: stranger.id }, PHONE)).rejects.toThrow('does not work')
+  })
+
+  it('moves no number that also guards a back-office account', async () => {
+    const { cashier, waiter } = tenant.people
+    await sql('update profiles set phone = $3 where id in ($1, $2)', [cashier.id, waiter.id, PHONE])
+    await sql('delete from auth.users where id = $1', [waiter.id])
+    const move = (userId: string) => sendPhoneCode({ branchId: tenant.branchId, userId }, '0820000000')
+    await expect(move(cashier.id)).rejects.toThrow('back-office account')
+    expect(await move(waiter.id)).toBe('+27****0000')
+  })
+})
+
+it('reads staff badges, and no other code', () => {
+  const cases: [text: string, code: string | null][] = [
+    ['{"type":"staff_login","code":"1234"}', '1234'],
+    [' AB-1234 ', 'AB-1234'],
+    ['1234', null],
+    ['null', null],
+    ['{"type":"terminal","code":"1234"}', null],
+  ]
+  for (const [text, code] of cases) expect(readStaffBadge(text)).toBe(code)
+})

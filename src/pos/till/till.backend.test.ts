@@ -1,0 +1,195 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { getDayEndTerminalLock, setDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { sastDateString } from '@/shared/tradingDay'
+import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
+import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
+import { newDevice, signInTerminal } from '@/testing/device'
+import {
+  type Backend,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../../../backend/testing'
+import { autosaveCart, recoverAutosavedCart } from './autosave'
+import { checkCashSession } from './cashSession'
+import { checkDayEndLock } from './dayEndLock'
+import { suspendCart } from './holdCart'
+import { recallHeldOrder } from './saleOperations'
+import { testTill } from './testTill'
+import type { Till } from './till'
+
+const line = vi.hoisted(() => ({ client: null as unknown }))
+vi.mock('@/core/backendClient', () => ({
+  get backendClient() {
+    return line.client
+  },
+}))
+vi.mock('@/ui/toast', () => {
+  const say = vi.fn()
+  return { notify: Object.assign(say, { error: say, success: say, info: say, warning: say }) }
+})
+
+let backend: Backend
+let tenant: Tenant
+let till: Till
+const device = newDevice()
+vi.stubGlobal('sessionStorage', localStorage)
+for (const method of ['warn', 'error', 'info'] as const)
+  vi.spyOn(console, method).mockImplementation(() => {})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  line.client = await clientFor(backend)
+})
+afterAll(() => backend.close())
+
+const openTill = () => {
+  const { id, branchId, terminalId } = tenant
+  return testTill({ session: { terminal_id: terminalId, branch_id: branchId, customer_id: id } })
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  device.onLine = true
+  await offlineStorage.clear(STORES.PENDING_SALES)
+  await offlineStorage.clear(STORES.DAY_END_CLOSURES_CACHE)
+  tenant = await newTenant(backend)
+  signInTerminal(await trustDevice(backend, tenant))
+  till = openTill()
+})
+
+const MINCE = { productId: 'mince', name: 'Mince', price: 119.9, quantity: 2 }
+const STEW = { productId: 'stew', name: 'Stew', price: 85 }
+
+const heldOnline = async () =>
+  (
+    await backend.context.db.query(
+      `select customer_name as label, cart_data->0->>'name' as first from held_orders where branch_id = $1`,
+      [tenant.branchId],
+    )
+  ).rows
+const heldHere = () => offlineStorage.getAll<{ customer_name: string }>(STORES.PENDING_SALES)
+
+describe('a cart that is put aside', () => {
+  beforeEach(() => till.cart.addToCart(MINCE))
+
+  it('stands in the held orders of the branch, on a till without a back-office user too', async () => {
+    expect(await suspendCart(till, 'Cleared by cashier')).toBe(true)
+    expect(await heldOnline()).toEqual([
+      { label: expect.stringMatching(/^Abandoned · Cleared by cashier · \d\d:\d\d/), first: 'Mince' },
+    ])
+    expect(till.cart.readCart().lines).toEqual([])
+  })
+
+  it('stays on the screen without a line when the cashier asked for it, and on the device when nobody did', async () => {
+    device.onLine = false
+    expect(await suspendCart(till, 'Cleared by cashier')).toBe(false)
+    expect(till.cart.readCart().lines).toHaveLength(1)
+    expect(await suspendCart(till, 'Logout', { silent: true })).toBe(true)
+    expect(await heldHere()).toMatchObject([
+      { kind: 'held_order', customer_name: expect.stringContaining('Logout') },
+    ])
+    expect(till.cart.readCart().lines).toEqual([])
+  })
+
+  it('leaves what was rung up while it was on its way', async () => {
+    const suspending = suspendCart(till, 'Logout', { silent: true })
+    till.cart.addToCart(STEW)
+    till.cart.updateQuantity(0, 3)
+    await suspending
+    expect(till.cart.readCart().lines).toMatchObject([
+      { name: 'Mince', quantity: 1 },
+      { name: 'Stew', quantity: 1 },
+    ])
+  })
+
+  it('makes room for the order that is recalled, with its discount and patron', async () => {
+    till.cart.setDiscountAmount(10)
+    till.change('sale', { selectedPatron: { id: 'anna', name: 'Anna' } })
+    const order = { order_type: 'dinein', table_id: null }
+    expect(await recallHeldOrder(till, [{ product_id: 'stew', name: 'Stew', price: 85 }], order)).toBe(true)
+    expect(await heldOnline()).toMatchObject([{ first: 'Mince' }])
+    expect(till.cart.readCart()).toMatchObject({ lines: [{ name: 'Stew' }], discountAmount: 0 })
+    expect(till.read().sale).toMatchObject({ orderType: 'dine-in', selectedPatron: null })
+  })
+})
+
+describe('a till that starts after a power cut', () => {
+  beforeEach(() => {
+    till.cart.addToCart(MINCE)
+    till.cart.addToCart(STEW)
+    autosaveCart(till)
+  })
+
+  it.each([true, false])('holds the unfinished sale, online: %s', async (onLine) => {
+    device.onLine = onLine
+    await recoverAutosavedCart(openTill())
+    const label = expect.stringMatching(/^Recovered · Power cut \/ crash · \d\d:\d\d/)
+    if (onLine) expect(await heldOnline()).toEqual([{ label, first: 'Mince' }])
+    else expect(await heldHere()).toMatchObject([{ customer_name: label }])
+    expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
+  })
+
+  it('leaves the sale of another branch where it is, also after a sale of its own', async () => {
+    tenant = await newTenant(backend)
+    const moved = openTill()
+    await recoverAutosavedCart(moved)
+    autosaveCart(moved)
+    expect(await heldOnline()).toEqual([])
+    expect(localStorage.getItem('tillora_autosave_cart')).toContain('Mince')
+  })
+})
+
+describe('the shift of a till', () => {
+  const check = () => checkCashSession(tenant.branchId, tenant.terminalId)
+  const openOnline = async (age = '1 hour') => {
+    const { rows } = await backend.context.db.query<{ id: string }>(
+      `insert into cash_register_sessions (branch_id, terminal_id, user_id, opening_balance, status, opened_at, created_at)
+       values ($1, $2, $3, 500, 'open', now() - $4::interval, now() - $4::interval) returning id`,
+      [tenant.branchId, tenant.terminalId, tenant.people.cashier.id, age],
+    )
+    return rows[0]!.id
+  }
+
+  it('is found online, and remembered for a start without a line', async () => {
+    const id = await openOnline()
+    expect(await check()).toMatchObject({ id, opening_balance: 500 })
+    device.onLine = false
+    expect(await check()).toMatchObject({ id, opening_balance: 500 })
+  })
+
+  it('is over once the backend says so, however well the device remembers it', async () => {
+    const id = await openOnline()
+    await check()
+    await backend.context.db.query(`update cash_register_sessions set status = 'closed' where id = $1`, [id])
+    expect(await check()).toBeNull()
+  })
+
+  it('is the one that was opened offline, as long as it waits to be sent', async () => {
+    const { branchId, terminalId } = tenant
+    const { id } = await createOfflineSession({ branchId, terminalId, openingBalance: 250 })
+    expect(await check()).toMatchObject({ id, opening_balance: 250 })
+  })
+
+  it('opened after the day end unlocks the till; midnight alone only lets an old lock go', async () => {
+    const { branchId, terminalId } = tenant
+    const lock = () => checkDayEndLock(branchId, terminalId)
+    const closedAt = new Date(Date.now() - 60_000).toISOString()
+    const closing = { branchId, terminalId, closedAt, closedBy: 'Lerato', offline: false }
+    const remember = (opened_at: string) =>
+      rememberOpenCashSession({ id: 'shift', branch_id: branchId, terminal_id: terminalId, opened_at })
+
+    setDayEndTerminalLock({ ...closing, tradingDate: sastDateString() })
+    remember(new Date(Date.now() - 3_600_000).toISOString())
+    expect(await lock()).toEqual({ locked: true, tradingDate: sastDateString(), closedAt })
+    remember(new Date().toISOString())
+    expect(await lock()).toEqual({ locked: false })
+    expect(getDayEndTerminalLock(branchId, terminalId)).toBeNull()
+
+    setDayEndTerminalLock({ ...closing, tradingDate: '2026-12-31' })
+    expect(await lock()).toEqual({ locked: false })
+  })
+})

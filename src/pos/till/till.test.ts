@@ -1,0 +1,177 @@
+import 'fake-indexeddb/auto'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { resetTillAfterSale } from './afterSale'
+import { hardResetTerminal } from './hardReset'
+import { lockOnInactivity } from './inactivityLock'
+import { chooseReceiptPrinter } from './receiptPrinter'
+import { applyCartDiscount } from './saleOperations'
+import { signInAtTill } from './signIn'
+import { testTill } from './testTill'
+import type { Till } from './till'
+
+vi.mock('@/core/backendClient', () => ({
+  backendClient: {
+    auth: { getSession: async () => ({ data: { session: null } }) },
+    rpc: async () => ({ data: false, error: null }),
+  },
+}))
+
+const CAKE = { productId: 'cake', name: 'Cake', price: 115 }
+const SIPHO = { id: 'sipho', full_name: 'Sipho', waiter_code: '3842' }
+const MANAGER = { userId: 'lerato', fullName: 'Lerato', level: 'Branch Manager' }
+
+let till: Till
+beforeEach(() => {
+  localStorage.clear()
+  for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+  till = testTill()
+})
+afterEach(() => void vi.useRealTimers())
+
+describe('the store', () => {
+  it('answers whoever opened a dialog, and nobody else when it is opened again', async () => {
+    const first = till.ask('managerOverride', {})
+    const second = till.ask('managerOverride', { title: 'Again' })
+    expect(await first).toBeNull()
+    till.close('managerOverride', MANAGER)
+    expect(await second).toEqual(MANAGER)
+    expect(till.read().dialogs.managerOverride).toBeUndefined()
+  })
+
+  it('tells nobody of a change that changes nothing', () => {
+    const heard = vi.fn()
+    till.subscribe(heard)
+    till.change('sale', { orderType: 'takeaway', selectedPatron: null })
+    expect(heard).not.toHaveBeenCalled()
+    till.change('sale', { orderType: 'delivery' })
+    expect(heard).toHaveBeenCalledTimes(1)
+  })
+
+  it('prices what is in the cart, and what comes after it, by the level of the sale', () => {
+    till.cart.addToCart(CAKE)
+    till.change('sale', {
+      priceLevel: { id: 'staff', name: 'Staff', default_discount_percent: 20, prices: {} },
+    })
+    till.cart.addToCart({ ...CAKE, productId: 'tart' })
+    expect(till.readTotals().total).toBe(184)
+    till.change('sale', { priceLevel: null })
+    expect(till.readTotals().total).toBe(230)
+  })
+})
+
+describe('a discount', () => {
+  beforeEach(() => till.cart.addToCart(CAKE))
+
+  it('may take a fifth of the goods with VAT, however often it is changed', async () => {
+    await applyCartDiscount(till, 23, 'Damaged item')
+    await applyCartDiscount(till, 23, 'Price match')
+    expect(till.cart.readCart()).toMatchObject({ discountAmount: 23, discountReason: 'Price match' })
+  })
+
+  it.each([
+    ['a manager', MANAGER, 23.01],
+    ['nobody', undefined, 0],
+  ])('above that holds when %s allows it', async (_, approver, expected) => {
+    const applying = applyCartDiscount(till, 23.01, 'Other')
+    expect(till.read().dialogs.managerOverride).toBeDefined()
+    till.close('managerOverride', approver)
+    await applying
+    expect(till.cart.readCart().discountAmount).toBe(expected)
+  })
+})
+
+it.each([
+  ['always', 'card', true],
+  ['cash_only', 'split', true],
+  ['cash_only', 'card', false],
+  ['inactivity', 'cash', false],
+  ['never', 'cash', false],
+] as const)('with lock mode "%s", a %s payment locks the till: %s', (lockMode, method, isLocked) => {
+  saveTerminalSettings({ lockMode })
+  signInAtTill(till, SIPHO)
+  till.cart.addToCart(CAKE)
+  till.change('sale', { orderType: 'dine-in', selectedTable: { id: 't4' } })
+  resetTillAfterSale(till, method)
+  expect(till.cart.readCart().lines).toEqual([])
+  expect(till.read().sale).toMatchObject({ orderType: 'takeaway', selectedTable: null })
+  expect(till.read().staff).toMatchObject({ activeWaiter: SIPHO, launcherOverlayOpen: isLocked })
+})
+
+it('covers a till that was left alone, and a key in time keeps it open', () => {
+  vi.useFakeTimers()
+  saveTerminalSettings({ lockMode: 'inactivity', inactivityMinutes: 0 })
+  signInAtTill(till, SIPHO)
+  const stop = lockOnInactivity(till)
+  vi.advanceTimersByTime(59_000)
+  window.dispatchEvent(new Event('keydown'))
+  vi.advanceTimersByTime(59_000)
+  expect(till.read().staff.launcherOverlayOpen).toBe(false)
+  vi.advanceTimersByTime(1_000)
+  expect(till.read().staff).toMatchObject({ launcherOverlayOpen: true, activeWaiter: null })
+  stop()
+})
+
+describe('the receipt printer', () => {
+  const printer = (name: string, more: object) => ({
+    name,
+    printer_type: 'thermal_slip',
+    is_active: true,
+    assigned_terminal_id: null as string | null,
+    client_kind: 'any' as string | null,
+    qz_printer_name: null as string | null,
+    ...more,
+  })
+  const own = { assigned_terminal_id: 't1' }
+
+  it.each([
+    [
+      'its own for this kind of client',
+      [printer('any', own), printer('wanted', { ...own, client_kind: 'web' })],
+    ],
+    ['its own for any', [printer('shared', { client_kind: 'web' }), printer('wanted', own)]],
+    [
+      'one that the system knows by name, before others of the branch',
+      [
+        printer('desktop', { ...own, client_kind: 'desktop' }),
+        printer('plain', {}),
+        printer('wanted', { qz_printer_name: 'EPSON' }),
+      ],
+    ],
+    [
+      'none of another terminal, and none that is switched off',
+      [
+        printer('other', { assigned_terminal_id: 't2' }),
+        printer('off', { is_active: false }),
+        printer('wanted', {}),
+      ],
+    ],
+  ])('is %s', (_, printers) => {
+    expect(chooseReceiptPrinter(printers, 't1', 'web')?.name).toBe('wanted')
+  })
+})
+
+it('keeps through a hard reset what waits to be sent and who the terminal is, and nothing else', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const kept = {
+    terminal_session: '{"terminal_id":"t1"}',
+    terminal_device_trust: '{"deviceId":"d1"}',
+    pending_account_charges_v1: '[{"id":"chg_1"}]',
+    'tillora.emergencyOfflineSales': '[{"id":"pos_2"}]',
+    'sb-127-auth-token': 'token',
+  }
+  for (const [key, value] of Object.entries({
+    ...kept,
+    tillora_autosave_cart: '{}',
+    terminal_settings_v2: '{}',
+  })) {
+    localStorage.setItem(key, value)
+  }
+  await offlineStorage.set(STORES.PENDING_SALES, { id: 'pos_1' })
+  await offlineStorage.set(STORES.PRODUCTS_CACHE, { id: 'cake', branch_id: 'branch' })
+  await hardResetTerminal(till, MANAGER)
+  expect(Object.fromEntries(Object.entries(localStorage))).toEqual(kept)
+  expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toHaveLength(1)
+  expect(await offlineStorage.getAll(STORES.PRODUCTS_CACHE)).toEqual([])
+})

@@ -1,0 +1,104 @@
+import type { UseQueryResult } from '@tanstack/react-query'
+import { RefreshCw } from 'lucide-react'
+import { useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Skeleton } from '@/ui/Skeleton'
+import type { PendingItemView } from '../queue/queueRepair'
+import { DiscardDialog } from './DiscardDialog'
+import { discardItem, repairAll, repairItem } from './repairQueue'
+import { WaitingRow } from './WaitingRow'
+
+/** Drawing a whole evening's sales anew every few seconds would hold up the till. */
+const ROWS_AT_ONCE = 50
+
+interface WaitingListProps {
+  items: UseQueryResult<PendingItemView[]>
+  reload: () => Promise<void>
+}
+
+/** What waits on this device, why, and what can be done about it. */
+export function WaitingList({ items, reload }: WaitingListProps) {
+  const isOnline = useOnline()
+  const [busy, setBusy] = useState<string | 'all' | null>(null)
+  const [discarding, setDiscarding] = useState<PendingItemView | null>(null)
+
+  async function work(who: string, action: () => Promise<void>) {
+    setBusy(who)
+    try {
+      await action()
+      await reload()
+    } finally {
+      setBusy(null)
+    }
+  }
+
+  return (
+    <section aria-label="Waiting items" className="grid gap-1">
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <p className="flex-1 basis-80 text-muted-foreground text-sm">
+          Items the badge counts. "Repair" re-checks, re-queues, or uploads the local row. "Discard" deletes
+          only the local record.
+        </p>
+        <Button variant="outline" size="sm" disabled={busy !== null} onClick={() => work('all', repairAll)}>
+          <RefreshCw className={cn(busy === 'all' && 'animate-spin')} />
+          Repair all
+        </Button>
+      </div>
+      <Items items={items}>
+        {(item) => (
+          <WaitingRow
+            key={item.id}
+            item={item}
+            isOnline={isOnline}
+            busy={busy === item.id}
+            disabled={busy !== null}
+            onRepair={() => work(item.id, () => repairItem(item))}
+            onDiscard={() => setDiscarding(item)}
+          />
+        )}
+      </Items>
+      <DiscardDialog
+        item={discarding}
+        onCancel={() => setDiscarding(null)}
+        onDiscard={(item) => {
+          setDiscarding(null)
+          void work(item.id, () => discardItem(item))
+        }}
+      />
+    </section>
+  )
+}
+
+function Items({
+  items: { data, error },
+  children,
+}: {
+  items: UseQueryResult<PendingItemView[]>
+  children: (item: PendingItemView) => React.ReactNode
+}) {
+  const [shown, setShown] = useState(ROWS_AT_ONCE)
+  if (error) {
+    return (
+      <Alert variant="destructive" title="This terminal can't read what waits on it.">
+        Nothing was removed. Restart the terminal, and call support if it stays like this.
+      </Alert>
+    )
+  }
+  if (!data) return <Skeleton className="h-24" />
+  if (data.length === 0) {
+    return <p className="py-6 text-center text-muted-foreground">Nothing in the local pending queue.</p>
+  }
+  return (
+    <>
+      <ul className="divide-y">{data.slice(0, shown).map(children)}</ul>
+      {data.length > shown && (
+        <Button variant="ghost" instantTouch={false} onClick={() => setShown(shown + ROWS_AT_ONCE)}>
+          {data.length - shown} more that came later
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,92 @@
+import type { PendingItemView } from '../queue/queueRepair'
+
+/*
+ * What stands behind the words of servers and databases. Whoever reads this stands at a till with a customer before
+ * him, and has to decide whether to do anything at all.
+ */
+
+export interface Explanation {
+  why: string
+  what: string
+}
+
+const NO_ANSWER =
+  /failed to (fetch|send)|fetch failed|timed? ?out|aborted|edge function|non-2xx|network|could not be reached/i
+
+/** Whatever client was asked, each with its own word for a line that is gone. */
+export const isUnreachable = (error: unknown): boolean => NO_ANSWER.test((error as Error).message)
+
+/** What to tell people of a failure of the whole run. */
+export const plainError = (error: Error): string =>
+  isUnreachable(error)
+    ? 'The server could not be reached. Check the connection and try again.'
+    : error.message
+
+const BY_ITSELF = 'It is safe here and is sent by itself.'
+
+const REASONS: [RegExp, Explanation][] = [
+  [
+    /staff pin required/i,
+    { why: 'Nobody has signed in at this till since.', what: 'Sign in with a staff PIN, then press Repair.' },
+  ],
+  [
+    /not trusted|not registered|terminal trust|terminal device|nobody is signed in|sign in|jwt|row-level|permission denied|no rights at/i,
+    {
+      why: 'The server does not accept this device.',
+      what: 'Sign the terminal out and in again, then press Repair.',
+    },
+  ],
+  [NO_ANSWER, { why: 'The server did not answer.', what: BY_ITSELF }],
+  [
+    /already (recorded|closed)/i,
+    {
+      why: 'Somebody else has closed this day.',
+      what: 'Show it to your manager before you discard it: these counts exist only here.',
+    },
+  ],
+]
+
+/** Why an operation waits, and what to do about it. */
+export function explainItem({ kind, status, lastError }: PendingItemView, isOnline: boolean): Explanation {
+  if (!lastError) {
+    return isOnline
+      ? { why: 'Not sent yet.', what: BY_ITSELF }
+      : { why: 'There is no connection.', what: BY_ITSELF }
+  }
+  const known = REASONS.find(([pattern]) => pattern.test(lastError))?.[1]
+  if (known) return known
+  if (kind === 'sale' && status === 'needs_review') {
+    return {
+      why: "The server can't take it as it is.",
+      what: 'Press Repair. If it stays, read the red line to support. Keep it until they have helped.',
+    }
+  }
+  return {
+    why: 'The server refused it.',
+    what: 'It is tried again by itself. If it stays, read the red line to support.',
+  }
+}
+
+const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
+  cash_session_open: 'The shift and its opening float are lost. Sales that were made in it are kept.',
+  drawer_payout: 'The cash that was taken out will be missing when the drawer is counted.',
+  cash_reconciliation: 'The count of the drawer is lost, and has to be done again.',
+  day_end_closure: 'The day end and its counts are lost, and the day has to be closed again.',
+  held_order: 'The order is gone, with everything on it.',
+  new_member: 'The member has to join again. What was sold to him is kept, without his points.',
+}
+
+/** What is lost with an operation that the server doesn't have. */
+export function lossOf({ kind, amount }: PendingItemView): string {
+  if (kind !== 'sale') return LOSSES[kind]
+  const sale = amount === undefined ? 'The sale' : `The sale of R${amount.toFixed(2)}`
+  return `${sale} will be missing from the takings, the stock and every report. What the customer has paid is not given back.`
+}
+
+const MINUTES_A_DAY = 24 * 60
+
+export function ageText(ageMs: number): string {
+  const minutes = Math.round(ageMs / 60_000)
+  if (minutes < 60) return `${minutes}m`
+  return minutes < MINUTES_A_DAY ? `${Math.round(minutes / 60)}h` : `${Math.round(minutes / MINUTES_A_DAY)}d`
+}

@@ -1,0 +1,64 @@
+import { notify } from '@/ui/toast'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { discardPendingItem } from '../queue/discardPendingItem'
+import { drainAll } from '../queue/drainAll'
+import { syncOfflineSales } from '../queue/offlineQueue'
+import {
+  listPendingItems,
+  type PendingItemView,
+  reconcileGhostQueueItems,
+  repairSinglePendingItem,
+  requeuePendingItems,
+} from '../queue/queueRepair'
+import { explainItem } from './plainWords'
+
+const NO_LINE = 'there is no connection. Everything is safe on this terminal and is sent once it is back'
+
+/** Sends everything that waits, whatever was wrong with it, and forgets what the server has already. */
+export async function repairAll(): Promise<void> {
+  try {
+    await requeuePendingItems()
+    const report = await drainAll()
+    if (!report.online) throw new Error(NO_LINE)
+    // Only for what was refused: the upload itself recognises everything else that the server has.
+    const { cleared, stillPending, errors, inspected } = await reconcileGhostQueueItems()
+    const { online, problems, ...stages } = report
+    const pushed = Object.values(stages).reduce((sum, { synced }) => sum + synced, 0)
+    const data = { inspected, errors, cleared, pushed, repaired: stillPending, upload: report.sales }
+    logTerminalActivity('sync', 'Ghost queue repair all', data, errors > 0 ? 'warn' : 'success')
+    const text = `Repair all done — ${cleared} cleared, ${pushed} uploaded, ${stillPending} re-queued`
+    if (stillPending === 0) notify.success(text)
+    else notify.warning(text, { description: 'What is left says in the list why it waits.' })
+  } catch (error) {
+    notify.error(`Repair all failed: ${(error as Error).message || 'unknown'}`)
+  }
+}
+
+export async function repairItem({ id }: PendingItemView): Promise<void> {
+  const outcome = await repairSinglePendingItem(id)
+  if (outcome === 'cleared') notify.success('Row cleared — server already has it')
+  else if (outcome === 'pushed') notify.success('Pushed to server via secure proxy')
+  else if (outcome === 'not_found') notify.warning('Row no longer in queue')
+  else if (outcome === 'error') notify.error('Repair failed')
+  else await sendRequeued(id)
+}
+
+async function sendRequeued(id: string): Promise<void> {
+  const { synced } = await syncOfflineSales()
+  const text = `Re-queued and uploaded ${synced} sale(s)`
+  const left = (await listPendingItems()).find((item) => item.id === id)
+  if (!left) notify.success(text)
+  else {
+    const { why, what } = explainItem(left, navigator.onLine)
+    notify.warning(text, { description: `${left.summary} still waits. ${why} ${what}` })
+  }
+}
+
+export async function discardItem({ id, summary }: PendingItemView): Promise<void> {
+  if (!(await discardPendingItem(id))) {
+    notify.error('Discard failed', { description: 'It still waits on this terminal.' })
+    return
+  }
+  notify.success('Discarded from local queue')
+  logTerminalActivity('sync', 'Pending queue item discarded by operator', { id, summary }, 'warn')
+}

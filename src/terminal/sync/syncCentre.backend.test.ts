@@ -1,0 +1,191 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
+import { newDevice, signInTerminal } from '@/testing/device'
+import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import { type Backend, startTestBackend } from '../../../backend/testing'
+import { runDesktopBootSync } from '../bootSync/desktopBootSync'
+import { computeExpectedTendersForCashUpWindow } from '../cashup/expectedTenders'
+import { queueOfflinePayout } from '../cashup/offlineDrawerPayouts'
+import { mirrorSaleToCache } from '../history/mirrorSale'
+import { pullSalesDelta } from '../history/pullSalesHistory'
+import { discardPendingItem } from '../queue/discardPendingItem'
+import { addEmergencySale } from '../queue/emergencySales'
+import { queueOfflineSale } from '../queue/offlineQueue'
+import { listPendingItems } from '../queue/queueRepair'
+import { getCompleteSync, readLastCompleteSync, runCompleteSync, subscribeCompleteSync } from './completeSync'
+import { repairAll } from './repairQueue'
+
+const till = vi.hoisted(() => ({ client: null as unknown, url: '' }))
+vi.mock('@/core/backendClient', () => ({
+  get backendClient() {
+    return till.client
+  },
+  get BACKEND_URL() {
+    return till.url
+  },
+  BACKEND_ANON_KEY: 'tillora-local',
+}))
+
+let backend: Backend
+let shop: Shop
+const device = newDevice()
+for (const method of ['warn', 'info'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+
+/** The line fails for requests that match. */
+let cut: RegExp | null = null
+const request = globalThis.fetch
+vi.stubGlobal('fetch', (target: RequestInfo | URL, init?: RequestInit) => {
+  const asked = `${target instanceof Request ? target.url : target} ${init?.body ?? ''}`
+  return cut?.test(asked) ? Promise.reject(new TypeError('fetch failed')) : request(target, init)
+})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  till.url = backend.url
+  // Not before: the embedded database would take itself for a page's.
+  const page = { fetch, location: { href: backend.url }, tillora: { isDesktop: true, platform: 'win32' } }
+  vi.stubGlobal('window', Object.assign(new EventTarget(), page))
+})
+afterAll(() => backend.close())
+
+beforeEach(async () => {
+  localStorage.clear()
+  device.onLine = true
+  cut = null
+  await Promise.all(Object.values(STORES).map((store) => offlineStorage.clear(store)))
+  shop = await openShop(backend)
+  signInTerminal(shop.identity)
+  till.client = shop.client
+})
+
+const salesOnBackend = async () =>
+  (
+    await backend.context.db.query<{ client_sale_id: string }>(
+      'select client_sale_id from sales where branch_id = $1',
+      [shop.tenant.branchId],
+    )
+  ).rows.map(({ client_sale_id }) => client_sale_id)
+
+const stockShelves = () =>
+  backend.context.db.query('insert into branch_products (branch_id, product_id) values ($1, $2)', [
+    shop.tenant.branchId,
+    shop.cola,
+  ])
+
+/** As the till does it: into the queue, and into the history at once. */
+async function sellOffline(changes: object = {}) {
+  const item = newSale(shop, { created_at: new Date().toISOString() })
+  const queued = await queueOfflineSale({ ...item, ...changes, format: 1 } as never)
+  const { sale, sale_items, pos_payments, id } = queued
+  await mirrorSaleToCache({ ...sale, id, payment_status: 'queued' } as never, sale_items, pos_payments)
+  return queued
+}
+
+const drawer = () =>
+  computeExpectedTendersForCashUpWindow(shop.tenant.branchId, {
+    windowStartIso: startOfTradingDayIso(sastDateString()),
+    tradingDate: sastDateString(),
+  })
+
+const waitingIds = async () => (await listPendingItems()).map(({ id }) => id)
+
+describe('discarding', () => {
+  it('frees the drawer of a sale that exists nowhere else, and touches no other', async () => {
+    const [kept, discarded] = [await sellOffline(), await sellOffline()]
+    // A store that was full for a moment leaves a second copy, which would bring the sale back.
+    addEmergencySale(discarded)
+    expect((await drawer()).cash).toBe(76)
+    expect(await discardPendingItem(discarded.id)).toBe(true)
+    expect(await waitingIds()).toEqual([kept.id])
+    expect((await drawer()).cash).toBe(38)
+  })
+
+  it('keeps a sale that the backend took without the till hearing of it', async () => {
+    const sale = await sellOffline()
+    await shop.ask('sync_sale', { item: sale })
+    await pullSalesDelta(shop.tenant.branchId)
+    await discardPendingItem(sale.id)
+    expect((await drawer()).cash).toBe(38)
+  })
+
+  it('puts the cash of a pay-out back into the count', async () => {
+    const { branchId, terminalId } = shop.tenant
+    const payout = {
+      branchId,
+      terminalId,
+      tradingDate: sastDateString(),
+      kind: 'petty',
+      amount: 20,
+      reason: null,
+    }
+    const { id } = await queueOfflinePayout(payout)
+    await discardPendingItem(id)
+    expect(await offlineStorage.getAll(STORES.DRAWER_PAYOUTS_CACHE)).toEqual([])
+  })
+})
+
+describe('"Repair all"', () => {
+  it('sends what was put aside, and keeps what still can’t be sent', async () => {
+    const [good, aside, empty] = [
+      await sellOffline(),
+      await sellOffline(),
+      await sellOffline({ sale_items: [] }),
+    ]
+    const refused = { ...aside, status: 'needs_review', attempts: 5, last_error: 'Refused' }
+    await offlineStorage.set(STORES.PENDING_SALES, refused)
+    await repairAll()
+    expect((await salesOnBackend()).sort()).toEqual([good.id, aside.id].sort())
+    expect(await waitingIds()).toEqual([empty.id])
+  })
+
+  it('loses nothing without a line', async () => {
+    const { id } = await sellOffline()
+    device.onLine = false
+    await repairAll()
+    expect(await waitingIds()).toEqual([id])
+  })
+})
+
+it('is no complete sync when the line goes before the upload', async () => {
+  await stockShelves()
+  const { id } = await sellOffline()
+  const stop = subscribeCompleteSync(() => {
+    if (getCompleteSync().phase === 'uploading') device.onLine = false
+  })
+  const scope = { branchId: shop.tenant.branchId, customerId: shop.tenant.id }
+  await runCompleteSync(scope)
+  stop()
+  expect(getCompleteSync()).toMatchObject({
+    phase: 'error',
+    errorPhase: 'uploading',
+    result: { products: 1 },
+  })
+  expect(readLastCompleteSync()).toBeNull()
+  expect(await waitingIds()).toEqual([id])
+
+  device.onLine = true
+  await runCompleteSync(scope)
+  expect(getCompleteSync()).toMatchObject({ phase: 'done', upload: { synced: 1, failed: 0 } })
+  expect(readLastCompleteSync()).not.toBeNull()
+})
+
+describe('an installed terminal that starts', () => {
+  it('sends its sales although there is no catalogue to be had', async () => {
+    const { id } = await sellOffline()
+    const [result, same] = await Promise.all([runDesktopBootSync(), runDesktopBootSync({ force: true })])
+    expect(result).toBe(same)
+    const errors = [expect.stringMatching(/^offline-catalog: /)]
+    expect(result).toMatchObject({ ran: true, upload: { synced: 1 }, errors })
+    expect(await salesOnBackend()).toEqual([id])
+  })
+
+  it('has the new catalogue although its sales don’t get through', async () => {
+    await stockShelves()
+    const { id } = await sellOffline()
+    cut = /"sync_sale/
+    const result = await runDesktopBootSync()
+    expect(result).toMatchObject({ counts: { products_cache: 1 }, errors: ['upload: 1 not accepted yet'] })
+    expect(await waitingIds()).toEqual([id])
+  })
+})

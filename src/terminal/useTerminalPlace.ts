@@ -1,0 +1,13 @@
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { readTerminalSession } from './terminalSession'
+
+/**
+ * The branch and company that this device works for. A till normally has nobody signed in to the back office, and then
+ * only its own session knows them.
+ */
+export function useTerminalPlace(): { branchId?: string; customerId?: string } {
+  const { branchId, customerId } = usePortalContext().context
+  const session = readTerminalSession()
+  if (!session?.branch_id) return { branchId, customerId }
+  return { branchId: session.branch_id, customerId: session.customer_id ?? customerId }
+}

@@ -18,6 +18,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
   'first load': async () => (await import('./firstLoad')).measureFirstLoad(),
   catalogue: async () => (await import('./catalogue')).measureCatalogue(),
   printing: async () => (await import('./printing')).measurePrinting(),
+  'till pay': async () => (await import('./tillPay')).measureTillPay(),
   history: async () => {
     const { historySpace } = await import('./historySpace')
     const { megabytesAYear, cashUpMs } = await historySpace()

@@ -1,3 +1,6 @@
+import { backendClient } from '@/core/backendClient'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+
 const usage = new Map<string, boolean>()
 
 export function setBranchUsesKds(branchId: string | null | undefined, uses: boolean): void {
@@ -7,4 +10,17 @@ export function setBranchUsesKds(branchId: string | null | undefined, uses: bool
 /** A branch that this page knows nothing about counts as using one: a ticket too many disturbs nobody. */
 export function branchUsesKds(branchId: string | null | undefined): boolean {
   return usage.get(branchId ?? '') ?? true
+}
+
+/** What the branch's settings say, and where they leave it open, whether it has a station to show anything on. */
+export async function readBranchUsesKds(branchId: string): Promise<boolean> {
+  const branches = await selectWithProxyFallback('branches', branchId, () =>
+    backendClient.from('branches').select().eq('id', branchId),
+  )
+  const setting = branches.find(({ id }) => id === branchId)?.uses_kds
+  if (typeof setting === 'boolean') return setting
+  const stations = await selectWithProxyFallback('kitchen_stations', branchId, () =>
+    backendClient.from('kitchen_stations').select().eq('branch_id', branchId),
+  )
+  return stations.some((station) => station.branch_id === branchId && station.is_active)
 }

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, createEvent, fireEvent, render, screen } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/ui/Dialog'
@@ -69,6 +69,17 @@ function twoButtons() {
 }
 
 describe('a touch on a Button', () => {
+  it('counts although the till was busy and sees two touches at once', () => {
+    const { clear, payButton, clearButton } = twoButtons()
+    const touch = { pointerId: ++pointer, pointerType: 'touch', cancelable: true }
+    const waiting = [createEvent.pointerDown(payButton, touch), createEvent.pointerUp(payButton, touch)]
+    pass(120)
+    const next = createEvent.pointerDown(clearButton, { ...touch, pointerId: ++pointer })
+    for (const event of waiting) fireEvent(payButton, event)
+    fireEvent(clearButton, next)
+    expect(clear).toHaveBeenCalledTimes(1)
+  })
+
   it('acts once, when the finger lands, however long it rests', () => {
     const { pay, payButton } = twoButtons()
     const pointerId = down(payButton)

@@ -11,7 +11,7 @@ const BOUNCE_MS = 30
 interface KeypadKeyProps
   extends Pick<
     ComponentProps<typeof Button>,
-    'children' | 'className' | 'disabled' | 'variant' | 'aria-label'
+    'children' | 'className' | 'disabled' | 'variant' | 'tabIndex' | 'aria-label'
   > {
   onPress: () => void
 }

@@ -21,7 +21,8 @@ declare global {
 }
 
 let holder: number | null = null
-// Times come from the monotonic clock: a till whose clock is set back must not refuse every touch.
+// Times are those at which the finger moved, not those at which a busy till got round to it: two touches that waited
+// would seem to be one that bounces. They come from the monotonic clock, which nobody can set back.
 let lastRelease = Number.NEGATIVE_INFINITY
 let armed: Element | null = null
 
@@ -36,9 +37,9 @@ function drop(event: Event | MouseEvent): void {
   event.stopPropagation()
 }
 
-function tryAcquire(pointerId: number): boolean {
+function tryAcquire(pointerId: number, at = performance.now()): boolean {
   if (typeof window === 'undefined') return true
-  if (holder !== null || performance.now() - lastRelease < MIN_GAP_MS) return false
+  if (holder !== null || at - lastRelease < MIN_GAP_MS) return false
   holder = pointerId
   return true
 }
@@ -66,12 +67,13 @@ export function isInstantTouch(event: PointerEvent): boolean {
  */
 export function claimTouch(event: PointerEvent): boolean {
   const element = event.currentTarget
-  const granted = (holder === event.pointerId && armed === element) || tryAcquire(event.pointerId)
+  const granted =
+    (holder === event.pointerId && armed === element) || tryAcquire(event.pointerId, event.timeStamp)
   if (!granted) {
     drop(event)
     return false
   }
-  lastTouch.set(element, { at: performance.now(), pointerId: event.pointerId })
+  lastTouch.set(element, { at: event.timeStamp, pointerId: event.pointerId })
   return true
 }
 
@@ -82,7 +84,7 @@ export function swallowClick(event: MouseEvent, withinMs: number): boolean {
   lastTouch.delete(event.currentTarget)
   // A finger that rests longer than the window still ends in a click of the same pointer.
   const sameTouch = (event.nativeEvent as globalThis.PointerEvent).pointerId === touch.pointerId
-  if (!sameTouch && performance.now() - touch.at >= withinMs) return false
+  if (!sameTouch && event.timeStamp - touch.at >= withinMs) return false
   drop(event)
   return true
 }
@@ -101,9 +103,9 @@ export function fastTapHandlers<T extends Element = HTMLElement>(action: (event:
   }
 }
 
-function release(): void {
+function release({ timeStamp }: Event): void {
   holder = null
-  lastRelease = performance.now()
+  lastRelease = timeStamp
 }
 
 /** Who types fast lands on the next key, or on the button after it, before the last key is let go. */
@@ -113,7 +115,7 @@ function isTypedOn(event: Event): boolean {
 
 function onPointerEnd(event: globalThis.PointerEvent): void {
   if (isTypedOn(event)) return
-  if (holder === null || holder === event.pointerId) release()
+  if (holder === null || holder === event.pointerId) release(event)
 }
 
 function onPointerDown(event: globalThis.PointerEvent): void {
@@ -124,7 +126,7 @@ function onPointerDown(event: globalThis.PointerEvent): void {
     armed = null
     return
   }
-  if (tryAcquire(event.pointerId)) {
+  if (tryAcquire(event.pointerId, event.timeStamp)) {
     armed = element
   } else {
     event.preventDefault()
@@ -134,7 +136,7 @@ function onPointerDown(event: globalThis.PointerEvent): void {
 
 function onClick(event: globalThis.MouseEvent): void {
   if (!armed || isTouchDisabledRoute()) return
-  if (holder === null && performance.now() - lastRelease >= STRAY_CLICK_MS) {
+  if (holder === null && event.timeStamp - lastRelease >= STRAY_CLICK_MS) {
     armed = null
     return
   }
@@ -158,8 +160,8 @@ export function installFastTapLock(route = currentRoute): void {
   window.addEventListener('pointerdown', onPointerDown, true)
   window.addEventListener('click', onClick, true)
   // Not in the capture phase: there, every field that loses focus would count as the page losing it.
-  window.addEventListener('blur', () => {
-    release()
+  window.addEventListener('blur', (event) => {
+    release(event)
     armed = null
   })
 }

@@ -1,5 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { broadcastKdsTicket } from '@/dayend/kdsRelay'
+import { branchUsesKds } from '@/dayend/kdsUsage'
+import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { printWalletApprovalSlip } from '@/printing/slips/walletSlip'
 import { formatMoney } from '@/shared/money'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
@@ -50,10 +52,13 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
 
 async function tellKitchen({ snapshot }: AcceptedSale, { offline, saleId, orderNumber }: SaleResult) {
   const lines = unsentLines(snapshot.cart)
-  if (lines.length === 0) return
+  const branchId = snapshot.session.branch_id
+  // Without a line the receipt printer stands in for the kitchen's, and a butchery has no kitchen.
+  const hasKitchen = branchUsesKds(branchId) || loadCachedKitchenPrinters(branchId).length > 0
+  if (lines.length === 0 || !hasKitchen) return
   const ticket = kitchenTicket(
     {
-      branchId: snapshot.session.branch_id,
+      branchId,
       saleId,
       orderNumber,
       tableNumber: snapshot.selectedTable?.table_number,

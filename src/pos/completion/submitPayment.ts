@@ -16,6 +16,7 @@ import { buildSaleRows } from '../sale/saleRows'
 import type { SaleSnapshot } from '../sale/saleSnapshot'
 import { amountLeft, type PaymentChoice, tenderOf } from '../sale/tender'
 import { resetTillAfterSale } from '../till/afterSale'
+import { addedSince } from '../till/holdCart'
 import type { Till } from '../till/till'
 import type { AcceptedSale, SaleReply } from './acceptedSale'
 import { openDrawerAtOnce } from './drawer'
@@ -38,7 +39,21 @@ export async function submitPayment(
 ): Promise<void> {
   const choice = { paymentMethod, cashTendered, splitCash, splitCard, tipAmount, voucherAmount }
   const accepted = await acceptPayment(till, choice)
-  if (accepted) void settleSale(till, accepted)
+  if (accepted) afterPaint(() => void settleSale(till, accepted))
+}
+
+/** A page that nobody sees draws no frames. */
+const FRAME_LIMIT_MS = 100
+
+/** Runs work when the screen has been drawn, so that it holds up nobody who looks at it. */
+function afterPaint(work: () => void): void {
+  let isDone = false
+  const run = () => {
+    if (!isDone) work()
+    isDone = true
+  }
+  requestAnimationFrame(() => setTimeout(run))
+  setTimeout(run, FRAME_LIMIT_MS)
 }
 
 /** Null when the sale lacks its client. */
@@ -51,31 +66,35 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     return null
   }
   const snapshot = takeSnapshot(till, choice)
-  const { cart, totals, clientSaleId } = snapshot
+  const approval = await charge(till, choice.paymentMethod, snapshot)
+  try {
+    const sale = { ...recordSale(till, snapshot, choice), approval }
+    const keeping = keepOnDevice(sale)
+    // While the disk writes, there is time for the rest.
+    setTimeout(logPayment, 0, snapshot, choice)
+    const kept = await keeping
+    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender.method) }
+    // A scanner doesn't wait for the disk.
+    const next = addedSince(till, snapshot.cart)
+    resetTillAfterSale(till, sale.tender.method)
+    if (next.length > 0) till.cart.setCart(next)
+    if (sale.change > 0) notify.success(`Change ${formatMoney(sale.change)}`, { id: snapshot.clientSaleId })
+    return accepted
+  } catch (error) {
+    notify.error(`Sale failed: ${(error as Error).message}`)
+    throw error
+  }
+}
+
+function logPayment({ clientSaleId, cart, totals, orderType }: SaleSnapshot, choice: PaymentChoice): void {
   logTerminalActivity('sale', `Pay pressed (${choice.paymentMethod})`, {
     clientSaleId,
     itemCount: cart.length,
     total: totals.total,
     ...choice,
-    orderType: snapshot.orderType,
+    orderType,
     navigatorOnline: navigator.onLine,
   })
-  const approval = await charge(till, choice.paymentMethod, snapshot)
-  const isCharged = till.cart.readCart().isCharged
-  // Goods that are scanned now belong to no sale: this one is being written, the next has not begun.
-  till.cart.setCharged(true)
-  try {
-    const sale = { ...recordSale(till, snapshot, choice), approval }
-    const kept = await keepOnDevice(sale)
-    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender.method) }
-    resetTillAfterSale(till, sale.tender.method)
-    if (sale.change > 0) notify.success(`Change ${formatMoney(sale.change)}`, { id: clientSaleId })
-    return accepted
-  } catch (error) {
-    till.cart.setCharged(isCharged)
-    notify.error(`Sale failed: ${(error as Error).message}`)
-    throw error
-  }
 }
 
 function takeSnapshot(till: Till, { voucherAmount }: PaymentChoice): SaleSnapshot {

@@ -4,6 +4,7 @@ import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
+import { KeypadKey } from '@/ui/KeypadKey'
 import { Label } from '@/ui/Label'
 import { isTypedNumber } from '@/ui/numberText'
 import { NumericKeypad } from './NumericKeypad'
@@ -53,27 +54,28 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
           value={text}
           onValueChange={(typed) => isTypedNumber(typed, 2, false) && setText(typed)}
         />
-        <div className="grid grid-cols-3 gap-2">
+        {/* Typed like the pad: of two quick touches none may get lost. */}
+        <div data-rollover className="grid grid-cols-3 gap-2">
           {QUICK_AMOUNTS.map((amount) => (
-            <Button
+            <KeypadKey
               key={amount}
-              variant="outline"
-              className="h-14 text-lg tabular-nums"
-              onClick={() => setText(String(roundCents(tendered + amount)))}
+              className="h-14 text-lg"
+              onPress={() => setText(String(roundCents(tendered + amount)))}
             >
               R{amount}
-            </Button>
+            </KeypadKey>
           ))}
-          <Button
+          <KeypadKey
             variant="secondary"
-            className="col-span-2 h-14 text-lg tabular-nums"
-            onClick={() => setText(total.toFixed(2))}
+            tabIndex={0}
+            className="col-span-2 h-14 text-lg"
+            onPress={() => setText(total.toFixed(2))}
           >
             Exact — {formatMoney(total)}
-          </Button>
-          <Button variant="ghost" className="h-14" onClick={() => setText('')}>
+          </KeypadKey>
+          <KeypadKey variant="ghost" className="h-14 text-base" onPress={() => setText('')}>
             Clear
-          </Button>
+          </KeypadKey>
         </div>
         <div className="mt-auto rounded-lg bg-muted px-4 py-3 text-right" role="status">
           <span className="flex justify-between text-muted-foreground">

@@ -24,9 +24,11 @@ export function PaymentDialog({
 }: PaymentDialogProps) {
   const { isSubmitting, complete } = useSubmitOnce(onComplete)
   const isBusy = isPending || isSubmitting
+  // Gone at once: fading out, it would keep the next customer's first touch from the till.
+  if (!open) return null
   return (
     // A charge that is under way can't be called back.
-    <Dialog open={open} onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
+    <Dialog open onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
       <DialogContent className="max-w-3xl" aria-describedby={undefined} aria-busy={isBusy}>
         <DialogHeader>
           <DialogTitle className="text-2xl leading-8 tabular-nums">

@@ -8,7 +8,7 @@ import {
   Ticket,
   UserRound,
 } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import type { KeyboardEvent } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -37,17 +37,9 @@ export function TenderStep({
   yocoEnabled,
   onVoucherRedeem,
 }: TenderProps) {
-  const list = useRef<HTMLDivElement>(null)
-  useEffect(() => list.current?.querySelector('button')?.focus(), [])
   return (
-    <div
-      ref={list}
-      role="toolbar"
-      aria-label="Tender"
-      className="grid grid-cols-6 gap-3"
-      onKeyDown={moveWithArrows}
-    >
-      <Tender icon={Banknote} name="Cash" isMain onPress={() => choose('cash')} />
+    <div role="toolbar" aria-label="Tender" className="grid grid-cols-6 gap-3" onKeyDown={moveWithArrows}>
+      <Tender icon={Banknote} name="Cash" isMain autoFocus onPress={() => choose('cash')} />
       <Tender icon={CreditCard} name="Card" isMain onPress={() => choose('card')} />
       <Tender icon={Split} name="Split Tender" isMain onPress={() => choose('split')} />
       {zapperEnabled && (
@@ -118,16 +110,18 @@ interface TenderButtonProps {
   name: string
   note?: string
   isMain?: boolean
+  autoFocus?: boolean
   disabled?: boolean
   onPress: () => void
 }
 
-function Tender({ icon: Icon, name, note, isMain = false, disabled, onPress }: TenderButtonProps) {
+function Tender({ icon: Icon, name, note, isMain = false, autoFocus, disabled, onPress }: TenderButtonProps) {
   return (
     <Button
       variant="outline"
       disabled={disabled}
       onClick={onPress}
+      autoFocus={autoFocus}
       className={cn(
         'h-auto gap-3 whitespace-normal rounded-lg bg-card p-4',
         isMain

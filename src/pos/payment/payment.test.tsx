@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { describe, expect, it, vi } from 'vitest'
@@ -24,7 +24,10 @@ function openPayment(total: number, props: Props = {}) {
 describe('a payment in cash', () => {
   it('gives change, or keeps it as a tip', async () => {
     const paid = openPayment(95)
-    await press('Cash', 'R50', 'R50')
+    await press('Cash', 'R50')
+    // The fastest hand takes longer for the same key again; what is quicker is a worn screen.
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    await press('R50')
     expect(screen.getByText('Change Due').parentElement).toHaveTextContent('R5.00')
     await press('Complete Sale', /^Give Change/)
     expect(paid.mock.lastCall).toEqual(['cash', 100])
@@ -49,7 +52,7 @@ describe('a payment in cash', () => {
     paid.mockImplementation(() => new Promise((_, reject) => (refuse = reject)))
     fireEvent.click(button(/^Zapper/))
     fireEvent.click(button(/^Zapper/))
-    expect(button(/^Zapper/)).toBeDisabled()
+    await waitFor(() => expect(button(/^Zapper/)).toBeDisabled())
     await act(async () => refuse(new Error('No answer')))
     await press(/^Zapper/)
     expect(paid).toHaveBeenCalledTimes(2)

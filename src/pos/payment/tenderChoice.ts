@@ -21,6 +21,9 @@ export interface StepProps {
 /** An empty field counts as nothing. */
 export const amountOf = (text: string): number => typedNumber(text) ?? 0
 
+/** Most payments are through by then, and drawing the dialog once more would only delay the next customer. */
+const SHOWN_AFTER_MS = 150
+
 /**
  * Reports one payment however often its button is pressed. The buttons stay locked until the till has answered: a
  * charge may take a while, and every call behind it has a time limit of its own.
@@ -39,12 +42,13 @@ export function useSubmitOnce(onComplete: OnComplete) {
   const complete: OnComplete = async (...choice) => {
     if (isRunning.current) return
     isRunning.current = true
-    setIsSubmitting(true)
+    const showing = setTimeout(setIsSubmitting, SHOWN_AFTER_MS, true)
     try {
       await onComplete(...choice)
     } catch (error) {
       console.error('Payment submit failed:', error)
     } finally {
+      clearTimeout(showing)
       isRunning.current = false
       if (isShown.current) setIsSubmitting(false)
     }

@@ -88,14 +88,19 @@ export function isCharged(till: Till): boolean {
   return isCharged
 }
 
-/** Leaves what was rung up while the rest was on its way. */
-function takeOff(till: Till, held: CartLine[]): void {
+/** What was rung up while the rest was on its way. */
+export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
   const { lines } = till.cart.readCart()
-  const quantities = new Map(held.map(({ key, quantity }) => [key, quantity]))
-  const rest = lines.flatMap((line) => {
+  if (lines === taken) return []
+  const quantities = new Map(taken.map(({ key, quantity }) => [key, quantity]))
+  return lines.flatMap((line) => {
     const quantity = line.quantity - (quantities.get(line.key) ?? 0)
     return quantity > 0 ? [{ ...line, quantity }] : []
   })
+}
+
+function takeOff(till: Till, held: CartLine[]): void {
+  const rest = addedSince(till, held)
   emptyCart(till)
   if (rest.length > 0) till.cart.setCart(rest)
 }

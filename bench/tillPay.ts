@@ -1,0 +1,139 @@
+import { type CDPSession, chromium, type Page } from '@playwright/test'
+import { buildApplication, builtApplication } from '../backend/application'
+import { type Backend, startTestBackend } from '../backend/testing'
+import { findBrowser } from '../scripts/browser'
+import type { Figure } from './run'
+
+const PORT = 5541
+const PRODUCTS = 10_000
+/** What a cheap till has left of the processor on which this runs. */
+const SLOWDOWN = 4
+/** A line by satellite, or a full mobile cell. */
+const LATENCY_MS = 500
+const SALES = 15
+/** A till takes quicker touches for one that bounces. */
+const HAND_MS = 120
+
+/** The demonstration company's shop, and its cashier. */
+const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo', terminal: 'pta-t1', code: '2715' }
+
+async function fillShelves({ context }: Backend): Promise<void> {
+  await context.db.query(
+    `with place as (
+       select b.id as branch_id, b.customer_id from terminals t join branches b on b.id = t.branch_id
+       where t.username = $1
+     ), added as (
+       insert into products (customer_id, name, sku, retail_incl, base_price)
+       select customer_id, 'Article ' || at, 'BENCH-' || at, 10 + at % 90, (10 + at % 90) / 1.15
+       from place, generate_series(1, ${PRODUCTS}) as at
+       returning id
+     )
+     insert into branch_products (branch_id, product_id) select branch_id, added.id from place, added`,
+    [SHOP.terminal],
+  )
+}
+
+async function openTill(page: Page, url: string): Promise<void> {
+  await page.goto(`${url}/terminal-login`)
+  // The figures are about paying, and not about the cashier's code after each sale.
+  await page.evaluate(`localStorage.setItem('terminal_settings_v2', JSON.stringify({ lockMode: 'never' }))`)
+  await page.getByRole('link', { name: 'Sign In' }).click()
+  await page.getByLabel('Email').fill(SHOP.manager)
+  await page.getByLabel('Password').fill(SHOP.password)
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Terminal Username').fill(SHOP.terminal)
+  await page.getByLabel('Terminal Password').fill(SHOP.password)
+  await page.keyboard.press('Enter')
+  await page.getByPlaceholder('Waiter code').waitFor()
+  await page.keyboard.type(SHOP.code)
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: /^Start Shift/ }).click()
+}
+
+/*
+ * From the touch that accepts the payment to the frame in which the dialog is gone and the order empty. A script as
+ * text: the runner's compiler would put helpers into a function that the page lacks.
+ */
+const TIME_PAYMENT = `
+  window.paid = []
+  addEventListener('pointerdown', ({ target, timeStamp }) => {
+    if (!target.closest('button')?.textContent.includes('Complete Sale')) return
+    const look = () => {
+      const order = document.querySelector('aside[aria-label=Order]')
+      const isReady = !document.querySelector('[role=dialog]') && order?.textContent.includes('No items in order')
+      if (isReady) setTimeout(() => paid.push(performance.now() - timeStamp))
+      else requestAnimationFrame(look)
+    }
+    requestAnimationFrame(look)
+  }, true)
+`
+
+/** What most customers buy is on the till's first view. */
+const favourite = (page: Page) =>
+  page.locator('section', { hasText: 'Favourite Items' }).getByRole('button').first()
+
+async function sell(page: Page): Promise<number> {
+  const told = (await page.evaluate('paid.length')) as number
+  const payment = page.getByRole('dialog')
+  const order = page.getByRole('complementary', { name: 'Order' })
+  for (const button of [
+    favourite(page),
+    order.getByRole('button', { name: 'Cash' }),
+    payment.getByRole('button', { name: 'Cash' }),
+    payment.getByRole('button', { name: 'Exact' }),
+    payment.getByRole('button', { name: 'Complete Sale' }),
+  ]) {
+    await button.tap()
+    await page.waitForTimeout(HAND_MS)
+  }
+  await page.waitForFunction(`paid.length > ${told}`)
+  return (await page.evaluate('paid.at(-1)')) as number
+}
+
+async function timesOfSales(page: Page): Promise<number[]> {
+  const times: number[] = []
+  for (let sale = 0; sale < SALES; sale++) times.push(await sell(page))
+  return times.sort((one, other) => one - other)
+}
+
+const lineOf = (client: CDPSession, offline: boolean) =>
+  client.send('Network.emulateNetworkConditions', {
+    offline,
+    latency: LATENCY_MS,
+    downloadThroughput: -1,
+    uploadThroughput: -1,
+  })
+
+/** The whole till in a production build, with a full catalogue, on a slow device and a slow line. */
+export async function measureTillPay(): Promise<Figure[]> {
+  await buildApplication(() => {})
+  const backend = await startTestBackend({
+    port: PORT,
+    site: () => builtApplication(),
+    settings: { TURNSTILE_BYPASS: 'true' },
+  })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  try {
+    await fillShelves(backend)
+    const page = await browser.newPage({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    await page.addInitScript({ content: TIME_PAYMENT })
+    await openTill(page, backend.url)
+    await sell(page)
+    const client = await page.context().newCDPSession(page)
+    await client.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+    const figures: Figure[] = []
+    for (const road of ['online, 500 ms away', 'offline'] as const) {
+      await lineOf(client, road === 'offline')
+      const times = await timesOfSales(page)
+      const what = `from Pay to a till ready for the next customer, ${road}`
+      figures.push(
+        { what: `${what}, median`, value: times[Math.floor(SALES / 2)]!, unit: 'ms', aim: 100 },
+        { what: `${what}, worst`, value: times.at(-1)!, unit: 'ms' },
+      )
+    }
+    return figures
+  } finally {
+    await browser.close()
+    await backend.close()
+  }
+}

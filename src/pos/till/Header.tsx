@@ -1,3 +1,4 @@
+import { useOnline } from '@/core/connectivity/useOnline'
 import { sastDateString } from '@/shared/tradingDay'
 import { notify } from '@/ui/toast'
 import { POSHeaderBar } from '../header/POSHeaderBar'
@@ -19,13 +20,15 @@ export function Header() {
   const place = useTillState(({ place }) => place)
   const { saleCount, syncSummary } = useTillState(({ screen }) => screen)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
+  const hasLine = useOnline()
   const isAdmin = place.userId !== null
   return (
     <POSHeaderBar
       displayName={place.displayName}
       logoUrl={place.customerBranding?.logo_url}
       terminalCode={place.session?.terminal_code}
-      isOnline={place.isOnline}
+      // The sale path gives a line minutes to come back. The cashier sees at once that it is gone.
+      isOnline={place.isOnline && hasLine}
       saleCount={saleCount}
       shiftStart={place.shiftStart}
       waiterName={waiter?.full_name}

@@ -1,0 +1,19 @@
+import type { ComponentProps } from 'react'
+import { Skeleton } from '@/ui/Skeleton'
+import { StatCard } from '@/ui/StatCard'
+import { useCountUp } from '@/ui/useCountUp'
+
+const NUMBER = new Intl.NumberFormat('en-ZA')
+
+type CountCardProps = Omit<ComponentProps<typeof StatCard>, 'value'> & {
+  /** Undefined until it is known. */
+  count: number | undefined
+  /** It could not be read: a dash, for nought would be a claim. */
+  failed?: boolean
+}
+
+export function CountCard({ count, failed, ...card }: CountCardProps) {
+  const shown = useCountUp(count ?? 0)
+  if (count !== undefined) return <StatCard value={NUMBER.format(shown)} {...card} />
+  return <StatCard value={failed ? '—' : <Skeleton className="h-7 w-16 sm:h-8" />} {...card} />
+}

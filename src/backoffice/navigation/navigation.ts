@@ -60,9 +60,13 @@ export function visibleEntries(
     (!requiresOption || hasOption(requiresOption)) && !(hiddenWhenOption && hasOption(hiddenWhenOption))
   const isOffered = (item: NavMenuItem) => passes(item) && canOpen(item.path)
 
+  const standsAlone = ({ path }: NavMenuItem) =>
+    entries.some((entry) => !entry.children && entry.path === path)
+
   return entries.flatMap((entry) => {
     if (!entry.children) return isOffered(entry) ? entry : []
     const children = entry.children.filter(isOffered)
-    return passes(entry) && children.length > 0 ? { ...entry, children } : []
+    // Nor does a group offer anything that only repeats what stands beside it.
+    return passes(entry) && !children.every(standsAlone) ? { ...entry, children } : []
   })
 }

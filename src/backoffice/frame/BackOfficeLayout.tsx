@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useLayoutEffect } from 'react'
+import { useSearchParams } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PhoneVerificationPrompt } from '@/auth/PhoneVerificationPrompt'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -20,6 +21,7 @@ interface BackOfficeLayoutProps {
 /** The frame of every page of the back office. */
 export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
   const { isDemoMode } = usePortalContext()
+  useTopOfPage()
   return (
     <SidebarFrame>
       <ModulePalette />
@@ -38,4 +40,13 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
       <PhoneVerificationPrompt />
     </SidebarFrame>
   )
+}
+
+/** All pages share one document: without this, the next one opens halfway down. */
+function useTopOfPage() {
+  const tab = useSearchParams()[0].get('tab')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is the reason to scroll
+  useLayoutEffect(() => {
+    document.documentElement.scrollTop = 0
+  }, [tab])
 }

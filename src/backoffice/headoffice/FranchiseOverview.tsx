@@ -110,9 +110,9 @@ function QuickActions({ opener }: { opener: ReturnType<typeof useTabOpener> }) {
       <h2 id="quick-actions" className="font-semibold text-base">
         Quick Actions
       </h2>
-      <div className="grid grid-cols-4 gap-3 sm:grid-cols-[repeat(4,7rem)]">
+      <div className="grid grid-cols-4 gap-2 sm:grid-cols-[repeat(4,7rem)] sm:gap-3">
         {actions.map(({ open, tab, ...tile }) => (
-          <ActionTile key={tab} {...tile} onClick={open} />
+          <ActionTile key={tab} {...tile} onClick={open} className="max-sm:min-h-0" />
         ))}
       </div>
     </section>

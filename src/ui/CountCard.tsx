@@ -14,6 +14,7 @@ type CountCardProps = Omit<ComponentProps<typeof StatCard>, 'value'> & {
 
 export function CountCard({ count, failed, ...card }: CountCardProps) {
   const shown = useCountUp(count ?? 0)
-  if (count !== undefined) return <StatCard value={NUMBER.format(shown)} {...card} />
-  return <StatCard value={failed ? '—' : <Skeleton className="h-7 w-16 sm:h-8" />} {...card} />
+  if (count !== undefined) return <StatCard {...card} value={NUMBER.format(shown)} />
+  if (failed) return <StatCard {...card} value="—" sub="Could not be loaded" />
+  return <StatCard {...card} value={<Skeleton className="h-7 w-16 sm:h-8" />} />
 }

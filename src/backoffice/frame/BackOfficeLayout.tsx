@@ -4,6 +4,7 @@ import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PhoneVerificationPrompt } from '@/auth/PhoneVerificationPrompt'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { SidebarFrame, SidebarTrigger } from '@/ui/Sidebar'
+import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { AppSidebar } from '../navigation/AppSidebar'
 import { ModulePalette } from '../navigation/ModulePalette'
 import { DemoBanner } from './DemoBanner'
@@ -26,7 +27,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
     <SidebarFrame>
       <ModulePalette />
       <AppSidebar />
-      <div className="flex min-w-0 grow flex-col max-sm:pb-14">
+      <div className="flex min-w-0 grow flex-col pb-(--foot)">
         <header className="sticky top-0 z-30 flex min-h-14 items-center gap-2 border-b bg-card px-3 text-card-foreground">
           <SidebarTrigger className="max-sm:hidden" />
           <HeaderPlace title={title} />
@@ -37,7 +38,8 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         <AppLegalFooter />
       </div>
       <ThumbBar />
-      <PhoneVerificationPrompt />
+      {/* One question at a time: the browser's setup comes first. */}
+      {isPermissionsWizardCompleted() && <PhoneVerificationPrompt />}
     </SidebarFrame>
   )
 }

@@ -20,7 +20,8 @@ export function ThumbBar() {
   return (
     <nav
       aria-label="Shortcuts"
-      className="fixed inset-x-0 bottom-0 z-30 grid h-14 grid-cols-3 border-t bg-card p-1 sm:hidden"
+      data-thumb-bar
+      className="fixed inset-x-0 bottom-0 z-30 grid h-(--foot) grid-cols-3 border-t bg-card p-1 sm:hidden"
     >
       <button type="button" className={ITEM} onClick={toggle}>
         <Menu aria-hidden />

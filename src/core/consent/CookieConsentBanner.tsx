@@ -42,7 +42,7 @@ function ConsentCard({ onChoose }: { onChoose: (choice: CookieChoice) => void })
     <section
       data-tillora-cookie-consent
       aria-labelledby="cookie-preferences"
-      className="fixed inset-x-3 bottom-3 z-40 mx-auto grid max-w-2xl animate-rise gap-3 rounded-lg border bg-card p-4 text-card-foreground text-sm shadow-popup"
+      className="fixed inset-x-3 bottom-[calc(var(--foot)+0.75rem)] z-40 mx-auto grid max-w-2xl animate-rise gap-3 rounded-lg border bg-card p-4 text-card-foreground text-sm shadow-popup"
     >
       <header className="flex items-center gap-2">
         <Cookie aria-hidden className="size-5 text-primary" />

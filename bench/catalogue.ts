@@ -10,7 +10,7 @@ declare const device: typeof Device
 const PRODUCTS = 10_000
 
 /** A third of the products have two questions to ask, a fifth comes in three sizes. */
-async function fillShelves({ context }: Backend, { id, branchId }: Tenant): Promise<void> {
+export async function fillShelves({ context }: Backend, { id, branchId }: Tenant): Promise<void> {
   const { db } = context
   await db.query(
     `with made as (

@@ -1,0 +1,198 @@
+import { type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test'
+import { buildApplication, builtApplication } from '../backend/application'
+import { type Backend, newTenant, startTestBackend, type Tenant, trustDevice } from '../backend/testing'
+import { findBrowser } from '../scripts/browser'
+import { fillShelves } from './catalogue'
+import type { Figure } from './run'
+
+/** What a cheap till has left of the processor on which this runs. */
+const SLOWDOWN = 4
+const TAPS = 60
+const SALES = 500
+const FIRST_SALES = 50
+/** Printed pages stay that long, in frames of their own. */
+const FRAMES_GONE_MS = 16_000
+
+/*
+ * Notes the last touch, and when the order next stood on the screen as it was wanted. A script as text: the runner's
+ * compiler would put helpers into a function that the page lacks.
+ */
+const TIMER = `
+  // Nobody is there to close the browser's print window, and touches beneath it are lost.
+  window.print = () => {}
+  let touchedAt = 0
+  addEventListener('click', (event) => { touchedAt = event.timeStamp }, true)
+  window.untilOrder = (isWanted) => new Promise((resolve) => {
+    const order = document.querySelector('aside[aria-label=Order]')
+    const look = () => {
+      if (!isWanted(order.innerText)) return
+      observer.disconnect()
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => resolve(performance.now() - touchedAt)
+        port2.postMessage(0)
+      })
+    }
+    const observer = new MutationObserver(look)
+    observer.observe(order, { childList: true, subtree: true, characterData: true })
+  })
+`
+
+async function openShift(backend: Backend, { branchId, terminalId, people }: Tenant): Promise<void> {
+  await backend.context.db.query(
+    `insert into cash_register_sessions (branch_id, terminal_id, user_id, opening_balance, status)
+     values ($1, $2, $3, 500, 'open')`,
+    [branchId, terminalId, people.cashier.id],
+  )
+  // Else the till begins with a texted code.
+  await backend.context.db.query(
+    `update profiles set phone = '+27820000001', phone_mfa_verified_at = now() where id = $1`,
+    [people.cashier.id],
+  )
+}
+
+/** A device that has been this terminal's for a while; its cashier isn't locked out after each sale. */
+async function setUpDevice(page: Page, backend: Backend, tenant: Tenant): Promise<void> {
+  const { terminalId, branchId, customerId, deviceId } = await trustDevice(backend, tenant)
+  await page.goto(`${backend.url}/terminal-login`)
+  const stored = {
+    terminal_session: { terminal_id: terminalId, branch_id: branchId, customer_id: customerId, kind: 'pos' },
+    terminal_device_trust: { v: 2, deviceId, terminalId, branchId, customerId },
+    terminal_settings_v2: { lockMode: 'never' },
+    tillora_cookie_consent: 'essential',
+  }
+  await page.evaluate((records) => {
+    for (const [key, value] of Object.entries(records)) localStorage.setItem(key, JSON.stringify(value))
+  }, stored)
+}
+
+const tiles = (page: Page) => page.locator('section[aria-label=Products] button[title]:has-text("incl.")')
+
+async function signIn(page: Page, { people }: Tenant): Promise<void> {
+  await page.getByPlaceholder('Waiter code').waitFor()
+  await page.keyboard.type(people.cashier.waiterCode!)
+  await page.keyboard.press('Enter')
+  await tiles(page).first().waitFor()
+}
+
+/** The first that goes into the order without a question. */
+async function findPlainTile(page: Page) {
+  for (let at = 0; ; at++) {
+    await tiles(page).nth(at).click()
+    await page.waitForTimeout(500)
+    const dialog = page.getByRole('dialog')
+    if ((await dialog.count()) === 0) return tiles(page).nth(at)
+    await dialog.getByRole('button', { name: 'Close' }).first().click()
+    await dialog.waitFor({ state: 'hidden' })
+  }
+}
+
+const percentile95 = (times: readonly number[]) =>
+  times.toSorted((one, other) => one - other)[Math.ceil(times.length * 0.95) - 1]!
+
+async function timeTaps(page: Page, tile: ReturnType<typeof tiles>): Promise<number> {
+  const times: number[] = []
+  for (let tap = 0; tap < TAPS; tap++) {
+    const shown = page.evaluate('untilOrder(() => true)')
+    await tile.click()
+    times.push((await shown) as number)
+  }
+  return percentile95(times)
+}
+
+async function pay(page: Page): Promise<void> {
+  await page.locator('aside[aria-label=Order]').getByRole('button', { name: 'Cash' }).click()
+  const payment = page.getByRole('dialog')
+  await payment.getByRole('button', { name: 'Cash' }).click()
+  await payment.getByRole('button', { name: 'Exact' }).click()
+  await payment.getByRole('button', { name: 'Complete Sale' }).click()
+  await payment.waitFor({ state: 'hidden' })
+}
+
+/** Without a line and with nothing in memory; the time that a person takes for his code doesn't count. */
+async function timeColdStart(device: BrowserContext, backend: Backend, tenant: Tenant): Promise<number> {
+  await device.setOffline(true)
+  const page = await device.newPage()
+  await slowDown(await device.newCDPSession(page))
+  const start = performance.now()
+  await page.goto(`${backend.url}/pos`)
+  await page.getByPlaceholder('Waiter code').waitFor()
+  const launcherMs = performance.now() - start
+  await page.waitForTimeout(1000)
+  await page.keyboard.type(tenant.people.cashier.waiterCode!)
+  const signedIn = performance.now()
+  await page.keyboard.press('Enter')
+  await tiles(page).first().waitFor()
+  await page.close()
+  await device.setOffline(false)
+  return launcherMs + performance.now() - signedIn
+}
+
+const slowDown = (client: CDPSession, rate = SLOWDOWN) =>
+  client.send('Emulation.setCPUThrottlingRate', { rate })
+
+async function heapMb(client: CDPSession): Promise<number> {
+  await client.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await client.send('Runtime.getHeapUsage')
+  return usedSize / 1e6
+}
+
+async function growthOfSales(
+  page: Page,
+  client: CDPSession,
+  tile: ReturnType<typeof tiles>,
+): Promise<number> {
+  let before = 0
+  for (let sale = 1; sale <= SALES; sale++) {
+    await tile.click()
+    await pay(page)
+    if (sale !== FIRST_SALES && sale !== SALES) continue
+    await page.waitForTimeout(FRAMES_GONE_MS)
+    const now = await heapMb(client)
+    if (sale === SALES) return now - before
+    before = now
+  }
+  return 0
+}
+
+/** The whole till in a production build, with 10,000 products and nobody signed in to the back office. */
+export async function measureTillScreen(): Promise<Figure[]> {
+  await buildApplication(() => {})
+  const backend = await startTestBackend({ site: () => builtApplication() })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  try {
+    const tenant = await newTenant(backend)
+    await fillShelves(backend, tenant)
+    await openShift(backend, tenant)
+    const device = await browser.newContext({ viewport: { width: 1366, height: 768 } })
+    const page = await device.newPage()
+    await page.addInitScript({ content: TIMER })
+    await setUpDevice(page, backend, tenant)
+    await page.goto(`${backend.url}/pos`)
+    await signIn(page, tenant)
+    const tile = await findPlainTile(page)
+    const client = await device.newCDPSession(page)
+    await slowDown(client)
+
+    const tapMs = await timeTaps(page, tile)
+    await pay(page)
+    await slowDown(client, 1)
+    const growthMb = await growthOfSales(page, client, tile)
+    await page.close()
+    const coldMs = await timeColdStart(device, backend, tenant)
+
+    return [
+      { what: 'from a tap to the line on the screen, 95 of 100', value: tapMs, unit: 'ms', aim: 50 },
+      { what: 'opening cold without a line, to the first product', value: coldMs, unit: 'ms', aim: 1500 },
+      {
+        what: `memory that sales ${FIRST_SALES} to ${SALES} have taken`,
+        value: growthMb,
+        unit: 'MB',
+        aim: 1,
+      },
+    ]
+  } finally {
+    await browser.close()
+    await backend.close()
+  }
+}

@@ -5,6 +5,7 @@ import { administeredTerminal } from './terminals/credentials'
 
 export default serverFunction({
   access: 'signed-in',
+  // The terminal's own row says what it is called and where it stands, whatever else the page sends.
   input: z.object({
     email: z.email('Please enter a valid e-mail address'),
     username: z.string().min(1).max(200),

@@ -1,0 +1,27 @@
+import { useMutation } from '@tanstack/react-query'
+import { useState } from 'react'
+import { notify } from '@/ui/toast'
+import { emailCredentials, type IssuedCredentials } from './terminals'
+
+/** Sends the credentials on show to somebody, once. */
+export function useCredentialsMail(credentials: IssuedCredentials | null) {
+  const [address, setAddress] = useState('')
+  const mail = useMutation({
+    mutationFn: () => emailCredentials(address, credentials!),
+    onSuccess: () => notify.success(`Credentials emailed to ${address}`),
+    onError: (error) => notify.error(`Failed to email credentials: ${error.message}`),
+  })
+  return {
+    address,
+    setAddress,
+    send: () => mail.mutate(),
+    isSending: mail.isPending,
+    isSent: mail.isSuccess,
+    reset() {
+      setAddress('')
+      mail.reset()
+    },
+  }
+}
+
+export type CredentialsMail = ReturnType<typeof useCredentialsMail>

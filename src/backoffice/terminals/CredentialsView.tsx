@@ -32,11 +32,7 @@ export function CredentialsView({ credentials, mail, onSaved }: CredentialsViewP
           </div>
           <figure className="grid content-start justify-items-center gap-2">
             <figcaption className="font-medium text-control">QR Code (Contains Credentials)</figcaption>
-            <img
-              src={qrImage}
-              alt="Terminal Credentials QR Code"
-              className="size-40 rounded-md border bg-white p-1 [image-rendering:pixelated]"
-            />
+            <img src={qrImage} alt="Terminal Credentials QR Code" className="size-44 rounded-md border" />
             <a
               href={qrImage}
               download={`terminal-${code}-credentials.png`}

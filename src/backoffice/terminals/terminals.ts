@@ -52,9 +52,12 @@ export type TerminalCredentials = z.infer<typeof terminalCredentialsSchema>
 export const credentialsQrText = ({ terminal_code, username, password }: TerminalCredentials): string =>
   JSON.stringify({ terminal_code, username, password })
 
+/** Sharp on a phone's screen and on paper. */
+const QR_WIDTH_PX = 480
+
 export async function credentialsQrImage(credentials: TerminalCredentials): Promise<string> {
   const { toDataURL } = await import('qrcode')
-  return toDataURL(credentialsQrText(credentials))
+  return toDataURL(credentialsQrText(credentials), { width: QR_WIDTH_PX })
 }
 
 /** Credentials in the only moment in which they can be read. */

@@ -80,7 +80,7 @@ export function OnboardingChecklistWidget() {
         <Progress label="Setup Progress" value={total - remaining} max={total} />
       </div>
       <div className="flex gap-2">
-        <Link to="/onboarding" className={buttonVariants({ size: 'sm' })}>
+        <Link to="/onboarding" className={buttonVariants({ variant: 'outline', size: 'sm' })}>
           Continue Setup
         </Link>
         <Button variant="ghost" size="sm" onClick={() => setIsAsking(true)}>
@@ -101,8 +101,8 @@ export function OnboardingChecklistWidget() {
           <AlertDialogHeader>
             <AlertDialogTitle>Dismiss onboarding?</AlertDialogTitle>
             <AlertDialogDescription>
-              You still have {remaining} {remaining === 1 ? 'step' : 'steps'} remaining. We'll stop showing this
-              widget — you can still complete the remaining steps from your dashboard at any time. This
+              You still have {remaining} {remaining === 1 ? 'step' : 'steps'} remaining. We'll stop showing
+              this widget — you can still complete the remaining steps from your dashboard at any time. This
               dismissal is logged.
             </AlertDialogDescription>
           </AlertDialogHeader>

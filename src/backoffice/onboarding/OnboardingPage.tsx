@@ -52,6 +52,7 @@ export default function OnboardingPage() {
     if (key === 'make_first_sale') {
       try {
         const isReady = await hasActiveTerminal(user!.id)
+        if (isReady === null) return navigate(target)
         notify(
           isReady
             ? 'Sign in to your terminal to start your first sale.'

@@ -1,4 +1,13 @@
-import { Check, CreditCard, type LucideIcon, Package, ShoppingCart, SkipForward, Users, Warehouse } from 'lucide-react'
+import {
+  Check,
+  CreditCard,
+  type LucideIcon,
+  Package,
+  ShoppingCart,
+  SkipForward,
+  Users,
+  Warehouse,
+} from 'lucide-react'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
@@ -43,7 +52,7 @@ export function StepCard({ step, state, isBusy, onSkip, onSetUp }: StepCardProps
           <p className="text-muted-foreground text-xs">{step.description}</p>
         </div>
         {state === 'open' ? (
-          <div className="flex gap-2">
+          <div className="ml-auto flex gap-2">
             {'notNeeded' in step && (
               <Tooltip content={step.notNeeded}>
                 <Button variant="ghost" size="sm" disabled={isBusy} onClick={onSkip}>

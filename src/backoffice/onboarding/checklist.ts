@@ -74,11 +74,7 @@ export async function updateChecklist(
   userId: string,
   changes: Update<'signup_onboarding_checklist'>,
 ): Promise<void> {
-  await backendClient
-    .from('signup_onboarding_checklist')
-    .update(changes)
-    .eq('user_id', userId)
-    .throwOnError()
+  await backendClient.from('signup_onboarding_checklist').update(changes).eq('user_id', userId).throwOnError()
 }
 
 /** Ends the set-up for good, and notes how far it came. */
@@ -119,15 +115,15 @@ export async function isOnboardingInProgress(userId: string): Promise<boolean> {
   return checklist !== null && checklist.completed_at === null
 }
 
-/** Whether a till stands ready for the first sale. */
-export async function hasActiveTerminal(userId: string): Promise<boolean> {
+/** Whether a till stands ready for the first sale; null for who works at no company. */
+export async function hasActiveTerminal(userId: string): Promise<boolean | null> {
   const { data: assignments } = await backendClient
     .from('user_assignments')
     .select('customer_id')
     .eq('user_id', userId)
     .limit(1)
     .throwOnError()
-  if (!assignments[0]) return true
+  if (!assignments[0]) return null
   const { data: terminals } = await backendClient
     .from('terminals')
     .select('id, branches!inner(customer_id)')

@@ -46,7 +46,7 @@ export function SmsBalanceChip() {
   const Icon = state === 'fine' ? MessageSquare : TriangleAlert
   const look = cn(
     buttonVariants({ variant: 'ghost', size: 'sm' }),
-    'gap-1.5 px-2 text-xs tabular-nums',
+    'gap-1.5 px-2 text-xs tabular-nums max-md:hidden',
     state === 'fine' && 'text-muted-foreground',
     state === 'low' && 'text-warning',
     state === 'empty' && 'text-destructive',

@@ -19,7 +19,15 @@ function Crumbs({ label, crumbs, className }: { label: string; crumbs: Crumb[]; 
     <nav aria-label={label} className={cn('min-w-0', className)}>
       <ol className="flex min-w-0 items-center gap-0.5">
         {crumbs.map(({ key, label, isHere, onClick }, place) => (
-          <li key={key} className="flex min-w-0 items-center gap-0.5">
+          <li
+            key={key}
+            className={cn(
+              'flex min-w-0 items-center gap-0.5',
+              place === 0 && crumbs.length > 1 && 'max-w-1/2 shrink-0',
+              // A phone has room for the top and the place itself.
+              place > 0 && !isHere && 'max-md:hidden',
+            )}
+          >
             {place > 0 && <ChevronRight aria-hidden className="size-4 shrink-0 text-muted-foreground" />}
             <button
               type="button"
@@ -73,7 +81,8 @@ export function ScopeBreadcrumbs() {
 export function BranchBreadcrumbs() {
   const navigate = useNavigate()
   const tab = useSearchParams()[0].get('tab') || 'overview'
-  if (usePortalContext().context.type !== 'branch') return null
+  const { context, isGlobalAdmin } = usePortalContext()
+  if (context.type !== 'branch') return null
   const isHome = tab === 'overview'
   const crumbs: Crumb[] = [
     {
@@ -84,7 +93,9 @@ export function BranchBreadcrumbs() {
     },
   ]
   if (!isHome) crumbs.push({ key: tab, label: findTab('branch', tab)?.title ?? tab, isHere: true })
-  return <Crumbs label="Page" crumbs={crumbs} className="max-lg:hidden" />
+  return (
+    <Crumbs label="Page" crumbs={crumbs} className={isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden'} />
+  )
 }
 
 /** The company's name; from one of its branches, it leads its head office back up. */

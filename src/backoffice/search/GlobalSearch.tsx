@@ -41,11 +41,11 @@ export function GlobalSearch() {
         variant="outline"
         size="sm"
         aria-label="Search"
-        className="text-muted-foreground max-xl:size-control max-xl:border-transparent max-xl:bg-transparent max-xl:px-0"
+        className="text-muted-foreground max-2xl:size-control max-2xl:border-transparent max-2xl:bg-transparent max-2xl:px-0"
         onClick={() => setIsOpen(true)}
       >
         <Search />
-        <span className="pr-8 max-xl:hidden">Search...</span>
+        <span className="pr-8 max-2xl:hidden">Search...</span>
       </Button>
       <CommandPalette
         open={isOpen}

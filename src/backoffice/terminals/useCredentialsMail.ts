@@ -7,16 +7,17 @@ import { emailCredentials, type IssuedCredentials } from './terminals'
 export function useCredentialsMail(credentials: IssuedCredentials | null) {
   const [address, setAddress] = useState('')
   const mail = useMutation({
-    mutationFn: () => emailCredentials(address, credentials!),
+    mutationFn: (shown: IssuedCredentials) => emailCredentials(address, shown),
     onSuccess: () => notify.success(`Credentials emailed to ${address}`),
     onError: (error) => notify.error(`Failed to email credentials: ${error.message}`),
   })
   return {
     address,
     setAddress,
-    send: () => mail.mutate(),
+    send: () => credentials && mail.mutate(credentials),
     isSending: mail.isPending,
-    isSent: mail.isSuccess,
+    // Another terminal's may have taken their place, unsaved.
+    isSent: mail.isSuccess && mail.variables === credentials,
     reset() {
       setAddress('')
       mail.reset()

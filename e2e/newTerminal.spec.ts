@@ -5,6 +5,7 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { type Backend, startTestBackend } from '../backend/testing'
+import { payCash, sell, signInCashier } from './support/cashier'
 
 let backend: Backend
 test.beforeAll(async () => {
@@ -30,7 +31,7 @@ const terminals = (page: Page) => page.getByRole('main').getByRole('heading', { 
 
 test.slow()
 
-test('head office registers a terminal in a branch, and a till signs in with its QR code', async ({
+test('head office registers a terminal in a branch, and a till sells that signed in with its QR code', async ({
   browser,
 }) => {
   const office = await openOffice(browser)
@@ -66,6 +67,16 @@ test('head office registers a terminal in a branch, and a till signs in with its
   await till.getByRole('tab', { name: /QR/ }).click()
   await till.getByLabel('QR data').fill(code!.text)
   await till.getByRole('button', { name: 'Sign In with QR Data' }).click()
-  await expect(till).toHaveURL(/\/pos$/)
-  await expect(till.getByText('Tillora Market Pretoria').first()).toBeVisible()
+
+  await signInCashier(till)
+  await till.getByRole('button', { name: /^Start Shift/ }).click()
+  await sell(till, 'Brown bread')
+  await payCash(till)
+  const sold = async () => {
+    const { rows } = await backend.context.db.query(
+      `select order_status from sales join terminals on terminals.id = terminal_id where username = 'pta-t3'`,
+    )
+    return rows
+  }
+  await expect.poll(sold).toEqual([{ order_status: 'completed' }])
 })

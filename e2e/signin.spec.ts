@@ -11,8 +11,11 @@ test.beforeAll(async () => {
     settings: { TURNSTILE_BYPASS: 'true' },
   })
 })
-test.beforeEach(async () => {
+test.beforeEach(async ({ page }) => {
   person = (await newTenant(backend)).people.branch_manager
+  // Nothing but the sign-in is in the way of the back office.
+  await backend.context.db.query('update profiles set phone = $2 where id = $1', [person.id, '+27825550123'])
+  await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
 })
 test.afterAll(() => backend.close())
 

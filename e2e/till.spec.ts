@@ -51,6 +51,7 @@ async function payCash(page: Page) {
   await payment.getByRole('button', { name: 'Cash' }).click()
   await payment.getByRole('button', { name: 'Exact' }).click()
   await payment.getByRole('button', { name: 'Complete Sale' }).click()
+  await expect(page.getByRole('dialog', { name: /^Payment/ })).toBeHidden()
 }
 
 async function salesSince(start: Date) {

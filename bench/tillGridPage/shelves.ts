@@ -17,12 +17,34 @@ const DEPARTMENTS: Record<string, [dish: string, food: string]> = {
   Household: ['#ece6f5', '#7b68a6'],
 }
 
-/** Something round on a dish: enough to see how pictures sit on the tiles. */
+const PICTURE_SIZE = 300
+const pictures = new Map<string, string>()
+
+/** Something round on a dish, as a bitmap like any photograph: drawings cost the browser far more. */
 function pictureOf(department: string): string {
+  const present = pictures.get(department)
+  if (present) return present
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = PICTURE_SIZE
+  const context = canvas.getContext('2d')!
   const [dish, food] = DEPARTMENTS[department]!
-  const circle = (radius: number, fill: string) => `<circle cx="150" cy="150" r="${radius}" fill="${fill}"/>`
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 300"><rect width="300" height="300" fill="${dish}"/>${circle(120, '#fff')}${circle(80, food)}</svg>`
-  return `data:image/svg+xml,${encodeURIComponent(svg)}`
+  context.fillStyle = dish
+  context.fillRect(0, 0, PICTURE_SIZE, PICTURE_SIZE)
+  for (const [radius, colour] of [
+    [0.4, '#fff'],
+    [0.27, food],
+  ] as const) {
+    context.fillStyle = colour
+    context.beginPath()
+    context.arc(PICTURE_SIZE / 2, PICTURE_SIZE / 2, PICTURE_SIZE * radius, 0, 2 * Math.PI)
+    context.fill()
+  }
+  const bytes = Uint8Array.from(atob(canvas.toDataURL('image/webp').split(',')[1]!), (one) =>
+    one.charCodeAt(0),
+  )
+  const picture = URL.createObjectURL(new Blob([bytes], { type: 'image/webp' }))
+  pictures.set(department, picture)
+  return picture
 }
 
 const COLOURS = ['#0f766e', '#fbbf24', '#dc2626', 'hsl(217 91% 60%)', 'hsl(38 92% 50%)']

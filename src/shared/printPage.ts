@@ -63,11 +63,20 @@ async function printWhenReady(
   await pause(page.images.length ? LAYOUT_WITH_IMAGES_MS : LAYOUT_MS)
   try {
     beforePrint?.(page)
+    const focused = document.activeElement
     view.focus()
     view.print()
+    returnFocus(focused)
   } catch (error) {
     console.error('Browser print failed:', error)
   }
+}
+
+/** Else the frame swallows all keys from now on, such as the code of the next cashier. */
+function returnFocus(element: Element | null): void {
+  window.focus()
+  if (element instanceof HTMLElement && element !== document.body) element.focus({ preventScroll: true })
+  if (document.activeElement instanceof HTMLIFrameElement) document.activeElement.blur()
 }
 
 /**

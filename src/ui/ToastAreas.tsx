@@ -8,7 +8,7 @@ import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 const LOOK: ToasterProps = {
   duration: TOAST_DURATION,
   offset: 16,
-  mobileOffset: 12,
+  mobileOffset: { top: 12, right: 12, bottom: 'calc(var(--foot) + 12px)', left: 12 },
   // Side by side, or a confirmation would hide the failure before it.
   expand: true,
   icons: {

@@ -1,15 +1,6 @@
-import { WifiOff } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from '@/ui/AlertDialog'
+import { useLocation } from 'react-router'
+import type { OfflineDialog } from './OfflineDialog'
 import { needsConnection } from './offlinePages'
 import { useOnline } from './useOnline'
 
@@ -17,41 +8,24 @@ import { useOnline } from './useOnline'
 export function OfflineRouteGuard({ children }: { children: ReactNode }) {
   const online = useOnline()
   const { pathname } = useLocation()
-  const navigate = useNavigate()
   const [open, setOpen] = useState(false)
+  const [Dialog, setDialog] = useState<typeof OfflineDialog | null>(null)
 
   // Once closed by hand it stays away until the page or the connection changes.
   useEffect(() => setOpen(!online && needsConnection(pathname)), [online, pathname])
 
+  // Kept out of the first load. Without a network it comes from the device, where every build is stored whole.
+  useEffect(() => {
+    if (!open) return
+    import('./OfflineDialog')
+      .then((module) => setDialog(() => module.OfflineDialog))
+      .catch((error) => console.warn('[offline] the notice could not be loaded:', error))
+  }, [open])
+
   return (
     <>
       {children}
-      <AlertDialog open={open} onOpenChange={setOpen}>
-        <AlertDialogContent className="border-destructive">
-          <AlertDialogHeader>
-            <AlertDialogTitle className="flex items-center justify-center gap-2 sm:justify-start">
-              <WifiOff aria-hidden className="size-5 text-destructive" />
-              You Are Offline
-            </AlertDialogTitle>
-            <AlertDialogDescription asChild>
-              <div className="grid gap-3">
-                <p>
-                  This page needs an internet connection. Only the <strong>POS</strong> and{' '}
-                  <strong>Kitchen Display</strong> screens work offline.
-                </p>
-                <p className="text-success">
-                  ✓ Your completed sales are safe — they are stored locally and will sync automatically when
-                  the connection returns. No data is lost.
-                </p>
-                <p className="text-xs">Return to POS to continue trading.</p>
-              </div>
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogAction onClick={() => navigate('/pos')}>Return to POS</AlertDialogAction>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      {Dialog && <Dialog open={open} onOpenChange={setOpen} />}
     </>
   )
 }

@@ -83,7 +83,7 @@ describe('without a line', () => {
         </OfflineRouteGuard>
       </MemoryRouter>,
     )
-    await act(async () => {})
+    await act(() => vi.dynamicImportSettled())
   }
 
   it.each([
@@ -95,7 +95,7 @@ describe('without a line', () => {
     ['/dashboard', true, true],
   ])('%s is blocked: %s, says so: %s', async (path, blocked, badge) => {
     await open(path)
-    expect(screen.queryByRole('alertdialog') !== null).toBe(blocked)
+    await vi.waitFor(() => expect(screen.queryByRole('alertdialog') !== null).toBe(blocked))
     expect(screen.queryByRole('status', { name: 'Offline mode', hidden: true }) !== null).toBe(badge)
   })
 
@@ -108,7 +108,7 @@ describe('without a line', () => {
     expect(screen.queryByRole('alertdialog')).toBeNull()
 
     await userEvent.click(screen.getByRole('link', { name: 'Reports' }))
-    expect(screen.getByRole('alertdialog')).toBeVisible()
+    expect(await screen.findByRole('alertdialog')).toBeVisible()
     onLine.mockReturnValue(true)
     await act(async () => void window.dispatchEvent(new Event('online')))
     await vi.waitFor(() => expect(screen.queryByRole('alertdialog')).toBeNull())

@@ -17,13 +17,14 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-function visit() {
+async function visit() {
   const page = render(
     <MemoryRouter>
       <CookieConsentBanner />
     </MemoryRouter>,
   )
-  act(() => void vi.advanceTimersByTime(1500))
+  await act(() => vi.advanceTimersByTimeAsync(1500))
+  await act(() => vi.dynamicImportSettled())
   return page
 }
 
@@ -32,13 +33,13 @@ it.each([
   [['Close and reject all'], { consent_given: false, analytics: false, marketing: false }],
   [['Customize', 'Save Preferences'], { consent_given: true, analytics: false, marketing: false }],
 ])('a visitor who presses %s is not asked again', async (buttons, expected) => {
-  const page = visit()
+  const page = await visit()
   for (const name of buttons) fireEvent.click(screen.getByRole('button', { name }))
   expect(logged).toMatchObject([{ ...expected, essential: true }])
   expect(JSON.parse(localStorage.getItem('tillora_cookie_consent')!)).toMatchObject({
     analytics: expected.analytics,
   })
   page.unmount()
-  visit()
+  await visit()
   expect(screen.queryByRole('button')).toBeNull()
 })

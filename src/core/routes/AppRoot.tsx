@@ -2,7 +2,6 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { lazy, type ReactNode, Suspense } from 'react'
 import { BrowserRouter, HashRouter, useLocation } from 'react-router'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
-import { TooltipProvider } from '@/ui/Tooltip'
 import { OfflineBadge } from '../connectivity/OfflineBadge'
 import { OfflineRouteGuard } from '../connectivity/OfflineRouteGuard'
 import { CookieConsentBanner } from '../consent/CookieConsentBanner'
@@ -26,39 +25,37 @@ const AppRouter = isShellRuntime ? HashRouter : BrowserRouter
 export function AppRoot() {
   return (
     <QueryClientProvider client={queryClient}>
-      <TooltipProvider>
-        <ToastArea />
-        <NotifierArea />
-        {/* With transitions the old page would stay, deaf, until the next one has arrived. */}
-        <AppRouter useTransitions={false}>
-          {!isShellRuntime && (
-            <>
-              <EdgeCompatBanner />
-              <LegacyBrowserBanner />
-            </>
-          )}
-          <ErrorBoundary>
-            <AuthProvider>
-              <PortalProvider>
-                <TenantThemeProvider>
-                  <PageBoundary>
-                    <OfflineBadge />
-                    {isDesktop() && (
-                      <Suspense>
-                        <DesktopUpdatePrompt />
-                      </Suspense>
-                    )}
-                    <OfflineRouteGuard>
-                      <AppRoutes />
-                    </OfflineRouteGuard>
-                    {!isShellRuntime && <CookieConsentBanner />}
-                  </PageBoundary>
-                </TenantThemeProvider>
-              </PortalProvider>
-            </AuthProvider>
-          </ErrorBoundary>
-        </AppRouter>
-      </TooltipProvider>
+      <ToastArea />
+      <NotifierArea />
+      {/* With transitions the old page would stay, deaf, until the next one has arrived. */}
+      <AppRouter useTransitions={false}>
+        {!isShellRuntime && (
+          <>
+            <EdgeCompatBanner />
+            <LegacyBrowserBanner />
+          </>
+        )}
+        <ErrorBoundary>
+          <AuthProvider>
+            <PortalProvider>
+              <TenantThemeProvider>
+                <PageBoundary>
+                  <OfflineBadge />
+                  {isDesktop() && (
+                    <Suspense>
+                      <DesktopUpdatePrompt />
+                    </Suspense>
+                  )}
+                  <OfflineRouteGuard>
+                    <AppRoutes />
+                  </OfflineRouteGuard>
+                  {!isShellRuntime && <CookieConsentBanner />}
+                </PageBoundary>
+              </TenantThemeProvider>
+            </PortalProvider>
+          </AuthProvider>
+        </ErrorBoundary>
+      </AppRouter>
     </QueryClientProvider>
   )
 }

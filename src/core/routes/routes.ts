@@ -21,7 +21,12 @@ export const ROUTES: AppRoute[] = [
   { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', webOnly: true },
   { path: '/onboarding', webOnly: true },
-  { path: '/dashboard', load: () => import('../pages/DashboardPage'), webOnly: true, secondFactor: true },
+  {
+    path: '/dashboard',
+    load: () => import('@/backoffice/dashboard/DashboardPage'),
+    webOnly: true,
+    secondFactor: true,
+  },
   { path: '/balance-audit', webOnly: true, secondFactor: true },
   { path: '/admin/sale-integrity', webOnly: true, secondFactor: true },
   { path: '/employee-portal', webOnly: true },

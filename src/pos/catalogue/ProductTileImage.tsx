@@ -1,35 +1,28 @@
-import { Package } from 'lucide-react'
+import type { LucideIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { getOriginalImageUrl, getThumbUrl } from '@/terminal/catalogue/productImageCache'
-import { cn } from '@/ui/cn'
 import { PRODUCT_IMAGE_SIZE } from './productGrid'
 
 interface ProductTileImageProps {
   src: string | null | undefined
-  alt: string
-  /** The tile has a colour of its own. */
-  hasCustomColor?: boolean
+  /** Stands where there is no picture. */
+  icon: LucideIcon
 }
 
-export function ProductTileImage({ src, alt, hasCustomColor = false }: ProductTileImageProps) {
+/** A product's picture, whole, or an icon in the tile's own colour. */
+export function ProductTileImage({ src, icon: Icon }: ProductTileImageProps) {
   const failed = useFailedImages(src)
   const address = [getThumbUrl(src, PRODUCT_IMAGE_SIZE), getOriginalImageUrl(src)].find(
     (candidate) => candidate && !failed.has(candidate),
   )
   if (!address) {
-    return (
-      <Package
-        aria-hidden
-        strokeWidth={1.5}
-        className={cn('size-10 max-h-full', hasCustomColor ? 'opacity-60' : 'text-muted-foreground/60')}
-      />
-    )
+    return <Icon aria-hidden strokeWidth={1.5} className="size-10 max-h-full opacity-60" />
   }
   return (
     <img
       key={address}
       src={address}
-      alt={alt}
+      alt=""
       width={PRODUCT_IMAGE_SIZE}
       height={PRODUCT_IMAGE_SIZE}
       loading="eager"

@@ -1,12 +1,11 @@
-import { FolderOpen, LayoutGrid } from 'lucide-react'
+import { LayoutGrid } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { usePosDepartments } from '@/terminal/catalogue/usePosDepartments'
 import { readTerminalSession } from '@/terminal/terminalSession'
-import { resolveButtonIcon } from '../buttons/buttonIcons'
 import { departmentColour, toTitleCase } from '../catalogue/categoryTiles'
 import { DepartmentPicture } from './DepartmentPicture'
-import { childrenOf, topDepartments, totalsByDepartment } from './departmentTree'
+import { departmentIcon, topDepartments, totalsByDepartment } from './departmentTree'
 
 interface CategorySidebarProps {
   tenantId: string | null | undefined
@@ -38,27 +37,24 @@ export const CategorySidebar = memo(function CategorySidebar(props: CategorySide
           onSelect={props.onShowAllProducts}
           picture={<LayoutGrid aria-hidden className="size-7" strokeWidth={1.75} />}
         />
-        {top.map((department) => {
-          const hasFolder = !department.button_icon && childrenOf(departments, department.id).length > 0
-          return (
-            <Row
-              key={department.id}
-              name={toTitleCase(department.name)}
-              count={counts.get(department.id) ?? 0}
-              isSelected={department.id === selectedDepartmentId}
-              onSelect={() => props.onSelectDepartment(department.id)}
-              picture={
-                <DepartmentPicture
-                  src={department.image_url}
-                  size={96}
-                  icon={hasFolder ? FolderOpen : resolveButtonIcon(department)}
-                  colour={departmentColour(department)}
-                  className="size-7 shrink-0"
-                />
-              }
-            />
-          )
-        })}
+        {top.map((department) => (
+          <Row
+            key={department.id}
+            name={toTitleCase(department.name)}
+            count={counts.get(department.id) ?? 0}
+            isSelected={department.id === selectedDepartmentId}
+            onSelect={() => props.onSelectDepartment(department.id)}
+            picture={
+              <DepartmentPicture
+                src={department.image_url}
+                size={96}
+                icon={departmentIcon(department, departments)}
+                colour={departmentColour(department)}
+                className="size-7 shrink-0"
+              />
+            }
+          />
+        ))}
       </div>
     </nav>
   )

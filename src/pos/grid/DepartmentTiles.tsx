@@ -1,11 +1,11 @@
-import { ChevronLeft, ChevronRight, FolderOpen } from 'lucide-react'
+import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { PosDepartment } from '@/terminal/catalogue/usePosDepartments'
 import { Button } from '@/ui/Button'
 import type { CategoryTileStyle } from '../catalogue/categoryTiles'
 import { toTitleCase } from '../catalogue/categoryTiles'
 import { DepartmentPicture } from './DepartmentPicture'
-import { childrenOf } from './departmentTree'
+import { departmentIcon } from './departmentTree'
 
 /** Tiles in a row, by the width of the window. */
 const COLUMNS = [
@@ -100,29 +100,25 @@ export function DepartmentTiles({
               gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
             }}
           >
-            {page.map((department) => {
-              const style = styles.get(department.id)
-              const hasChildren = childrenOf(allDepartments, department.id).length > 0
-              return (
-                <button
-                  key={department.id}
-                  type="button"
-                  className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card p-3 hover:border-mark"
-                  onClick={() => onDepartment(department)}
-                >
-                  <DepartmentPicture
-                    src={department.image_url}
-                    size={192}
-                    icon={hasChildren ? FolderOpen : (style?.icon ?? FolderOpen)}
-                    colour={style?.colour ?? '#666'}
-                    className="size-14 min-h-0 shrink"
-                  />
-                  <span className="line-clamp-2 w-full break-words text-center font-medium text-base leading-5">
-                    {toTitleCase(department.name)}
-                  </span>
-                </button>
-              )
-            })}
+            {page.map((department) => (
+              <button
+                key={department.id}
+                type="button"
+                className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card p-3 hover:border-mark"
+                onClick={() => onDepartment(department)}
+              >
+                <DepartmentPicture
+                  src={department.image_url}
+                  size={192}
+                  icon={departmentIcon(department, allDepartments)}
+                  colour={styles.get(department.id)?.colour ?? '#666'}
+                  className="size-14 min-h-0 shrink"
+                />
+                <span className="line-clamp-2 w-full break-words text-center font-medium text-base leading-5">
+                  {toTitleCase(department.name)}
+                </span>
+              </button>
+            ))}
           </div>
         ))}
       </div>

@@ -52,6 +52,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
               key={row.id}
               row={row}
               categoryColour={tiles.categoryColors[row.product.category ?? '']}
+              icon={tiles.iconFor(row)}
               isInstant={isSingle}
               onPress={tiles.onProduct}
             />

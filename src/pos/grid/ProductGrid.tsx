@@ -18,6 +18,7 @@ import { ScrollingTiles } from './ScrollingTiles'
 import { PluBox, SearchBox, SortButton } from './SearchRow'
 import { useDisplayProfile } from './useDisplayProfile'
 import { useProductAdd } from './useProductAdd'
+import { useProductIcons } from './useProductIcons'
 import { useScanToSell } from './useScanToSell'
 
 export interface ProductGridProps {
@@ -134,12 +135,13 @@ const Tiles = memo(function Tiles(props: GridTilesProps) {
     const wanted = search.trim().toLowerCase()
     return wanted ? allCombos.filter(({ name }) => name.toLowerCase().includes(wanted)) : allCombos
   }, [allCombos, search])
+  const iconFor = useProductIcons(tenantId, branchId)
   const list = useListNumber(products, search)
 
   if (products.length === 0 && combos.length === 0) {
     return <EmptyState icon={PackageSearch} title="No products found" className="m-auto" />
   }
-  const tiles = { products, combos, categoryColors, onProduct, onCombo, onBack }
+  const tiles = { products, combos, categoryColors, iconFor, onProduct, onCombo, onBack }
   return settings.gridMode === 'paginated' ? (
     <PagedTiles {...tiles} list={list} columns={columns} rows={rows} />
   ) : (

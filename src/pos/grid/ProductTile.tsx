@@ -1,4 +1,4 @@
-import { ArrowLeft, Layers } from 'lucide-react'
+import { ArrowLeft, Layers, type LucideIcon } from 'lucide-react'
 import { type CSSProperties, memo } from 'react'
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
@@ -26,13 +26,15 @@ const pressHandlers = (isInstant: boolean, press: () => void) =>
 interface ProductTileProps {
   row: CatalogueRow
   categoryColour: string | undefined
+  /** For a product without a picture. */
+  icon: LucideIcon
   isInstant: boolean
   onPress: (row: CatalogueRow) => void
   style?: CSSProperties
 }
 
 export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
-  const { row, categoryColour = 'var(--primary-base)', isInstant, onPress, style } = props
+  const { row, categoryColour = 'var(--primary-base)', icon, isInstant, onPress, style } = props
   const { product, button_color: own } = row
   return (
     <button
@@ -43,12 +45,13 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       {...pressHandlers(isInstant, () => onPress(row))}
     >
       {!own && <span className="absolute inset-x-0 top-0 h-1" style={{ backgroundColor: categoryColour }} />}
-      <span className="flex min-h-0 w-full flex-1 items-center justify-center">
-        <ProductTileImage src={product.image_url} alt="" hasCustomColor={Boolean(own)} />
+      <span
+        className="flex min-h-0 w-full flex-1 items-center justify-center"
+        style={own ? undefined : { color: inkOf(categoryColour) }}
+      >
+        <ProductTileImage src={product.image_url} icon={icon} />
       </span>
-      <span className="mt-1 line-clamp-2 min-h-10 shrink-0 break-words font-medium text-base leading-5">
-        {product.name}
-      </span>
+      <Name>{product.name}</Name>
       <Price amount={row.price} />
       {!own && product.category && (
         <span
@@ -61,6 +64,15 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
     </button>
   )
 })
+
+/** A short name stands at its price, and the picture above is as high as its neighbours'. */
+function Name({ children }: { children: string }) {
+  return (
+    <span className="mt-1 flex min-h-10 shrink-0 items-end">
+      <span className="line-clamp-2 break-words font-medium text-base leading-5">{children}</span>
+    </span>
+  )
+}
 
 function Price({ amount }: { amount: number }) {
   return (
@@ -88,9 +100,7 @@ export const ComboTile = memo(function ComboTile({ combo, isInstant, onPress }: 
       <span className="flex min-h-0 flex-1 items-center justify-center text-primary">
         <Layers aria-hidden className="size-10" strokeWidth={1.5} />
       </span>
-      <span className="mt-1 line-clamp-2 min-h-10 shrink-0 break-words font-medium text-base leading-5">
-        {combo.name}
-      </span>
+      <Name>{combo.name}</Name>
       <Price amount={combo.price} />
       <span className={cn('mt-0.5 font-semibold text-primary text-xs tracking-wide', TALL_TILES_ONLY)}>
         COMBO

@@ -122,7 +122,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
               </p>
             )}
             {/* Keeps its place while it is empty, so that no button moves under a finger. */}
-            <div role="alert" className="flex min-h-15 gap-2 text-destructive">
+            <div role="alert" className="flex min-h-24 gap-2 text-destructive">
               {refusal && (
                 <>
                   <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />

@@ -56,6 +56,7 @@ export function ScrollingTiles({
             key={row.id}
             row={row}
             categoryColour={tiles.categoryColors[row.product.category ?? '']}
+            icon={tiles.iconFor(row)}
             isInstant={false}
             onPress={tiles.onProduct}
             style={SPANS[row.button_size ?? '']}

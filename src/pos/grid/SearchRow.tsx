@@ -7,6 +7,9 @@ import { Input } from '@/ui/Input'
 import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { SCANS_PASS_THROUGH } from './useScannerKeys'
 
+/** No finger is as quick with its next key. */
+const BURST_MS = 50
+
 interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'onChange' | 'onSubmit'> {
   value: string
   onChange: (text: string) => void
@@ -43,15 +46,19 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   const [text, setText] = useState(value)
+  const typedAt = useRef(0)
   const [isFollowing, follow] = useTransition()
   // Cleared by the till, or the till didn't take what was typed.
   if (!isFollowing && text !== value) setText(value)
   useFocusOfLastSearch(field)
 
-  /** The key shows at once, the products as soon as no further key waits: a scanner's thirteen draw them once. */
+  /** Each key finds its products at once. Only a scanner's thirteen wait for the last: nobody sees what is between. */
   function type(next: string) {
+    const isBurst = performance.now() - typedAt.current < BURST_MS
+    typedAt.current = performance.now()
     setText(next)
-    follow(() => onChange(next))
+    if (isBurst) follow(() => onChange(next))
+    else onChange(next)
   }
 
   return (

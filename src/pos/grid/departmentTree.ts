@@ -1,6 +1,8 @@
+import { FolderOpen, type LucideIcon } from 'lucide-react'
 import { groupBy } from '@/shared/groupBy'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { type Department, withDescendants } from '@/terminal/catalogue/catalogueView'
+import { type IconButton, resolveButtonIcon } from '../buttons/buttonIcons'
 
 type TreeNode = Pick<Department, 'id' | 'parent_id'>
 
@@ -10,6 +12,15 @@ export const topDepartments = <Node extends TreeNode>(departments: readonly Node
 
 export const childrenOf = <Node extends TreeNode>(departments: readonly Node[], id: string): Node[] =>
   departments.filter(({ parent_id }) => parent_id === id)
+
+/** The icon that somebody chose says more than a folder does. */
+export const departmentIcon = (
+  department: TreeNode & IconButton,
+  departments: readonly TreeNode[],
+): LucideIcon =>
+  !department.button_icon && childrenOf(departments, department.id).length > 0
+    ? FolderOpen
+    : resolveButtonIcon(department)
 
 /** For each of the given departments what its products and those of all departments below it add up to. */
 export function totalsByDepartment(

@@ -1,3 +1,4 @@
+import type { LucideIcon } from 'lucide-react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { Combo } from './combos'
 
@@ -6,6 +7,8 @@ export interface TilesProps {
   products: readonly CatalogueRow[]
   combos: readonly Combo[]
   categoryColors: Readonly<Record<string, string>>
+  /** For products without a picture. */
+  iconFor: (row: CatalogueRow) => LucideIcon
   onProduct: (row: CatalogueRow) => void
   onCombo: (combo: Combo) => void
   onBack?: () => void

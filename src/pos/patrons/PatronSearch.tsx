@@ -34,6 +34,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
   function search() {
     if (isLoyaltyCardToken(text)) return void card.read(text)
     if (text.length < 2) return notify.error('Please enter at least 2 characters')
+    setShowsCode(false)
     members.search()
     if (navigator.onLine) void clients.refetch()
   }

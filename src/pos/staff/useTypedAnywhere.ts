@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { typeOnKeypad } from '@/terminal/staff/PinKeypad'
 
 /** Scanners send a key every few milliseconds, the slowest wireless ones every 100; few people type like that. */
@@ -31,7 +31,9 @@ export function useTypedAnywhere({ screen, code, onChange, onSubmit, onScan }: T
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const { key } = event
     const target = event.target as Element
-    const isElsewhere = target !== document.body && !screen.current?.contains(target)
+    // The payment that has just closed still fades, with the focus in it, when the next code is typed.
+    const isFading = target.closest('[role="dialog"][data-state="closed"]') !== null
+    const isElsewhere = target !== document.body && !screen.current?.contains(target) && !isFading
     if (isElsewhere || event.ctrlKey || event.metaKey || event.altKey) return
     const isBurst = event.timeStamp - burst.current.at < SCANNER_GAP_MS
     const scanned = isBurst ? burst.current.text : ''
@@ -56,7 +58,8 @@ export function useTypedAnywhere({ screen, code, onChange, onSubmit, onScan }: T
     if (typed !== null && (!event.repeat || typed.length < code.length)) onChange(typed)
   })
 
-  useEffect(() => {
+  // Before it is drawn: who knows his code by heart types it the moment the screen changes.
+  useLayoutEffect(() => {
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)
   }, [])

@@ -7,7 +7,6 @@ import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopUpdateState } from '@/core/shell/bridge'
-import { TooltipProvider } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
 import { probeEndpoint } from './backendProbes'
 import DesktopUpdatePrompt from './DesktopUpdatePrompt'
@@ -23,11 +22,9 @@ const READY = { downloaded: true, phase: 'ready', version: '1.0.160' }
 
 async function openPage(path = '/pos') {
   render(
-    <TooltipProvider>
-      <MemoryRouter initialEntries={[path]}>
-        <DesktopUpdatePrompt />
-      </MemoryRouter>
-    </TooltipProvider>,
+    <MemoryRouter initialEntries={[path]}>
+      <DesktopUpdatePrompt />
+    </MemoryRouter>,
   )
   await act(async () => {})
 }

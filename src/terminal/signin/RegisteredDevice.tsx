@@ -5,16 +5,6 @@ import { AuthFrame } from '@/auth/AuthFrame'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { isDesktop } from '@/core/shell/platform'
-import {
-  AlertDialog,
-  AlertDialogAction,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from '@/ui/AlertDialog'
 import { Button } from '@/ui/Button'
 import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { type LockedCredentials, maskLoginName } from '../credentials/lockedCredentials'
@@ -24,6 +14,7 @@ import { HardwareCheckLink } from './HardwareCheckLink'
 import type { Credentials } from './terminalSignIn'
 
 const ContactManagerDialog = lazy(() => import('./ContactManagerDialog'))
+const ForgetDeviceDialog = lazy(() => import('./ForgetDeviceDialog'))
 
 interface RegisteredDeviceProps {
   credentials: LockedCredentials
@@ -89,21 +80,11 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
           <ContactManagerDialog credentials={credentials} onClose={close} />
         </Suspense>
       )}
-      <AlertDialog open={dialog === 'forget'} onOpenChange={close}>
-        <AlertDialogContent>
-          <AlertDialogHeader>
-            <AlertDialogTitle>Forget this terminal?</AlertDialogTitle>
-            <AlertDialogDescription>
-              The stored terminal username and password will be removed from this device. You'll need to enter
-              them again to re-register.
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          <AlertDialogFooter>
-            <AlertDialogCancel>Cancel</AlertDialogCancel>
-            <AlertDialogAction onClick={onForget}>Forget Device</AlertDialogAction>
-          </AlertDialogFooter>
-        </AlertDialogContent>
-      </AlertDialog>
+      {dialog === 'forget' && (
+        <Suspense>
+          <ForgetDeviceDialog onForget={onForget} onClose={close} />
+        </Suspense>
+      )}
     </AuthFrame>
   )
 }

@@ -5,7 +5,6 @@ import { Fields } from '@/ui/gallery/Fields'
 import { Overlays } from '@/ui/gallery/Overlays'
 import { SampleForm } from '@/ui/gallery/SampleForm'
 import { Showing } from '@/ui/gallery/Showing'
-import { TooltipProvider } from '@/ui/Tooltip'
 
 /** As a company's settings write them over the theme. */
 const COMPANY_COLOURS = {
@@ -54,7 +53,7 @@ export function Gallery() {
   }, [dark, till, company])
 
   return (
-    <TooltipProvider>
+    <>
       <header className="sticky top-0 z-10 flex flex-wrap items-center gap-2 border-b bg-card px-4 py-2">
         <h1 className="mr-auto font-semibold text-lg">Controls</h1>
         <Button asChild variant="link" size="sm">
@@ -84,6 +83,6 @@ export function Gallery() {
         <Showing />
         <Overlays />
       </main>
-    </TooltipProvider>
+    </>
   )
 }

@@ -4,7 +4,6 @@ import '@/ui/theme.css'
 import { installFastTapLock } from '@/ui/fastTap'
 import { Office } from '@/ui/gallery/Office'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
-import { TooltipProvider } from '@/ui/Tooltip'
 
 installFastTapLock()
 const asked = new URLSearchParams(window.location.search)
@@ -12,11 +11,11 @@ document.documentElement.classList.toggle('dark', asked.has('dark'))
 if (asked.has('till')) document.documentElement.dataset.density = 'till'
 
 createRoot(document.getElementById('root')!).render(
-  <TooltipProvider>
+  <>
     <ToastArea />
     <NotifierArea />
     <HashRouter>
       <Office />
     </HashRouter>
-  </TooltipProvider>,
+  </>,
 )

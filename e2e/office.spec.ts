@@ -1,0 +1,73 @@
+import { expect, type Page, test } from '@playwright/test'
+import { builtApplication } from '../backend/application'
+import { DEMO_PASSWORD } from '../backend/seed/password'
+import { type Backend, startTestBackend } from '../backend/testing'
+
+let backend: Backend
+test.beforeAll(async () => {
+  backend = await startTestBackend({
+    site: () => builtApplication(),
+    settings: { TURNSTILE_BYPASS: 'true' },
+  })
+})
+test.afterAll(() => backend.close())
+
+async function signIn(page: Page, account: string) {
+  await page.goto(`${backend.url}/auth`)
+  await page.getByLabel('Email').fill(`${account}@demo.tillora.test`)
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+}
+
+const heading = (page: Page, name: string) => page.getByRole('heading', { level: 1, name })
+const figure = (page: Page, label: string) =>
+  page.getByRole('main').getByText(label, { exact: true }).locator('..').locator('..')
+
+test('an owner is asked once for the browser, and finds their way by palette, pin and address', async ({
+  page,
+}) => {
+  await signIn(page, 'owner')
+  const setup = page.getByRole('dialog', { name: 'System Permissions Setup' })
+  await expect(setup).toContainText('0/5 permissions granted')
+  await setup.getByRole('button', { name: 'Continue Anyway' }).click()
+  await expect(heading(page, 'Franchise Command Center')).toBeVisible()
+  await expect(figure(page, 'Stores')).toContainText('3')
+
+  const menu = page.getByRole('navigation', { name: 'Main menu' })
+  await menu.getByRole('link', { name: 'Command Center' }).hover()
+  await menu.getByRole('button', { name: 'Pin Command Center' }).click()
+  await page.goto(`${backend.url}/dashboard?tab=cashup`)
+  await expect(heading(page, "This section isn't available here")).toBeVisible()
+  await expect(setup).toBeHidden()
+  await menu.getByRole('region', { name: 'Pinned' }).getByRole('link', { name: 'Command Center' }).click()
+  await expect(heading(page, 'Franchise Command Center')).toBeVisible()
+
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('comm')
+  await page.keyboard.press('Enter')
+  await expect(page).toHaveURL(/tab=overview$/)
+  await page.keyboard.press('Control+k')
+  await expect(page.getByRole('dialog').getByText('Recent')).toBeVisible()
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
+
+  for (const [account, title, mode] of [
+    ['manager', 'Store Command Center', 'Store Mode'],
+    ['operator', 'Command Center', 'Platform Admin'],
+  ] as const) {
+    test(`the ${account} gets around with a thumb`, async ({ page }) => {
+      await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+      await signIn(page, account)
+      await expect(heading(page, title)).toBeVisible()
+      await page.getByRole('button', { name: 'Menu', exact: true }).tap()
+      const drawer = page.getByRole('dialog', { name: 'Main menu' })
+      await expect(drawer).toContainText(mode)
+      await drawer.getByRole('link', { name: 'Command Center' }).tap()
+      await expect(drawer).toBeHidden()
+      const tooWide = await page.evaluate(() => document.documentElement.scrollWidth > window.innerWidth)
+      expect(tooWide).toBe(false)
+    })
+  }
+})

@@ -1,0 +1,62 @@
+import { type ComponentType, lazy, Suspense, useState } from 'react'
+import { Navigate } from 'react-router'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { useAuth } from '@/core/session/AuthProvider'
+import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
+import { FranchiseCommandCenterPage } from '../headoffice/FranchiseCommandCenterPage'
+import { StorePage } from '../store/StorePage'
+import type { PortalKind } from '../tabs/officeTabs'
+import { portalFor } from './portalFor'
+import { RoleProblem } from './RoleProblem'
+
+const SystemPermissionsSetupDialog = lazy(async () => ({
+  default: (await import('../devicePermissions/SystemPermissionsSetupDialog')).SystemPermissionsSetupDialog,
+}))
+
+const PORTALS: Record<PortalKind, ComponentType> = {
+  branch: StorePage,
+  customer: FranchiseCommandCenterPage,
+  admin: loadedOnDemand(() => import('@/platform-admin/console/GlobalAdminDashboard')),
+}
+
+/** The one way into the back office: everybody gets the one that fits them, under the same addresses. */
+export default function DashboardPage() {
+  const { user, userRole, loading } = useAuth()
+  const { context } = usePortalContext()
+  const [isSetUp, setIsSetUp] = useState(isPermissionsWizardCompleted)
+
+  if (loading) return <PageSkeleton />
+  if (!user) return <Navigate to="/auth" replace />
+  if (!userRole) {
+    return (
+      <RoleProblem
+        title="No Role Assigned"
+        text="Your account hasn't been assigned a role yet. Please contact your administrator."
+        canRefresh
+      />
+    )
+  }
+  const portal = portalFor(context, userRole)
+  const Portal = portal && PORTALS[portal]
+  return (
+    <>
+      {!isSetUp && (
+        <Suspense>
+          <SystemPermissionsSetupDialog open onComplete={() => setIsSetUp(true)} />
+        </Suspense>
+      )}
+      <Suspense fallback={<PageSkeleton />}>
+        {Portal ? (
+          <Portal />
+        ) : (
+          <RoleProblem
+            title="Invalid Role"
+            text="Your user role is not recognized. Please contact support."
+          />
+        )}
+      </Suspense>
+    </>
+  )
+}

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest'
+import type { PortalScope } from '@/core/portal/portalScope'
+import { portalFor } from './portalFor'
+
+const company: PortalScope = { type: 'customer', customerId: 'c1' }
+const branch: PortalScope = { type: 'branch', customerId: 'c1', branchId: 'b1' }
+const platform: PortalScope = { type: 'global' }
+
+it.each([
+  ['super_admin', platform, 'admin'],
+  ['global_admin', company, 'customer'],
+  ['global_admin', branch, 'branch'],
+  // A scope without its ids says nothing.
+  ['global_admin', { type: 'customer' }, 'admin'],
+  ['branch_manager', { type: 'branch' }, 'branch'],
+  ['customer_admin', platform, 'customer'],
+  ['franchisee_admin', { type: 'franchisee', franchiseeId: 'f1' }, 'customer'],
+  // Left in the browser by somebody else: head office is not for a branch's people.
+  ['branch_user', company, 'branch'],
+  ['cashier', company, null],
+  ['cashier', platform, null],
+] as const)('%s in the scope %o gets %s', (role, scope, portal) => {
+  expect(portalFor(scope, role)).toBe(portal)
+})

@@ -1,0 +1,17 @@
+import type { PortalScope } from '@/core/portal/portalScope'
+import { isOperatorRole } from '../navigation/navigation'
+import type { PortalKind } from '../tabs/officeTabs'
+
+const HEAD_OFFICE_ROLES = ['customer_admin', 'franchisee_admin']
+const BRANCH_ROLES = ['branch_manager', 'branch_user']
+
+/** The back office for where somebody works, else the one for their role. Null: the role has none. */
+export function portalFor(scope: PortalScope, role: string): PortalKind | null {
+  const runsCompanies = isOperatorRole(role) || HEAD_OFFICE_ROLES.includes(role)
+  if (scope.type === 'branch' && scope.branchId) return 'branch'
+  if (scope.type === 'franchisee' && scope.franchiseeId) return 'customer'
+  if (scope.type === 'customer' && scope.customerId && runsCompanies) return 'customer'
+  if (isOperatorRole(role)) return 'admin'
+  if (runsCompanies) return 'customer'
+  return BRANCH_ROLES.includes(role) ? 'branch' : null
+}

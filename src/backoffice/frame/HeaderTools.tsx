@@ -1,0 +1,52 @@
+import { LogOut } from 'lucide-react'
+import { lazy, Suspense } from 'react'
+import { useAuth } from '@/core/session/AuthProvider'
+import { isElectronDesktop } from '@/core/shell/platform'
+import { Badge, type BadgeVariant } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { Tooltip } from '@/ui/Tooltip'
+import { isOperatorRole } from '../navigation/navigation'
+import { OnlineOrderingLink } from './OnlineOrderingLink'
+
+/** It brings the whole sync of a terminal along. */
+const BootSyncStatusDot = lazy(async () => ({
+  default: (await import('@/terminal/bootSync/BootSyncStatusDot')).BootSyncStatusDot,
+}))
+
+const ROLE_BADGES: Record<string, BadgeVariant> = {
+  super_admin: 'default',
+  global_admin: 'default',
+  customer_admin: 'success',
+  franchisee_admin: 'info',
+  branch_manager: 'warning',
+  branch_user: 'warning',
+}
+
+const roleLabel = (role: string): string =>
+  role.replaceAll('_', ' ').replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
+
+/** At the right of the header, in the order in which they stand there. */
+export function HeaderTools() {
+  const { userRole, signOut } = useAuth()
+  const isOperator = isOperatorRole(userRole)
+  return (
+    <div className="flex shrink-0 items-center gap-1.5">
+      {isElectronDesktop() && (
+        <Suspense>
+          <BootSyncStatusDot />
+        </Suspense>
+      )}
+      {isOperator && <OnlineOrderingLink />}
+      {userRole && (
+        <Badge variant={ROLE_BADGES[userRole] ?? 'secondary'} className="max-lg:hidden">
+          {roleLabel(userRole)}
+        </Badge>
+      )}
+      <Tooltip content="Sign out">
+        <Button variant="ghost" size="icon" aria-label="Sign out" onClick={signOut}>
+          <LogOut />
+        </Button>
+      </Tooltip>
+    </div>
+  )
+}

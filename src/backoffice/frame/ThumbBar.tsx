@@ -1,0 +1,44 @@
+import { House, Menu, Search } from 'lucide-react'
+import { Link } from 'react-router'
+import { cn } from '@/ui/cn'
+import { useSidebar } from '@/ui/Sidebar'
+import { useIsCurrent } from '../navigation/currentPage'
+import { openModulePalette } from '../navigation/modulePaletteState'
+import { tabPath } from '../navigation/navMenu'
+
+const OVERVIEW = tabPath('overview')
+
+const ITEM = cn(
+  'focus-ring pressable flex flex-col items-center justify-center gap-0.5 rounded-md text-muted-foreground text-xs',
+  '[&_svg]:size-5',
+)
+
+/** On a phone, the way around stands where the thumb of the holding hand reaches it. */
+export function ThumbBar() {
+  const { toggle } = useSidebar()
+  const isHome = useIsCurrent()(OVERVIEW)
+  return (
+    <nav
+      aria-label="Shortcuts"
+      data-thumb-bar
+      className="fixed inset-x-0 bottom-0 z-30 grid h-(--foot) grid-cols-3 border-t bg-card p-1 sm:hidden"
+    >
+      <button type="button" className={ITEM} onClick={toggle}>
+        <Menu aria-hidden />
+        Menu
+      </button>
+      <Link
+        to={OVERVIEW}
+        aria-current={isHome ? 'page' : undefined}
+        className={cn(ITEM, isHome && 'text-primary')}
+      >
+        <House aria-hidden />
+        Home
+      </Link>
+      <button type="button" className={ITEM} onClick={() => openModulePalette().open()}>
+        <Search aria-hidden />
+        Search
+      </button>
+    </nav>
+  )
+}

@@ -1,0 +1,17 @@
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useCompanyOptions } from '../options/useCompanyOptions'
+import { findTab, isBuilt, type TabPlace } from '../tabs/officeTabs'
+import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
+import { TabPage } from '../tabs/TabPage'
+
+/** The page of a head office that the address names. */
+export function HeadOfficeTabRouter({ place }: { place: TabPlace }) {
+  const isFranchisee = usePortalContext().context.type === 'franchisee'
+  const { isEnabled } = useCompanyOptions()
+  const tab = findTab('customer', place.tab)
+  if (!tab || !isBuilt(tab) || (isFranchisee && tab.headOfficeOnly)) {
+    return <TabNotAvailableNotice tab={place.tab} onBack={() => place.openTab('overview')} />
+  }
+  if (tab.option && !isEnabled(tab.option)) return <p>This module is not enabled for your company.</p>
+  return <TabPage tab={tab} place={place} />
+}

@@ -1,0 +1,111 @@
+import { Search } from 'lucide-react'
+import { usePermission } from '@/backoffice/permissions/usePermissions'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import type { PortalScope } from '@/core/portal/portalScope'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Sidebar, useSidebar } from '@/ui/Sidebar'
+import { SidebarLink, SidebarSection } from '@/ui/SidebarMenu'
+import { useIsCurrent } from './currentPage'
+import { openModulePalette } from './modulePaletteState'
+import { iconByName } from './navIcons'
+import { PinStar } from './PinStar'
+import { SidebarEntry } from './SidebarEntry'
+import { sidebarEntries } from './sidebarEntries'
+import { useExpiringIdentifiers } from './useExpiringIdentifiers'
+import { useNavigation } from './useNavigation'
+import { usePinnedModules } from './usePinnedModules'
+
+const MODES: Record<PortalScope['type'], string> = {
+  global: 'Platform Admin',
+  branch: 'Store Mode',
+  franchisee: 'Franchisee',
+  customer: 'Franchise HQ',
+}
+
+/** The way to every page of the back office that the user is in. */
+export function AppSidebar() {
+  const { context } = usePortalContext()
+  const { collapsed } = useSidebar()
+  const { entries, canOpen } = useNavigation()
+  const offlineReview = usePermission('global_admin_support')
+  const expiring = useExpiringIdentifiers()
+  const pinned = usePinnedModules()
+  const isCurrent = useIsCurrent()
+  const pins = pinned.pins.filter(({ path }) => canOpen(path))
+
+  return (
+    <Sidebar
+      label="Main menu"
+      header={<SidebarTop />}
+      footer={
+        !collapsed && <p className="px-2.5 py-1 text-muted-foreground text-xs">{MODES[context.type]}</p>
+      }
+    >
+      {pins.length > 0 && (
+        <SidebarSection label="Pinned">
+          {pins.map((pin) => (
+            <SidebarLink
+              key={pin.path}
+              icon={iconByName(pin.iconName)}
+              label={pin.title}
+              to={pin.path}
+              current={isCurrent(pin.path)}
+              action={<PinStar title={pin.title} pressed onToggle={() => pinned.togglePin(pin)} />}
+            />
+          ))}
+        </SidebarSection>
+      )}
+      <SidebarSection data-tour="demo-sidebar">
+        {sidebarEntries(entries, offlineReview.isLoading || offlineReview.hasPermission, expiring).map(
+          (entry) => (
+            <SidebarEntry key={entry.title} entry={entry} isCurrent={isCurrent} pinned={pinned} />
+          ),
+        )}
+      </SidebarSection>
+    </Sidebar>
+  )
+}
+
+function SidebarTop() {
+  const { context } = usePortalContext()
+  const { collapsed, setDrawerOpen } = useSidebar()
+
+  function search() {
+    setDrawerOpen(false)
+    openModulePalette().open()
+  }
+
+  return (
+    <>
+      <div className="flex items-center gap-2.5 p-1.5">
+        <img src="/icons/icon.svg" alt="Tillora" className="size-7 shrink-0 rounded-md" />
+        {!collapsed && (
+          <div className="min-w-0 leading-tight">
+            <p className="font-semibold">Tillora</p>
+            <p className="truncate text-muted-foreground text-xs">
+              {context.branchName ?? context.customerName ?? 'Platform'}
+            </p>
+          </div>
+        )}
+      </div>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label={collapsed ? 'Search...' : undefined}
+        className={cn('mt-2 w-full text-muted-foreground', collapsed ? 'px-0' : 'justify-start')}
+        onClick={search}
+      >
+        <Search />
+        {!collapsed && (
+          <>
+            Search...
+            <kbd aria-hidden className="ml-auto hidden font-sans text-xs xl:inline">
+              ⌘ K
+            </kbd>
+          </>
+        )}
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,88 @@
+import { Clock } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { groupBy } from '@/shared/groupBy'
+import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
+import { onOpenModulePalette } from './modulePaletteState'
+import { paletteItems } from './paletteItems'
+import { pushRecentModule, type RecentModule, readRecentModules } from './storedModules'
+import { useNavigation } from './useNavigation'
+
+/** Every page by its name, for whoever has a keyboard or knows the word. */
+export function ModulePalette() {
+  const [open, setOpen] = useState(false)
+
+  useEffect(() => {
+    function onKeyDown(event: KeyboardEvent) {
+      if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey) || event.shiftKey) return
+      event.preventDefault()
+      setOpen((before) => !before)
+    }
+    const stopListening = onOpenModulePalette(() => setOpen(true))
+    window.addEventListener('keydown', onKeyDown)
+    return () => {
+      stopListening()
+      window.removeEventListener('keydown', onKeyDown)
+    }
+  }, [])
+
+  return (
+    <CommandPalette
+      open={open}
+      onOpenChange={setOpen}
+      title="Command Menu"
+      placeholder="Search modules... (e.g. Products, GRV, Cash Up)"
+      empty="No modules found."
+    >
+      <Modules onDone={() => setOpen(false)} />
+    </CommandPalette>
+  )
+}
+
+/** Mounted with the open dialog, so that the recent pages are read afresh each time. */
+function Modules({ onDone }: { onDone: () => void }) {
+  const navigate = useNavigate()
+  const { entries, canOpen } = useNavigation()
+  const [recent] = useState(readRecentModules)
+  const reachable = recent.filter(({ path }) => canOpen(path))
+
+  function choose(module: RecentModule) {
+    pushRecentModule(module)
+    onDone()
+    navigate(module.path)
+  }
+
+  return (
+    <>
+      {reachable.length > 0 && (
+        <CommandGroup heading="Recent">
+          {reachable.map((module) => (
+            <CommandItem
+              key={module.path}
+              icon={Clock}
+              match={`recent ${module.title} ${module.group}`}
+              hint={module.group}
+              onSelect={() => choose(module)}
+            >
+              {module.title}
+            </CommandItem>
+          ))}
+        </CommandGroup>
+      )}
+      {[...groupBy(paletteItems(entries), ({ group }) => group || 'Quick Access')].map(([name, items]) => (
+        <CommandGroup key={name} heading={name}>
+          {items.map((item) => (
+            <CommandItem
+              key={item.path}
+              icon={item.icon}
+              match={`${item.title} ${item.group}`}
+              onSelect={() => choose(item)}
+            >
+              {item.title}
+            </CommandItem>
+          ))}
+        </CommandGroup>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,154 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { companyOptionDefault } from '../options/companyOptions'
+import { hasOfficePage, isBuilt, OFFICE_TABS } from '../tabs/officeTabs'
+import { tabOfPath } from './currentPage'
+import { iconByName, iconNameOf } from './navIcons'
+import {
+  getMenuForPortal,
+  getNavigationEntries,
+  menusToText,
+  type NavEntry,
+  visibleEntries,
+} from './navigation'
+import { paletteItems } from './paletteItems'
+import { sidebarEntries } from './sidebarEntries'
+import {
+  MAX_PINNED_MODULES,
+  pinsKey,
+  pushRecentModule,
+  readPinnedModules,
+  readRecentModules,
+  withPinToggled,
+} from './storedModules'
+
+const everywhere = () => true
+const NOTHING_EXPIRES = { count: 0, expiredCount: 0 }
+
+const titles = (entries: readonly NavEntry[]) => entries.map(({ title }) => title)
+const under = (entries: readonly NavEntry[], title: string) =>
+  titles(entries.find((entry) => entry.title === title)?.children ?? [])
+
+/** A menu as it looks once every page exists. */
+const menu = (scope: 'branch' | 'customer' | 'global', role: string, options: Record<string, boolean> = {}) =>
+  visibleEntries(
+    getNavigationEntries(scope, role),
+    (key) => options[key] ?? companyOptionDefault(key),
+    everywhere,
+  )
+
+describe('the menu', () => {
+  it.each([
+    ['global', 'super_admin', 'Client Centre'],
+    ['customer', 'super_admin', 'Franchise'],
+    ['branch', 'super_admin', 'Setup & Help'],
+    ['global', 'customer_admin', 'Franchise'],
+    ['branch', 'branch_manager', 'Setup & Help'],
+  ] as const)('for the scope %s and the role %s has "%s"', (scope, role, entry) => {
+    expect(titles(getNavigationEntries(scope, role))).toContain(entry)
+  })
+
+  it('offers orders to suppliers in one place, with or without a group for buying', () => {
+    const small = menu('branch', 'branch_manager', { 'nav.sell_buy_groups': false })
+    expect(titles(small)).not.toContain('Buy')
+    expect(under(small, 'Stock')).toEqual(expect.arrayContaining(['Purchase Orders', 'Receive (GRV)']))
+    const trading = menu('branch', 'branch_manager', { 'nav.sell_buy_groups': true })
+    expect(under(trading, 'Buy')).toContain('Purchase Orders')
+    expect(under(trading, 'Stock')).not.toContain('Purchase Orders')
+  })
+
+  it('leads to no page that does not exist', () => {
+    const entries = visibleEntries(getNavigationEntries('customer', 'customer_admin'), everywhere, (path) =>
+      hasOfficePage('customer', path),
+    )
+    const offered = paletteItems(entries).map(({ path }) => tabOfPath(path))
+    const built = OFFICE_TABS.filter((tab) => tab.portals.includes('customer') && isBuilt(tab))
+    expect(built.map(({ key }) => key)).toEqual(expect.arrayContaining(offered.slice(1)))
+    expect(offered[0]).toBe('overview')
+  })
+
+  it('keeps the review of offline sales from whoever has no right to it, while the palette lists it', () => {
+    const branch = menu('branch', 'branch_manager')
+    expect(under(sidebarEntries(branch, false, NOTHING_EXPIRES), 'Setup & Help')).not.toContain(
+      'Offline POS Review',
+    )
+    expect(under(sidebarEntries(branch, true, NOTHING_EXPIRES), 'Setup & Help')).toContain(
+      'Offline POS Review',
+    )
+    expect(titles(sidebarEntries(menu('customer', 'finance'), false, NOTHING_EXPIRES))).not.toContain(
+      'Support',
+    )
+    expect(paletteItems(branch).map(({ title }) => title)).toContain('Offline POS Review')
+  })
+
+  it.each([
+    [NOTHING_EXPIRES, {}],
+    [
+      { count: 3, expiredCount: 0 },
+      { badge: 3, badgeVariant: 'warning' },
+    ],
+    [
+      { count: 3, expiredCount: 1 },
+      { badge: 3, badgeVariant: 'destructive' },
+    ],
+  ])('warns at the clients of papers that run out: %o', (expiring, badge) => {
+    const entries = sidebarEntries(
+      menu('branch', 'branch_manager', { 'docs.client_cards': true }),
+      true,
+      expiring,
+    )
+    const clients = entries.flatMap((entry) => entry.children ?? []).find(({ title }) => title === 'Clients')
+    const { badge: count, badgeVariant } = clients!
+    expect(JSON.parse(JSON.stringify({ badge: count, badgeVariant }))).toEqual(badge)
+  })
+
+  it('shows no page twice in the palette', () => {
+    const items = paletteItems(menu('customer', 'customer_admin'))
+    expect(items.filter(({ path }) => path.endsWith('tab=overview'))).toMatchObject([
+      { title: 'Command Center', group: '' },
+    ])
+  })
+
+  it('is told in words with everything in it', () => {
+    const lines = menusToText(getMenuForPortal('branch')).split('\n')
+    expect(lines).toHaveLength(13)
+    expect(lines[2]).toBe('Buy: Purchase Orders, Receive / GRV, Supplier Returns, Creditors')
+  })
+})
+
+describe('what a browser remembers', () => {
+  beforeEach(() => localStorage.clear())
+  const page = (path: string) => ({ title: path, path, iconName: 'Package', group: '' })
+
+  it('takes no ninth pin, and an unpinned page frees its place', () => {
+    let pins = Array.from({ length: MAX_PINNED_MODULES }, (_, at) => page(`/${at}`))
+    expect(withPinToggled(pins, page('/new'))).toEqual(pins)
+    pins = withPinToggled(pins, page('/0')) as typeof pins
+    expect(withPinToggled(pins, page('/new')).map(({ path }) => path)).toEqual([
+      ...pins.map(({ path }) => path),
+      '/new',
+    ])
+  })
+
+  it('keeps the last five pages, each once', () => {
+    for (const path of ['/a', '/b', '/c', '/d', '/e', '/f', '/b']) pushRecentModule(page(path))
+    expect(readRecentModules().map(({ path }) => path)).toEqual(['/b', '/f', '/e', '/d', '/c'])
+  })
+
+  it.each(['{', 'null', '"text"', '[null, 5, {"path": 1}]'])('starts afresh after damage: %s', (damaged) => {
+    const key = pinsKey(undefined, 'branch')
+    localStorage.setItem(key, damaged)
+    localStorage.setItem('tillora-recent-nav', damaged)
+    expect(readPinnedModules(key)).toEqual([])
+    pushRecentModule(page('/a'))
+    expect(readRecentModules()).toHaveLength(1)
+  })
+
+  it('finds an icon again, also one that the icon set calls something else by now', () => {
+    const icons = ['branch', 'customer', 'admin'] as const
+    const used = icons.flatMap(getMenuForPortal).flatMap(({ items }) => items.map(({ icon }) => icon))
+    const chart = iconByName('BarChart3')
+    expect(used).toContain(chart)
+    expect(iconByName(iconNameOf(chart))).toBe(chart)
+    expect(iconByName('constructor')).toBe(iconByName('Package'))
+  })
+})

@@ -1,0 +1,72 @@
+import type { PortalScope } from '@/core/portal/portalScope'
+import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
+import type { PortalKind } from '../tabs/officeTabs'
+import { ADMIN_NAV_MENU } from './adminMenu'
+import { BRANCH_NAV_MENU } from './branchMenu'
+import { CUSTOMER_NAV_MENU } from './customerMenu'
+import type { NavMenuGroup, NavMenuItem } from './navMenu'
+
+/** A top-level entry of the sidebar and the palette: a page, or a group of pages. */
+export interface NavEntry extends NavMenuItem {
+  children?: readonly NavMenuItem[]
+}
+
+const MENUS: Record<PortalKind, readonly NavMenuGroup[]> = {
+  branch: BRANCH_NAV_MENU,
+  customer: CUSTOMER_NAV_MENU,
+  admin: ADMIN_NAV_MENU,
+}
+
+const OPERATORS = ['global_admin', 'super_admin']
+
+export const isOperatorRole = (role: string | null): boolean => role !== null && OPERATORS.includes(role)
+
+export const getMenuForPortal = (portal: PortalKind): readonly NavMenuGroup[] => MENUS[portal]
+
+export function resolvePortalKind(scopeType: PortalScope['type'], role: string | null): PortalKind {
+  if (scopeType === 'global' && isOperatorRole(role)) return 'admin'
+  return scopeType === 'branch' ? 'branch' : 'customer'
+}
+
+export function flattenMenuForNavigation(menu: readonly NavMenuGroup[]): NavEntry[] {
+  return menu.flatMap(({ label, icon, path, flat, hiddenInSidebar, requiresOption, items }) => {
+    const first = items[0]
+    if (hiddenInSidebar || !first) return []
+    if (flat) return [...items]
+    return {
+      title: label,
+      path: path ?? first.path,
+      icon: icon ?? first.icon,
+      ...(requiresOption && { requiresOption }),
+      children: items,
+    }
+  })
+}
+
+export const getNavigationEntries = (scopeType: PortalScope['type'], role: string | null): NavEntry[] =>
+  flattenMenuForNavigation(getMenuForPortal(resolvePortalKind(scopeType, role)))
+
+/** One line a group, for whoever explains the system in words. */
+export const menusToText = (menu: readonly NavMenuGroup[]): string =>
+  menu.map(({ label, items }) => `${label}: ${items.map(({ title }) => title).join(', ')}`).join('\n')
+
+/** What a company sees: entries with the features it has, whose pages exist. A group without any is gone. */
+export function visibleEntries(
+  entries: readonly NavEntry[],
+  hasOption: (key: CompanyOptionKey) => boolean,
+  canOpen: (path: string) => boolean,
+): NavEntry[] {
+  const passes = ({ requiresOption, hiddenWhenOption }: NavMenuItem) =>
+    (!requiresOption || hasOption(requiresOption)) && !(hiddenWhenOption && hasOption(hiddenWhenOption))
+  const isOffered = (item: NavMenuItem) => passes(item) && canOpen(item.path)
+
+  const standsAlone = ({ path }: NavMenuItem) =>
+    entries.some((entry) => !entry.children && entry.path === path)
+
+  return entries.flatMap((entry) => {
+    if (!entry.children) return isOffered(entry) ? entry : []
+    const children = entry.children.filter(isOffered)
+    // Nor does a group offer anything that only repeats what stands beside it.
+    return passes(entry) && !children.every(standsAlone) ? { ...entry, children } : []
+  })
+}

@@ -1,0 +1,34 @@
+import type { NavEntry } from './navigation'
+import { type NavMenuItem, tabPath } from './navMenu'
+
+export interface SidebarItem extends NavMenuItem {
+  badge?: number
+  badgeVariant?: 'destructive' | 'warning'
+  children?: readonly SidebarItem[]
+}
+
+const OFFLINE_REVIEW = tabPath('offline-pos-review')
+const CLIENTS = tabPath('clients')
+
+/** The visible entries without what the user has no right to, and with what waits to be looked at. */
+export function sidebarEntries(
+  entries: readonly NavEntry[],
+  mayReviewOffline: boolean,
+  expiring: { count: number; expiredCount: number },
+): SidebarItem[] {
+  const isAllowed = ({ path }: NavMenuItem) => mayReviewOffline || path !== OFFLINE_REVIEW
+  const withBadge = (item: NavMenuItem): SidebarItem =>
+    item.path === CLIENTS && expiring.count > 0
+      ? {
+          ...item,
+          badge: expiring.count,
+          badgeVariant: expiring.expiredCount > 0 ? 'destructive' : 'warning',
+        }
+      : item
+
+  return entries.filter(isAllowed).flatMap((entry) => {
+    if (!entry.children) return entry
+    const children = entry.children.filter(isAllowed).map(withBadge)
+    return children.length > 0 ? { ...entry, children } : []
+  })
+}

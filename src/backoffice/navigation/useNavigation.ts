@@ -1,0 +1,36 @@
+import { useCallback, useMemo } from 'react'
+import { useNavigate } from 'react-router'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { useCompanyOptions } from '../options/useCompanyOptions'
+import { hasOfficePage } from '../tabs/officeTabs'
+import { getNavigationEntries, resolvePortalKind, visibleEntries } from './navigation'
+import { tabPath } from './navMenu'
+
+/** Whether a link leads to a page of the back office that the user is in. Who offers a link asks here first. */
+export function useCanOpen(): (path: string) => boolean {
+  const { type } = usePortalContext().context
+  const portal = resolvePortalKind(type, useAuth().userRole)
+  return useCallback((path) => hasOfficePage(portal, path, type === 'franchisee'), [portal, type])
+}
+
+/** Gives what opens a tab; nothing where the tab has no page yet, so that no button leads there. */
+export function useTabOpener(): (key: string) => (() => void) | undefined {
+  const navigate = useNavigate()
+  const canOpen = useCanOpen()
+  return (key) => (canOpen(tabPath(key)) ? () => void navigate(tabPath(key)) : undefined)
+}
+
+/** The menu of the back office that the user is in. */
+export function useNavigation() {
+  const { type } = usePortalContext().context
+  const { userRole } = useAuth()
+  const { isEnabled } = useCompanyOptions()
+  const canOpen = useCanOpen()
+  const entries = useMemo(
+    // Asked without a branch: a branch's own choice hides no page from the company's menu.
+    () => visibleEntries(getNavigationEntries(type, userRole), (key) => isEnabled(key), canOpen),
+    [type, userRole, isEnabled, canOpen],
+  )
+  return { entries, canOpen }
+}

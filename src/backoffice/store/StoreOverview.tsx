@@ -1,0 +1,70 @@
+import { useQuery } from '@tanstack/react-query'
+import { Package, Store } from 'lucide-react'
+import { backendClient } from '@/core/backendClient'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { CountCard } from '@/ui/CountCard'
+import { PageHeader } from '@/ui/PageHeader'
+import { useTabOpener } from '../navigation/useNavigation'
+
+const REFRESH_MS = 30_000
+
+async function countAvailableProducts(branchId: string): Promise<number> {
+  const { count, error } = await backendClient
+    .from('branch_products')
+    .select('id', { count: 'exact', head: true })
+    .eq('branch_id', branchId)
+    .eq('is_available', true)
+  if (!error) return count ?? 0
+  console.error('Error fetching branch stats:', error)
+  throw error
+}
+
+/** A branch's command centre. */
+export function StoreOverview() {
+  const { branchId, branchName } = usePortalContext().context
+  const openProducts = useTabOpener()('products')
+  const { data: products, isError } = useQuery({
+    queryKey: ['branch-available-products', branchId],
+    queryFn: () => countAvailableProducts(branchId!),
+    enabled: Boolean(branchId),
+    refetchInterval: REFRESH_MS,
+    refetchOnWindowFocus: 'always',
+  })
+
+  return (
+    <>
+      <PageHeader
+        icon={<Store />}
+        title="Store Command Center"
+        subtitle={branchName && `${branchName} — today's snapshot`}
+      />
+      {products === 0 && (
+        <Alert
+          variant="warning"
+          title="No products loaded"
+          actions={
+            openProducts && (
+              <Button variant="link" size="sm" onClick={openProducts}>
+                Load Products
+              </Button>
+            )
+          }
+        >
+          Load your product catalogue to start selling.
+        </Alert>
+      )}
+      <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
+        <CountCard
+          icon={Package}
+          label="Products"
+          sub="On sale in this store"
+          count={products}
+          failed={isError || !branchId}
+          onClick={openProducts}
+        />
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import { lazy, Suspense } from 'react'
+import { BackOfficeLayout } from '../frame/BackOfficeLayout'
+import { findTab } from '../tabs/officeTabs'
+import { useTabPlace } from '../tabs/useTabPlace'
+import { StoreOverview } from './StoreOverview'
+import { StoreTabRouter } from './StoreTabRouter'
+
+/** It brings the uploads of a terminal along, and shows only where some wait. */
+const OfflineStatusBanner = lazy(async () => ({
+  default: (await import('@/terminal/connectivity/OfflineStatusBanner')).OfflineStatusBanner,
+}))
+
+/** The back office of one branch. */
+export function StorePage() {
+  const place = useTabPlace()
+  const tab = findTab('branch', place.tab)
+  return (
+    <BackOfficeLayout title="Store">
+      <Suspense>
+        <OfflineStatusBanner />
+      </Suspense>
+      {tab ? <StoreTabRouter tab={tab} place={place} /> : <StoreOverview />}
+    </BackOfficeLayout>
+  )
+}

@@ -1,0 +1,124 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { type ReactNode, useState } from 'react'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { renderAdminTab } from '@/platform-admin/console/renderAdminTab'
+import { HeadOfficeTabRouter } from '../headoffice/HeadOfficeTabRouter'
+import { StoreTabRouter } from '../store/StoreTabRouter'
+import { findTab, OFFICE_TABS, type OfficeTab, type TabPlace } from './officeTabs'
+
+const options = vi.hoisted(() => ({ on: [] as string[] }))
+vi.mock('../options/useCompanyOptions', () => ({
+  useCompanyOptions: () => ({ isEnabled: (key: string) => options.on.includes(key) }),
+}))
+const scope = vi.hoisted(() => ({ type: 'customer' }))
+vi.mock('@/core/portal/PortalProvider', () => ({ usePortalContext: () => ({ context: scope }) }))
+vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+
+const openTab = vi.fn()
+const at = (tab: string, more: Partial<TabPlace> = {}): TabPlace => ({
+  tab,
+  query: new URLSearchParams(),
+  openTab,
+  ...more,
+})
+
+/** Gives the tab a page for the length of one test. */
+function build(portal: 'branch' | 'customer' | 'admin', key: string, load: OfficeTab['load']): OfficeTab {
+  const tab = findTab(portal, key)!
+  Object.assign(tab, { load })
+  built.push(tab)
+  return tab
+}
+const built: OfficeTab[] = []
+
+const show = async (page: ReactNode) => {
+  render(page)
+  await act(async () => {})
+}
+
+beforeEach(() => {
+  for (const tab of built.splice(0)) delete tab.load
+  options.on = []
+  scope.type = 'customer'
+  openTab.mockClear()
+})
+
+const Told = (props: object) => <output>{JSON.stringify(props)}</output>
+const load = async () => ({ default: Told })
+
+function Counting({ section }: { section?: string }) {
+  const [count, setCount] = useState(0)
+  return (
+    <button type="button" onClick={() => setCount(count + 1)}>
+      {`${section} ${count}`}
+    </button>
+  )
+}
+
+it('knows each key of a portal once', () => {
+  for (const portal of ['branch', 'customer', 'admin'] as const) {
+    const keys = OFFICE_TABS.filter(({ portals }) => portals.includes(portal)).map(({ key }) => key)
+    expect(new Set(keys).size).toBe(keys.length)
+  }
+})
+
+it('shows a page of the store with what it needs, and nothing of it without a branch', async () => {
+  const printers = build('branch', 'printers', load)
+  await show(<StoreTabRouter tab={printers} place={at('printers', { branchId: 'b1' })} />)
+  expect(screen.getByRole('status')).toHaveTextContent('{"branchId":"b1"}')
+  const { container } = render(<StoreTabRouter tab={printers} place={at('printers')} />)
+  expect(container).toBeEmptyDOMElement()
+})
+
+it('closes a page whose feature the company does not have', async () => {
+  const dealer = build('branch', 'fc-stock', load)
+  await show(<StoreTabRouter tab={dealer} place={at('fc-stock')} />)
+  expect(screen.getByRole('heading')).toHaveTextContent('Module not enabled')
+  options.on = ['compliance.firearms']
+  await show(<StoreTabRouter tab={dealer} place={at('fc-stock')} />)
+  expect(screen.getByRole('status')).toBeVisible()
+})
+
+it('names what head office does not have, and leads back', async () => {
+  await show(<HeadOfficeTabRouter place={at('cashup')} />)
+  expect(screen.getByText(/The requested tab “cashup” isn't available/)).toBeVisible()
+  fireEvent.click(screen.getByRole('button', { name: 'Back to Command Center' }))
+  expect(openTab).toHaveBeenCalledWith('overview')
+})
+
+it('shows the franchisees to head office alone', async () => {
+  build('customer', 'franchisees', load)
+  await show(<HeadOfficeTabRouter place={at('franchisees')} />)
+  expect(screen.getByRole('status')).toBeVisible()
+  scope.type = 'franchisee'
+  await show(<HeadOfficeTabRouter place={at('franchisees')} />)
+  expect(screen.getByText(/“franchisees” isn't available/)).toBeVisible()
+})
+
+it('keeps a page of the console open while the user goes from one of its keys to the next', async () => {
+  const loadCounting = async () => ({ default: Counting })
+  build('admin', 'patron-app-management', loadCounting)
+  build('admin', 'patron-app-rollout', loadCounting)
+  const granted = { hasPermission: true, isLoading: false }
+  const rights = { support: granted, patronApp: granted }
+
+  const { rerender } = render(renderAdminTab(at('patron-app-management'), rights))
+  fireEvent.click(await screen.findByRole('button', { name: 'overview 0' }))
+  rerender(renderAdminTab(at('patron-app-rollout'), rights))
+  expect(screen.getByRole('button')).toHaveTextContent('rollout 1')
+})
+
+it.each([
+  ['offline-pos-review', 'Offline POS Review restricted', 'support'],
+  ['patron-app-orders', 'Patron app restricted', 'analytics'],
+  ['Admin-Hub', 'Dashboard view unavailable', 'analytics'],
+])('refuses %s in the console, and leads on', async (key, title, next) => {
+  if (findTab('admin', key)) build('admin', key, load)
+  const refused = { hasPermission: false, isLoading: false }
+  await show(renderAdminTab(at(key), { support: refused, patronApp: refused }))
+  expect(screen.getByRole('heading')).toHaveTextContent(title)
+  expect(screen.queryByRole('status')).toBeNull()
+  fireEvent.click(screen.getByRole('button'))
+  expect(openTab).toHaveBeenCalledWith(next)
+})

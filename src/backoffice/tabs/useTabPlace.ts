@@ -1,0 +1,14 @@
+import { useCallback } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { tabPath } from '../navigation/navMenu'
+import type { TabPlace } from './officeTabs'
+
+/** The tab that the address names, and what its page can be told. */
+export function useTabPlace(defaultTab = 'overview'): TabPlace {
+  const [query] = useSearchParams()
+  const { customerId, branchId } = usePortalContext().context
+  const navigate = useNavigate()
+  const openTab = useCallback((key: string) => void navigate(tabPath(key)), [navigate])
+  return { tab: query.get('tab') || defaultTab, customerId, branchId, query, openTab }
+}

@@ -116,7 +116,8 @@ export async function measureTillPay(): Promise<Figure[]> {
   try {
     await fillShelves(backend)
     const page = await browser.newPage({ viewport: { width: 1366, height: 768 }, hasTouch: true })
-    await page.addInitScript({ content: TIME_PAYMENT })
+    // This till has no printer, and the browser's own print dialog would take the touches.
+    await page.addInitScript({ content: `window.print = () => {}; ${TIME_PAYMENT}` })
     await openTill(page, backend.url)
     await sell(page)
     const client = await page.context().newCDPSession(page)

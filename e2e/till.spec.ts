@@ -1,9 +1,7 @@
 import { type BrowserContext, expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
-
-/** The demonstration company's shop, and its cashier. */
-const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo', code: '2715' }
+import { order, payCash, SHOP, sell, signInCashier } from './support/cashier'
 
 let backend: Backend
 
@@ -29,29 +27,6 @@ async function openTill(page: Page, username: string) {
   await page.keyboard.press('Enter')
   await signInCashier(page)
   await page.getByRole('button', { name: /^Start Shift/ }).click()
-}
-
-async function signInCashier(page: Page) {
-  await page.getByPlaceholder('Waiter code').waitFor()
-  await page.keyboard.type(SHOP.code)
-  await page.keyboard.press('Enter')
-}
-
-const order = (page: Page) => page.getByRole('complementary', { name: 'Order' })
-
-async function sell(page: Page, name: string) {
-  await page.getByPlaceholder(/^Search/).fill(name)
-  await page.getByRole('region', { name: 'Products' }).getByRole('button', { name }).first().click()
-  await expect(order(page).getByText(name)).toBeVisible()
-}
-
-async function payCash(page: Page) {
-  await order(page).getByRole('button', { name: 'Cash' }).click()
-  const payment = page.getByRole('dialog')
-  await payment.getByRole('button', { name: 'Cash' }).click()
-  await payment.getByRole('button', { name: 'Exact' }).click()
-  await payment.getByRole('button', { name: 'Complete Sale' }).click()
-  await expect(page.getByRole('dialog', { name: /^Payment/ })).toBeHidden()
 }
 
 async function salesSince(start: Date) {

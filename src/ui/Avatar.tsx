@@ -9,7 +9,17 @@ export function initials(name: string): string {
 }
 
 /** A person's or company's picture; the initials until it has loaded, and where there is none. */
-export function Avatar({ name, src, className }: { name: string; src?: string | null; className?: string }) {
+export function Avatar({
+  name,
+  src,
+  initials: letters = initials(name),
+  className,
+}: {
+  name: string
+  src?: string | null
+  initials?: string
+  className?: string
+}) {
   return (
     <Primitive.Root
       className={cn(
@@ -18,7 +28,7 @@ export function Avatar({ name, src, className }: { name: string; src?: string | 
       )}
     >
       {src && <Primitive.Image src={src} alt={name} className="size-full object-cover" />}
-      <Primitive.Fallback title={name}>{initials(name)}</Primitive.Fallback>
+      <Primitive.Fallback title={name}>{letters}</Primitive.Fallback>
     </Primitive.Root>
   )
 }

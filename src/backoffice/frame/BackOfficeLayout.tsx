@@ -7,6 +7,7 @@ import { SidebarFrame, SidebarTrigger } from '@/ui/Sidebar'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { AppSidebar } from '../navigation/AppSidebar'
 import { ModulePalette } from '../navigation/ModulePalette'
+import { SandboxBanner } from '../sandbox/SandboxBanner'
 import { DemoBanner } from './DemoBanner'
 import { HeaderPlace } from './HeaderPlace'
 import { HeaderTools } from './HeaderTools'
@@ -34,6 +35,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
           <HeaderTools />
         </header>
         {isDemoMode && <DemoBanner />}
+        <SandboxBanner />
         <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6">{children}</main>
         <AppLegalFooter />
       </div>

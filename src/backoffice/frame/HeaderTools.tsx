@@ -1,11 +1,17 @@
 import { LogOut } from 'lucide-react'
 import { lazy, Suspense } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isElectronDesktop } from '@/core/shell/platform'
 import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Tooltip } from '@/ui/Tooltip'
 import { isOperatorRole } from '../navigation/navigation'
+import { PortalSwitcher } from '../portal-switcher/PortalSwitcher'
+import { SandboxHeaderControl } from '../sandbox/SandboxHeaderControl'
+import { SmsBalanceChip } from '../sandbox/SmsBalanceChip'
+import { GlobalSearch } from '../search/GlobalSearch'
+import { ProfileMenu } from '../search/ProfileMenu'
 import { OnlineOrderingLink } from './OnlineOrderingLink'
 
 /** It brings the whole sync of a terminal along. */
@@ -28,20 +34,30 @@ const roleLabel = (role: string): string =>
 /** At the right of the header, in the order in which they stand there. */
 export function HeaderTools() {
   const { userRole, signOut } = useAuth()
+  const { context, setContext } = usePortalContext()
   const isOperator = isOperatorRole(userRole)
   return (
     <div className="flex shrink-0 items-center gap-1.5">
+      <GlobalSearch />
       {isElectronDesktop() && (
         <Suspense>
           <BootSyncStatusDot />
         </Suspense>
       )}
-      {isOperator && <OnlineOrderingLink />}
+      {isOperator && (
+        <>
+          <OnlineOrderingLink />
+          <SmsBalanceChip />
+          <SandboxHeaderControl />
+          <PortalSwitcher currentContext={context} onSwitch={setContext} />
+        </>
+      )}
       {userRole && (
         <Badge variant={ROLE_BADGES[userRole] ?? 'secondary'} className="max-lg:hidden">
           {roleLabel(userRole)}
         </Badge>
       )}
+      <ProfileMenu />
       <Tooltip content="Sign out">
         <Button variant="ghost" size="icon" aria-label="Sign out" onClick={signOut}>
           <LogOut />

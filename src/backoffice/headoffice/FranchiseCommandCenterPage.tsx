@@ -1,5 +1,6 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { BackOfficeLayout } from '../frame/BackOfficeLayout'
+import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
 import { isCommandCentre } from '../tabs/officeTabs'
 import { useTabPlace } from '../tabs/useTabPlace'
 import { FranchiseOverview } from './FranchiseOverview'
@@ -11,6 +12,7 @@ export function FranchiseCommandCenterPage() {
   const isFranchisee = usePortalContext().context.type === 'franchisee'
   return (
     <BackOfficeLayout title={isFranchisee ? 'Franchisee' : 'Franchise HQ'}>
+      <OnboardingChecklistWidget />
       {isCommandCentre('customer', place.tab) ? <FranchiseOverview /> : <HeadOfficeTabRouter place={place} />}
     </BackOfficeLayout>
   )

@@ -218,6 +218,7 @@ export const BRANCH_NAV_MENU: readonly NavMenuGroup[] = [
       item('branch-settings', Settings),
       item('app-settings', Smartphone),
       item('users', Users),
+      item('terminals', Monitor),
       item('printers', Printer),
       item('print-queue', Printer),
       item('pos-layout', LayoutDashboard),

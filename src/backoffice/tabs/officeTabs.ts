@@ -225,7 +225,12 @@ export const OFFICE_TABS: readonly OfficeTab[] = [
   { key: 'permission-templates', title: 'Permission Templates', portals: HEAD_OFFICE },
   { key: 'my-subscription', title: 'My Subscription', portals: HEAD_OFFICE },
   { key: 'demo-system', title: 'Demo System', portals: ABOVE_BRANCHES },
-  { key: 'terminals', title: 'Terminals', portals: HEAD_OFFICE },
+  {
+    key: 'terminals',
+    title: 'Terminals',
+    portals: COMPANY,
+    load: () => import('../terminals/TerminalsManagement'),
+  },
   { key: 'terminals', title: 'Terminals', portals: CONSOLE },
 
   // Everybody's

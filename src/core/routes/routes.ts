@@ -20,7 +20,7 @@ export const ROUTES: AppRoute[] = [
   { path: '/enterprise', webOnly: true },
   { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', webOnly: true },
-  { path: '/onboarding', webOnly: true },
+  { path: '/onboarding', load: () => import('@/backoffice/onboarding/OnboardingPage'), webOnly: true },
   {
     path: '/dashboard',
     load: () => import('@/backoffice/dashboard/DashboardPage'),

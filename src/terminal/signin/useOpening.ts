@@ -6,6 +6,8 @@ import { type TakeoverRequest, takeoverRequest } from './adminTakeover'
 import { hasLaunchCredentials, launchCredentials } from './terminalCredentials'
 import { type Credentials, workplaceOf } from './terminalSignIn'
 
+const OPERATORS = ['global_admin', 'super_admin']
+
 interface Opening {
   busy: boolean
   onTakeover: (request: TakeoverRequest) => void
@@ -26,7 +28,7 @@ export function useOpening({ busy, onTakeover, onLaunch }: Opening): void {
     const request = takeoverRequest(location.state)
     // Whether the person may take a terminal over is known a moment later.
     if (request && loading) return
-    if (request && userRole === 'global_admin') {
+    if (request && OPERATORS.includes(userRole ?? '')) {
       onTakeover(request)
       return
     }

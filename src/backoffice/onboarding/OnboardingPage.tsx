@@ -1,0 +1,162 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Navigate, useNavigate } from 'react-router'
+import { AppLegalFooter } from '@/auth/AppLegalFooter'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { useAuth } from '@/core/session/AuthProvider'
+import { FULL_LOGO_URL } from '@/site/brand'
+import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
+import { ErrorState } from '@/ui/ErrorState'
+import { Progress } from '@/ui/Progress'
+import { notify } from '@/ui/toast'
+import { tabPath } from '../navigation/navMenu'
+import { useCanOpen } from '../navigation/useNavigation'
+import {
+  hasActiveTerminal,
+  ONBOARDING_STEPS,
+  type OnboardingStep,
+  type StepKey,
+  updateChecklist,
+} from './checklist'
+import { StepCard } from './StepCard'
+import { CHECKLIST_KEY, useChecklist } from './useChecklist'
+
+const SHORTCUTS = [
+  { label: 'Add Product', to: tabPath('products') },
+  { label: 'Add Stock', to: tabPath('stock') },
+  { label: 'Invite Team', to: tabPath('users') },
+  { label: 'Go to POS', to: '/pos' },
+]
+
+const total = ONBOARDING_STEPS.length
+
+/** Leads a new company's owner to the first sale. */
+export default function OnboardingPage() {
+  const { user, loading } = useAuth()
+  const navigate = useNavigate()
+  const canOpen = useCanOpen()
+  const checklist = useChecklist()
+  const [skipped, setSkipped] = useState<readonly StepKey[]>([])
+  const skip = useSkip(skipped, setSkipped)
+  const finish = useFinish()
+
+  if (!loading && !user) return <Navigate to="/auth" replace />
+  if (loading || checklist.isLoading) return <PageSkeleton />
+
+  const isDone = (key: StepKey) => skipped.includes(key) || Boolean(checklist.data?.[key])
+  const done = ONBOARDING_STEPS.filter(({ key }) => isDone(key)).length
+
+  async function setUp({ key, target }: OnboardingStep) {
+    if (key === 'make_first_sale') {
+      try {
+        const isReady = await hasActiveTerminal(user!.id)
+        if (isReady === null) return navigate(target)
+        notify(
+          isReady
+            ? 'Sign in to your terminal to start your first sale.'
+            : 'Create a terminal first before making a sale.',
+        )
+        return navigate(isReady ? TERMINAL_SIGN_IN : tabPath('terminals'))
+      } catch (error) {
+        console.warn('Terminal lookup failed:', error)
+      }
+    }
+    return navigate(target)
+  }
+
+  return (
+    <div className="flex min-h-svh flex-col">
+      <main className="mx-auto grid w-full max-w-2xl grow content-start gap-4 px-4 py-8">
+        <header className="mb-2 grid justify-items-center gap-2 text-center">
+          <img src={FULL_LOGO_URL} alt="Tillora" width={141} height={36} className="mb-2" />
+          <h1 className="font-semibold text-2xl">Welcome to Tillora! 🎉</h1>
+          <p className="text-balance text-muted-foreground">
+            Let's get your business up and running. Complete these steps to start selling.
+          </p>
+        </header>
+        {checklist.isError && (
+          <ErrorState
+            title="Your checklist could not be loaded"
+            safe="Nothing was changed."
+            onRetry={checklist.refetch}
+            className="rounded-lg border bg-card py-6"
+          />
+        )}
+        <Card className="grid gap-2 p-4">
+          <p className="flex justify-between">
+            <span className="font-medium">Setup Progress</span>
+            <span className="tabular-nums">
+              {done}/{total} complete
+            </span>
+          </p>
+          <Progress label="Setup Progress" value={done} max={total} />
+          <p className="text-muted-foreground text-xs">
+            {done === total ? '🎉 All done! Head to your dashboard.' : `${total - done} steps remaining`}
+          </p>
+        </Card>
+        <ul className="grid gap-2">
+          {ONBOARDING_STEPS.map((step) => (
+            <StepCard
+              key={step.key}
+              step={step}
+              state={skipped.includes(step.key) ? 'skipped' : isDone(step.key) ? 'done' : 'open'}
+              isBusy={skip.isPending}
+              onSkip={() => skip.mutate({ key: step.key, isLast: done === total - 1 })}
+              onSetUp={canOpen(step.target) ? () => void setUp(step) : undefined}
+            />
+          ))}
+        </ul>
+        <Card className="grid gap-3 p-4">
+          <h2 className="font-semibold text-base">Quick Actions</h2>
+          <div className="flex flex-wrap gap-2">
+            {SHORTCUTS.filter(({ to }) => canOpen(to)).map(({ label, to }) => (
+              <Button key={label} variant="outline" size="sm" onClick={() => navigate(to)}>
+                {label}
+              </Button>
+            ))}
+          </div>
+        </Card>
+        <div className="flex flex-col gap-2 sm:flex-row sm:justify-between">
+          <Button variant="ghost" disabled={finish.isPending} onClick={() => finish.mutate()}>
+            Mark setup complete & don't show again
+          </Button>
+          <Button onClick={() => navigate('/dashboard')}>Skip to Dashboard</Button>
+        </div>
+      </main>
+      <AppLegalFooter />
+    </div>
+  )
+}
+
+function useSkip(skipped: readonly StepKey[], setSkipped: (keys: readonly StepKey[]) => void) {
+  const userId = useAuth().user?.id
+  const queryClient = useQueryClient()
+  return useMutation({
+    mutationFn: ({ key, isLast }: { key: StepKey; isLast: boolean }) =>
+      updateChecklist(userId!, { [key]: true, ...(isLast && { completed_at: new Date().toISOString() }) }),
+    onSuccess(_, { key, isLast }) {
+      setSkipped([...skipped, key])
+      notify('Marked as not needed — you can always set this up later from the dashboard.')
+      if (isLast) notify.success("🎉 Onboarding complete! You're all set.")
+      return queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
+    },
+    onError: (error) => notify.error(`This step could not be saved: ${error.message}`),
+  })
+}
+
+function useFinish() {
+  const userId = useAuth().user?.id
+  const navigate = useNavigate()
+  const queryClient = useQueryClient()
+  return useMutation({
+    mutationFn: () => updateChecklist(userId!, { completed_at: new Date().toISOString() }),
+    async onSuccess() {
+      notify.success("Setup marked complete — we won't show this again.")
+      await queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
+      navigate('/dashboard')
+    },
+    onError: (error) => notify.error(`Could not mark setup complete: ${error.message || 'Unknown error'}`),
+  })
+}

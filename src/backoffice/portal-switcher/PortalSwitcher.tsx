@@ -1,0 +1,111 @@
+import { ChevronDown, Globe } from 'lucide-react'
+import { useState } from 'react'
+import type { PortalScope } from '@/core/portal/portalScope'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+  DialogTrigger,
+} from '@/ui/Dialog'
+import { notify } from '@/ui/toast'
+import { BranchColumn } from './BranchColumn'
+import { CustomerColumn } from './CustomerColumn'
+import type { BranchChoice, Named } from './portalChoices'
+import { TerminalColumn } from './TerminalColumn'
+
+interface PortalSwitcherProps {
+  currentContext: PortalScope | null
+  onSwitch: (scope: PortalScope) => void
+}
+
+const LABELS: Partial<Record<PortalScope['type'], string>> = {
+  global: 'Global Management',
+  customer: 'Customer Portal',
+}
+
+/** Lets the platform's operator work in any company and branch, and open any terminal. */
+export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  const [customer, setCustomer] = useState<Named | null>(null)
+  const [branch, setBranch] = useState<BranchChoice | null>(null)
+  const [search, setSearch] = useState('')
+  const current = currentContext ?? { type: 'global' }
+
+  function select(customer: Named | null, search = '') {
+    setCustomer(customer)
+    setBranch(null)
+    setSearch(search)
+  }
+
+  function switchTo(scope: PortalScope, name: string) {
+    onSwitch(scope)
+    setIsOpen(false)
+    select(null)
+    notify.success(`Switched to ${name}`)
+  }
+
+  const openCustomer = ({ id, name }: Named) =>
+    switchTo({ type: 'customer', customerId: id, customerName: name }, `${name} portal`)
+
+  const openBranch = ({ id, name, customers }: BranchChoice) =>
+    switchTo(
+      {
+        type: 'branch',
+        customerId: customers.id,
+        customerName: customers.name,
+        branchId: id,
+        branchName: name,
+      },
+      `${name} portal`,
+    )
+
+  return (
+    <Dialog open={isOpen} onOpenChange={setIsOpen}>
+      <DialogTrigger asChild>
+        <Button variant="outline" size="sm" aria-label="Switch portal">
+          <Globe />
+          <span className="max-xl:hidden">{LABELS[current.type] ?? 'Branch Portal'}</span>
+          <span className="max-md:hidden xl:hidden">Switch</span>
+          <ChevronDown className="max-md:hidden" />
+        </Button>
+      </DialogTrigger>
+      <DialogContent className="max-w-5xl">
+        <DialogHeader>
+          <DialogTitle>Switch Portal Context</DialogTitle>
+          <DialogDescription>
+            Select which portal you want to access. You can switch between global management, customer
+            portals, and branch portals.
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody className="grid content-start gap-4 md:h-[60dvh] md:grid-cols-3 md:overflow-hidden">
+          <CustomerColumn
+            current={current}
+            selected={customer}
+            isSearching={search !== ''}
+            onSelect={select}
+            onOpen={openCustomer}
+            onOpenGlobal={() => switchTo({ type: 'global' }, 'Global Management Centre')}
+          />
+          <BranchColumn
+            current={current}
+            customer={customer}
+            selected={branch}
+            search={search}
+            onSearch={(text) => (text ? select(null, text) : setSearch(''))}
+            onSelect={setBranch}
+            onOpen={openBranch}
+          />
+          <TerminalColumn branch={branch} onLaunched={() => setIsOpen(false)} />
+        </DialogBody>
+        <p className="border-t px-6 py-3 text-muted-foreground text-xs max-md:hidden">
+          💡 Tip: Click a customer → select a branch → view terminals. Double-click or use the arrow to switch
+          portals.
+        </p>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,118 @@
+import { ChevronRight, Globe } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { cn } from '@/ui/cn'
+import { tabPath } from '../navigation/navMenu'
+import { findTab } from '../tabs/officeTabs'
+
+interface Crumb {
+  key: string
+  label: ReactNode
+  isHere: boolean
+  onClick?: () => void
+}
+
+function Crumbs({ label, crumbs, className }: { label: string; crumbs: Crumb[]; className?: string }) {
+  return (
+    <nav aria-label={label} className={cn('min-w-0', className)}>
+      <ol className="flex min-w-0 items-center gap-0.5">
+        {crumbs.map(({ key, label, isHere, onClick }, place) => (
+          <li
+            key={key}
+            className={cn(
+              'flex min-w-0 items-center gap-0.5',
+              place === 0 && crumbs.length > 1 && 'max-w-1/2 shrink-0',
+              // A phone has room for the top and the place itself.
+              place > 0 && !isHere && 'max-md:hidden',
+            )}
+          >
+            {place > 0 && <ChevronRight aria-hidden className="size-4 shrink-0 text-muted-foreground" />}
+            <button
+              type="button"
+              disabled={!onClick}
+              aria-current={isHere ? 'true' : undefined}
+              onClick={onClick}
+              className={cn(
+                'touch-area focus-ring truncate rounded-sm px-1 text-muted-foreground enabled:hover:text-foreground',
+                isHere && 'font-medium text-foreground',
+              )}
+            >
+              {label}
+            </button>
+          </li>
+        ))}
+      </ol>
+    </nav>
+  )
+}
+
+/** For the platform's operator: the way from all companies to where he is, and back up. */
+export function ScopeBreadcrumbs() {
+  const { context, setContext } = usePortalContext()
+  const { type, customerId, customerName, branchName } = context
+  const crumbs: Crumb[] = [
+    {
+      key: 'global',
+      label: (
+        <span className="flex items-center gap-1.5">
+          <Globe aria-hidden className="size-4 shrink-0" />
+          <span className={cn(type !== 'global' && 'max-md:sr-only')}>Global</span>
+        </span>
+      ),
+      isHere: type === 'global',
+      onClick: () => setContext({ type: 'global' }),
+    },
+  ]
+  if ((type === 'customer' || type === 'branch') && customerName) {
+    crumbs.push({
+      key: 'customer',
+      label: customerName,
+      isHere: type === 'customer',
+      onClick: () => customerId && setContext({ type: 'customer', customerId, customerName }),
+    })
+  }
+  if (type === 'branch' && branchName) crumbs.push({ key: 'branch', label: branchName, isHere: true })
+  return <Crumbs label="Scope" crumbs={crumbs} />
+}
+
+/** In a branch: the page that is open, and the way to its first. */
+export function BranchBreadcrumbs() {
+  const navigate = useNavigate()
+  const tab = useSearchParams()[0].get('tab') || 'overview'
+  const { context, isGlobalAdmin } = usePortalContext()
+  if (context.type !== 'branch') return null
+  const isHome = tab === 'overview'
+  const crumbs: Crumb[] = [
+    {
+      key: 'overview',
+      label: 'Dashboard',
+      isHere: isHome,
+      onClick: isHome ? undefined : () => void navigate(tabPath('overview')),
+    },
+  ]
+  if (!isHome) crumbs.push({ key: tab, label: findTab('branch', tab)?.title ?? tab, isHere: true })
+  return (
+    <Crumbs label="Page" crumbs={crumbs} className={isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden'} />
+  )
+}
+
+/** The company's name; from one of its branches, it leads its head office back up. */
+export function CompanyName() {
+  const { context, setContext } = usePortalContext()
+  const { type, customerId, customerName, branchName } = context
+  const { userRole } = useAuth()
+  if ((type !== 'customer' && type !== 'branch') || !customerName) return null
+  const mayLeave = type === 'branch' && userRole === 'customer_admin'
+  const crumbs: Crumb[] = [
+    {
+      key: 'company',
+      label: customerName,
+      isHere: type === 'customer',
+      onClick: mayLeave ? () => setContext({ type: 'customer', customerId, customerName }) : undefined,
+    },
+  ]
+  if (type === 'branch' && branchName) crumbs.push({ key: 'branch', label: branchName, isHere: true })
+  return <Crumbs label="Company" crumbs={crumbs} />
+}

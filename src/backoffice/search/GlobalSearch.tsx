@@ -1,0 +1,118 @@
+import { useQuery } from '@tanstack/react-query'
+import { Building2, type LucideIcon, Package, Search, Store, Users } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { Button } from '@/ui/Button'
+import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
+import { tabPath } from '../navigation/navMenu'
+import { useCanOpen } from '../navigation/useNavigation'
+import { type ResultKind, type SearchResult, searchEverything } from './globalSearch'
+
+const TYPING_MS = 300
+const SHORTEST = 2
+
+const GROUPS: { kind: ResultKind; heading: string; icon: LucideIcon; tab: string }[] = [
+  { kind: 'customer', heading: 'Customers', icon: Building2, tab: 'overview' },
+  { kind: 'branch', heading: 'Branches', icon: Store, tab: 'pos' },
+  { kind: 'product', heading: 'Products', icon: Package, tab: 'products' },
+  { kind: 'user', heading: 'Users', icon: Users, tab: 'users' },
+]
+
+/** Finds companies, branches, products and people by name, and goes there. */
+export function GlobalSearch() {
+  const [isOpen, setIsOpen] = useState(false)
+  const [text, setText] = useState('')
+  const { setContext } = usePortalContext()
+  const navigate = useNavigate()
+  const { data, isSearching } = useSearch(text)
+
+  function choose({ type, id, title, customerId, customerName }: SearchResult, tab: string) {
+    setIsOpen(false)
+    setText('')
+    if (type === 'customer') setContext({ type, customerId: id, customerName: title })
+    if (type === 'branch') setContext({ type, customerId, customerName, branchId: id, branchName: title })
+    navigate(tabPath(tab))
+  }
+
+  return (
+    <>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label="Search"
+        className="text-muted-foreground max-2xl:size-control max-2xl:border-transparent max-2xl:bg-transparent max-2xl:px-0"
+        onClick={() => setIsOpen(true)}
+      >
+        <Search />
+        <span className="pr-8 max-2xl:hidden">Search...</span>
+      </Button>
+      <CommandPalette
+        open={isOpen}
+        onOpenChange={setIsOpen}
+        title="Search"
+        placeholder="Search customers, branches, products, users..."
+        empty={emptyText(isSearching, data?.isPartial)}
+        search={text}
+        onSearch={setText}
+      >
+        {GROUPS.map(({ kind, heading, icon, tab }) => {
+          const found = data?.results.filter(({ type }) => type === kind) ?? []
+          if (found.length === 0) return null
+          return (
+            <CommandGroup key={kind} heading={heading}>
+              {found.map((result) => (
+                <CommandItem
+                  key={result.id}
+                  icon={icon}
+                  match={`${kind} ${result.id}`}
+                  onSelect={() => choose(result, tab)}
+                >
+                  {result.title}
+                  <span className="block truncate text-muted-foreground text-xs">{result.subtitle}</span>
+                </CommandItem>
+              ))}
+            </CommandGroup>
+          )
+        })}
+      </CommandPalette>
+    </>
+  )
+}
+
+function emptyText(isSearching: boolean, isPartial = false): string {
+  if (isSearching) return 'Searching...'
+  return isPartial ? 'The search failed. Check your connection and try again.' : 'No results found.'
+}
+
+function useSearch(text: string) {
+  const { context } = usePortalContext()
+  const canOpen = useCanOpen()
+  // A branch is entered at its own page for sales, which the company's back office doesn't have.
+  const kinds = GROUPS.filter(({ kind, tab }) => kind === 'branch' || canOpen(tabPath(tab))).map(
+    ({ kind }) => kind,
+  )
+  const wanted = useSettled(text.trim())
+  const scopeKey = `${context.type} ${context.customerId} ${context.branchId}`
+  const enabled = wanted.length >= SHORTEST
+  const { data, isFetching } = useQuery({
+    queryKey: ['global-search', scopeKey, wanted, kinds],
+    queryFn: () => searchEverything(wanted, context, kinds),
+    enabled,
+    staleTime: 0,
+    // What was found stays while the next letters are searched, but never in another company.
+    placeholderData: (before, query) => (query?.queryKey[1] === scopeKey ? before : undefined),
+  })
+  const isTyping = wanted !== text.trim() && text.trim().length >= SHORTEST
+  return { data: enabled ? data : undefined, isSearching: isFetching || isTyping }
+}
+
+/** The text once nobody has typed for a moment. */
+function useSettled(text: string): string {
+  const [settled, setSettled] = useState(text)
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(text), TYPING_MS)
+    return () => clearTimeout(timer)
+  }, [text])
+  return settled
+}

@@ -1,0 +1,100 @@
+import { useMutation, useQuery } from '@tanstack/react-query'
+import { useAuth } from '@/core/session/AuthProvider'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { DialogBody, DialogFooter } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { Select } from '@/ui/Select'
+import { notify } from '@/ui/toast'
+import { markOnboardingStep } from '../onboarding/checklist'
+import { createTerminal, type IssuedCredentials, readBranchChoices, type TerminalKind } from './terminals'
+
+const KINDS = [
+  { value: 'pos', label: 'POS Terminal (staffed till)' },
+  { value: 'kiosk', label: 'Self-Service Kiosk (customer-facing)' },
+] as const
+
+const HINTS: Record<TerminalKind, string> = {
+  pos: 'Staffed point-of-sale till operated by a cashier or waiter.',
+  kiosk: 'Customer-facing self-order screen. Cash payments print a voucher to be paid at a manned POS.',
+}
+
+interface NewTerminalFormProps {
+  customerId: string
+  branchId: string
+  onBranchChange: (id: string) => void
+  kind: TerminalKind
+  onKindChange: (kind: TerminalKind) => void
+  onIssued: (credentials: IssuedCredentials) => void
+}
+
+export function NewTerminalForm(props: NewTerminalFormProps) {
+  const { customerId, branchId, onBranchChange, kind, onKindChange, onIssued } = props
+  const { user } = useAuth()
+  const branches = useQuery({
+    queryKey: ['branches', 'for-terminals', customerId],
+    queryFn: () => readBranchChoices(customerId),
+  })
+  const branch = branches.data?.find(({ id }) => id === branchId)
+  const creation = useMutation({
+    mutationFn: () => createTerminal(branch!, kind),
+    onSuccess(credentials) {
+      onIssued(credentials)
+      if (user) void markOnboardingStep(user.id, 'configure_payments')
+      notify.success(`${kind === 'kiosk' ? 'Kiosk' : 'Terminal'} created with login credentials`)
+    },
+    onError: (error) => notify.error(`Failed to create terminal: ${error.message}`),
+  })
+  const action = kind === 'kiosk' ? 'Create Kiosk' : 'Create Terminal'
+
+  return (
+    <>
+      <DialogBody className="grid gap-4">
+        <Field label="Branch">
+          {(aria) => (
+            <SearchSelect
+              {...aria}
+              placeholder="Select a branch"
+              disabled={!branches.data || creation.isPending}
+              value={branchId}
+              onValueChange={onBranchChange}
+              options={(branches.data ?? []).map(({ id, name, code, is_demo }) => ({
+                value: id,
+                label: name,
+                detail: is_demo ? 'Demo' : code,
+              }))}
+            />
+          )}
+        </Field>
+        {branches.isError && (
+          <Alert
+            variant="destructive"
+            title="The branches could not be loaded"
+            actions={
+              <Button variant="outline" size="sm" onClick={() => branches.refetch()}>
+                Try again
+              </Button>
+            }
+          />
+        )}
+        <Field label="Device Type" hint={HINTS[kind]}>
+          {(aria) => (
+            <Select
+              {...aria}
+              options={KINDS}
+              value={kind}
+              onValueChange={onKindChange}
+              disabled={creation.isPending}
+            />
+          )}
+        </Field>
+      </DialogBody>
+      <DialogFooter>
+        <Button disabled={!branch || creation.isPending} onClick={() => creation.mutate()}>
+          {creation.isPending ? 'Creating...' : action}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

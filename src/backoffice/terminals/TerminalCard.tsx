@@ -1,0 +1,113 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { KeyRound, Play, Power, Trash2 } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useNavigate } from 'react-router'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
+import { Tooltip } from '@/ui/Tooltip'
+import { notify } from '@/ui/toast'
+import { DeleteTerminal } from './DeleteTerminal'
+import { kindOf, launchTerminal, setTerminalActive, type Terminal } from './terminals'
+
+interface TerminalCardProps {
+  terminal: Terminal
+  mayManage: boolean
+  isResetting: boolean
+  onReset: () => void
+}
+
+export function TerminalCard({ terminal, mayManage, isResetting, onReset }: TerminalCardProps) {
+  const navigate = useNavigate()
+  const queryClient = useQueryClient()
+  const { id, terminal_code: code, is_active: isActive, username, last_login_at: lastLogin } = terminal
+  const activation = useMutation({
+    mutationFn: () => setTerminalActive(id, !isActive),
+    onSuccess() {
+      notify.success(isActive ? 'Terminal deactivated' : 'Terminal activated')
+      return queryClient.invalidateQueries({ queryKey: ['terminals'] })
+    },
+    onError: (error) => notify.error(`Failed to update terminal: ${error.message}`),
+  })
+
+  async function launch() {
+    try {
+      const workplace = await launchTerminal(terminal)
+      notify.success(`Launched terminal ${code}`)
+      navigate(workplace)
+    } catch (error) {
+      console.error('Error launching terminal:', error)
+      notify.error('Failed to launch terminal')
+    }
+  }
+
+  return (
+    <li>
+      <Card className="flex h-full flex-col gap-3 p-4">
+        <div className="flex items-start justify-between gap-2">
+          <div className="min-w-0">
+            <h2 className="truncate font-semibold text-base leading-6">{code}</h2>
+            <div className="mt-1 flex gap-1.5">
+              <Badge variant={isActive ? 'success' : 'secondary'}>{isActive ? 'Active' : 'Inactive'}</Badge>
+              {kindOf(terminal) === 'kiosk' && <Badge variant="info">Kiosk</Badge>}
+            </div>
+          </div>
+          {mayManage && (
+            <div className="-mt-1 -mr-2 flex shrink-0">
+              <Tooltip content="Reset Password">
+                <Button
+                  variant="ghost"
+                  size="icon"
+                  aria-label={`Reset Password of ${code}`}
+                  disabled={isResetting}
+                  onClick={onReset}
+                >
+                  <KeyRound />
+                </Button>
+              </Tooltip>
+              <DeleteTerminal id={id} code={code}>
+                <Button
+                  variant="ghost"
+                  size="icon"
+                  aria-label={`Delete ${code}`}
+                  className="text-muted-foreground hover:text-destructive"
+                >
+                  <Trash2 />
+                </Button>
+              </DeleteTerminal>
+            </div>
+          )}
+        </div>
+        <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
+          <Fact name="Branch">{terminal.branches.name}</Fact>
+          <Fact name="Username">{username || 'N/A'}</Fact>
+          {lastLogin && <Fact name="Last login">{new Date(lastLogin).toLocaleString()}</Fact>}
+        </dl>
+        <div className="mt-auto flex gap-2 [&>*]:flex-1">
+          <Button variant="outline" size="sm" disabled={!isActive} onClick={launch}>
+            <Play /> Launch
+          </Button>
+          {mayManage && (
+            <Button
+              variant="outline"
+              size="sm"
+              disabled={activation.isPending}
+              onClick={() => activation.mutate()}
+            >
+              <Power /> {isActive ? 'Deactivate' : 'Activate'}
+            </Button>
+          )}
+        </div>
+      </Card>
+    </li>
+  )
+}
+
+function Fact({ name, children }: { name: string; children: ReactNode }) {
+  return (
+    <>
+      <dt className="text-muted-foreground">{name}</dt>
+      <dd className="select-text truncate">{children}</dd>
+    </>
+  )
+}

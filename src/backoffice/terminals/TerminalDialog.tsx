@@ -1,0 +1,75 @@
+import { useState } from 'react'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { CredentialsView } from './CredentialsView'
+import { NewTerminalForm } from './NewTerminalForm'
+import type { IssuedCredentials, TerminalKind } from './terminals'
+import { useCredentialsMail } from './useCredentialsMail'
+
+interface TerminalDialogProps {
+  customerId: string
+  branchId?: string
+  open: boolean
+  onOpenChange: (open: boolean) => void
+  issued: IssuedCredentials | null
+  onIssued: (credentials: IssuedCredentials) => void
+  onSaved: () => void
+}
+
+/** First the form of a new terminal, then its credentials, until somebody says that they are saved. */
+export function TerminalDialog({
+  customerId,
+  branchId: ownBranchId = '',
+  open,
+  onOpenChange,
+  issued,
+  onIssued,
+  onSaved,
+}: TerminalDialogProps) {
+  // Kept here, for the dialog may be closed and opened again on the same credentials.
+  const mail = useCredentialsMail(issued)
+  const [kind, setKind] = useState<TerminalKind>('pos')
+  const [branchId, setBranchId] = useState(ownBranchId)
+
+  function finish() {
+    setBranchId(ownBranchId)
+    mail.reset()
+    onSaved()
+  }
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent onInteractOutside={(event) => issued && event.preventDefault()}>
+        {issued ? (
+          <>
+            <DialogHeader>
+              <DialogTitle>
+                {issued.reason === 'reset' ? 'New Terminal Password' : 'Terminal Created Successfully'}
+              </DialogTitle>
+              <DialogDescription>
+                Save these credentials securely - they will only be shown once!
+              </DialogDescription>
+            </DialogHeader>
+            <CredentialsView credentials={issued} mail={mail} onSaved={finish} />
+          </>
+        ) : (
+          <>
+            <DialogHeader>
+              <DialogTitle>Add New Terminal</DialogTitle>
+              <DialogDescription>
+                Select a branch and generate login credentials for the new terminal
+              </DialogDescription>
+            </DialogHeader>
+            <NewTerminalForm
+              customerId={customerId}
+              branchId={branchId}
+              onBranchChange={setBranchId}
+              kind={kind}
+              onKindChange={setKind}
+              onIssued={onIssued}
+            />
+          </>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,8 @@
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { TerminalsOfScope } from './TerminalsOfScope'
+
+export default function TerminalsManagement() {
+  const { customerId, branchId } = usePortalContext().context
+  // Whatever was chosen or made in one company must not be at hand in the next.
+  return <TerminalsOfScope key={`${customerId} ${branchId}`} customerId={customerId} branchId={branchId} />
+}

@@ -1,0 +1,127 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { Monitor, Plus } from 'lucide-react'
+import { useState } from 'react'
+import { Link, useSearchParams } from 'react-router'
+import { useAuth } from '@/core/session/AuthProvider'
+import { Button } from '@/ui/Button'
+import { EmptyState } from '@/ui/EmptyState'
+import { ErrorState } from '@/ui/ErrorState'
+import { PageHeader } from '@/ui/PageHeader'
+import { Skeleton } from '@/ui/Skeleton'
+import { notify } from '@/ui/toast'
+import { tabPath } from '../navigation/navMenu'
+import { usePermission } from '../permissions/usePermissions'
+import { TerminalCard } from './TerminalCard'
+import { TerminalDialog } from './TerminalDialog'
+import { type IssuedCredentials, readTerminals, resetTerminalPassword, type TerminalsOf } from './terminals'
+
+const GRID = 'grid gap-3 md:grid-cols-2 xl:grid-cols-3'
+
+export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: TerminalsOf) {
+  // A store's card links to its own terminals.
+  const askedBranchId = useSearchParams()[0].get('branch') ?? undefined
+  const branchId = scopeBranchId ?? askedBranchId
+  const mayManage = useMayManageTerminals({ customerId, branchId })
+  const [isOpen, setIsOpen] = useState(false)
+  const [issued, setIssued] = useState<IssuedCredentials | null>(null)
+  const terminals = useQuery({
+    queryKey: ['terminals', customerId, branchId],
+    queryFn: () => readTerminals({ customerId, branchId }),
+    enabled: Boolean(customerId),
+  })
+  const queryClient = useQueryClient()
+  const reset = useMutation({
+    mutationFn: resetTerminalPassword,
+    onSuccess(credentials) {
+      setIssued(credentials)
+      setIsOpen(true)
+      notify.success('Terminal password reset — save the new credentials')
+    },
+    onError: (error) => notify.error(`Failed to reset password: ${error.message}`),
+  })
+
+  return (
+    <>
+      <PageHeader
+        icon={<Monitor />}
+        title="Terminals Management"
+        subtitle="Manage POS terminals with secure login credentials"
+        actions={
+          mayManage && (
+            <Button className="max-sm:grow" onClick={() => setIsOpen(true)}>
+              <Plus /> Add Terminal
+            </Button>
+          )
+        }
+      />
+      {!scopeBranchId && askedBranchId && (
+        <p className="text-muted-foreground">
+          Only the terminals of one store are shown.{' '}
+          <Link to={tabPath('terminals')} className="text-primary hover:underline">
+            Show all
+          </Link>
+        </p>
+      )}
+      {terminals.isError && !terminals.data && (
+        <ErrorState
+          title="The terminals could not be loaded"
+          safe="Nothing was changed."
+          advice="Check the connection, then try again."
+          onRetry={terminals.refetch}
+          detail={terminals.error.message}
+        />
+      )}
+      {terminals.isLoading && (
+        <div className={GRID}>
+          {['first', 'second', 'third'].map((place) => (
+            <Skeleton key={place} className="h-44 rounded-lg" />
+          ))}
+        </div>
+      )}
+      {terminals.data?.length === 0 && (
+        <EmptyState
+          icon={Monitor}
+          title="No terminals found. Add your first terminal to get started."
+          className="rounded-lg border bg-card"
+        />
+      )}
+      {terminals.data && (
+        <ul className={GRID}>
+          {terminals.data.map((terminal) => (
+            <TerminalCard
+              key={terminal.id}
+              terminal={terminal}
+              mayManage={mayManage}
+              isResetting={reset.isPending}
+              onReset={() => reset.mutate(terminal)}
+            />
+          ))}
+        </ul>
+      )}
+      {customerId && (
+        <TerminalDialog
+          customerId={customerId}
+          branchId={branchId}
+          open={isOpen}
+          onOpenChange={setIsOpen}
+          issued={issued}
+          onIssued={(credentials) => {
+            setIssued(credentials)
+            void queryClient.invalidateQueries({ queryKey: ['terminals'] })
+          }}
+          onSaved={() => {
+            setIssued(null)
+            setIsOpen(false)
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+/** The backend asks again; here it spares people buttons that would refuse them. */
+function useMayManageTerminals({ customerId, branchId }: TerminalsOf): boolean {
+  const { userRole } = useAuth()
+  const { hasPermission } = usePermission('manage_terminals', customerId, branchId)
+  return hasPermission || userRole === 'franchisee_admin'
+}

@@ -1,0 +1,153 @@
+import { z } from 'zod'
+import { backendClient } from '@/core/backendClient'
+import type { PortalScope } from '@/core/portal/portalScope'
+import { readAllPages } from '@/core/readPages'
+import { callServerFunction } from '@/core/serverFunctions'
+import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalSession'
+
+export type TerminalKind = 'pos' | 'kiosk'
+
+/** Terminals of one branch, or of all of a company's. */
+export type TerminalsOf = Pick<PortalScope, 'customerId' | 'branchId'>
+
+export function readTerminals({ customerId, branchId }: TerminalsOf) {
+  return readAllPages((from, to) => {
+    const terminals = backendClient
+      .from('terminals')
+      .select('*, branches!inner(name, code, customer_id, is_demo)')
+      .eq('branches.customer_id', customerId!)
+      .order('created_at', { ascending: false })
+      .order('terminal_code')
+      .order('id')
+      .range(from, to)
+    return branchId ? terminals.eq('branch_id', branchId) : terminals
+  })
+}
+
+export type Terminal = Awaited<ReturnType<typeof readTerminals>>[number]
+
+export const kindOf = ({ kind }: Pick<Terminal, 'kind'>): TerminalKind => (kind === 'kiosk' ? 'kiosk' : 'pos')
+
+export function readBranchChoices(customerId: string) {
+  return readAllPages((from, to) =>
+    backendClient
+      .from('branches')
+      .select('id, name, code, is_demo')
+      .eq('customer_id', customerId)
+      .eq('is_active', true)
+      .order('name')
+      .order('id')
+      .range(from, to),
+  )
+}
+
+export const terminalCredentialsSchema = z.object({
+  terminal_code: z.string().min(1),
+  username: z.string().min(3).max(50),
+  password: z.string().min(8).max(100),
+})
+export type TerminalCredentials = z.infer<typeof terminalCredentialsSchema>
+
+/** What a terminal's sign-in reads from the camera. */
+export const credentialsQrText = ({ terminal_code, username, password }: TerminalCredentials): string =>
+  JSON.stringify({ terminal_code, username, password })
+
+/** Sharp on a phone's screen and on paper. */
+const QR_WIDTH_PX = 480
+
+export async function credentialsQrImage(credentials: TerminalCredentials): Promise<string> {
+  const { toDataURL } = await import('qrcode')
+  return toDataURL(credentialsQrText(credentials), { width: QR_WIDTH_PX })
+}
+
+/** Credentials in the only moment in which they can be read. */
+export interface IssuedCredentials extends TerminalCredentials {
+  qrImage: string
+  branchName: string
+  reason: 'created' | 'reset'
+}
+
+export async function createTerminal(
+  branch: { id: string; name: string },
+  kind: TerminalKind,
+): Promise<IssuedCredentials> {
+  const { terminal } = await callServerFunction<{ terminal: unknown }>(
+    'create-terminal',
+    { branchId: branch.id, kind },
+    { fallback: 'Failed to create terminal' },
+  )
+  return { ...(await checked(terminal)), branchName: branch.name, reason: 'created' }
+}
+
+export async function resetTerminalPassword({ id, branches }: Terminal): Promise<IssuedCredentials> {
+  const { terminal } = await callServerFunction<{ terminal: unknown }>(
+    'reset-terminal-password',
+    { terminalId: id },
+    { fallback: 'Failed to reset password' },
+  )
+  return { ...(await checked(terminal)), branchName: branches.name, reason: 'reset' }
+}
+
+/** A password that no terminal would accept must not be handed out. */
+async function checked(terminal: unknown): Promise<TerminalCredentials & { qrImage: string }> {
+  const { data, error } = terminalCredentialsSchema.safeParse(terminal)
+  if (error)
+    throw new Error(error.issues.map(({ path, message }) => `${path.join('.')}: ${message}`).join('; '))
+  return { ...data, qrImage: await credentialsQrImage(data) }
+}
+
+export async function emailCredentials(
+  email: string,
+  { terminal_code, username, password, branchName }: IssuedCredentials,
+): Promise<void> {
+  await callServerFunction('email-terminal-credentials', {
+    email,
+    terminalCode: terminal_code,
+    username,
+    password,
+    branchName,
+  })
+}
+
+/** Row rules hide what they refuse: no row back means no right, or that somebody deleted it first. */
+const GONE = 'You may not change this terminal, or it no longer exists.'
+
+export async function setTerminalActive(id: string, isActive: boolean): Promise<void> {
+  const { data, error } = await backendClient
+    .from('terminals')
+    .update({ is_active: isActive })
+    .eq('id', id)
+    .select('id')
+  if (error) throw error
+  if (data.length === 0) throw new Error(GONE)
+}
+
+export async function deleteTerminal(id: string): Promise<void> {
+  const { data, error } = await backendClient.from('terminals').delete().eq('id', id).select('id')
+  if (error) throw error
+  if (data.length === 0) throw new Error(GONE)
+}
+
+/** Makes this browser the terminal, under the rights of who is signed in. Returns the page that it works on. */
+export async function launchTerminal(terminal: Terminal): Promise<'/pos' | '/kiosk'> {
+  const { data } = await backendClient.auth.getUser()
+  if (data.user) {
+    const { error } = await backendClient
+      .from('terminal_access_logs')
+      .insert({ admin_user_id: data.user.id, terminal_id: terminal.id, action: 'launch' })
+    if (error) console.warn('The launch of a terminal was not noted:', error.message)
+  }
+  const kind = kindOf(terminal)
+  const session: TerminalSession = {
+    terminal_id: terminal.id,
+    terminal_code: terminal.terminal_code,
+    branch_id: terminal.branch_id,
+    customer_id: terminal.branches.customer_id,
+    kind,
+    // The browser is registered for no terminal, or for another: the rights of the person count.
+    admin_takeover: true,
+    logged_in_at: new Date().toISOString(),
+  }
+  writeTerminalSession(session)
+  return kind === 'kiosk' ? '/kiosk' : '/pos'
+}

@@ -44,7 +44,11 @@ export async function callServerFunction<Reply = Record<string, unknown>>(
     throw new ServerFunctionError(textOf(reply) ?? fallback, 'refused', 200, reply)
   }
   const response = error.context instanceof Response ? error.context : null
-  if (!response) throw new ServerFunctionError(error.message || fallback, 'connection', null, {})
+  if (!response) {
+    // The browser's own words for it are "signal is aborted without reason".
+    const message = /abort/i.test(error.message) ? 'The server timed out' : error.message || fallback
+    throw new ServerFunctionError(message, 'connection', null, {})
+  }
   const text = await response.text().catch(() => '')
   const reply = asRecord(parse(text))
   // A gateway in trouble answers with a page of its own: nothing to show anybody.

@@ -23,9 +23,12 @@ export function useCart({ vatRate, priceLevel = null }: CartOptions = {}): Cart 
   return useCartIn(store, vatRate)
 }
 
-/** The cart of a store that others add to as well. */
-export function useCartIn(store: CartStore, vatRate = 15): Cart {
-  const { lines: cart, ...state } = useSyncExternalStore(store.subscribe, store.readCart)
+const unheard = () => () => {}
+
+/** The cart of a store that others add to as well. Who doesn't follow it is drawn no more often for its sake. */
+export function useCartIn(store: CartStore, vatRate = 15, follows = true): Cart {
+  const subscribe = follows ? store.subscribe : unheard
+  const { lines: cart, ...state } = useSyncExternalStore(subscribe, store.readCart)
   const { tipAmount, loyaltyDiscount, discountAmount, discountReason, isCharged } = state
   const totals = useMemo(
     () => saleTotals(cart, { tipAmount, loyaltyDiscount, discountAmount }, vatRate),

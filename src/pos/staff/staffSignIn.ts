@@ -4,7 +4,11 @@ import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import type { StaffMember } from '@/terminal/proxy/actions'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { managerLevel } from '@/terminal/staff/managerRights'
-import { cacheOfflineWaiter, findOfflineWaiterByCode } from '@/terminal/staff/offlineRoster'
+import {
+  cacheOfflineWaiter,
+  findOfflineWaiterByCode,
+  hasOfflineWaiterRoster,
+} from '@/terminal/staff/offlineRoster'
 import {
   forgetWrongManagerPins,
   forgiveWrongPin,
@@ -18,6 +22,8 @@ import type { SignedInStaff } from '../sale/saleSnapshot'
 
 /** A queue of customers watches. The roster on the device knows most people as well. */
 const ANSWER_LIMIT_MS = 2500
+/** A new till knows nobody yet, and its first minute is also the backend's busiest. */
+const FIRST_ANSWER_LIMIT_MS = 15_000
 const PHONE_CHECKED_FOR_MS = 24 * 60 * 60 * 1000
 
 export type SignIn =
@@ -38,7 +44,8 @@ export async function signInWithStaffCode(
   let person: StaffMember | null
   try {
     const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-    const options = { timeoutMs: ANSWER_LIMIT_MS, fallback: 'Unknown error' }
+    const timeoutMs = hasOfflineWaiterRoster(branchId) ? ANSWER_LIMIT_MS : FIRST_ANSWER_LIMIT_MS
+    const options = { timeoutMs, fallback: 'Unknown error' }
     const reply = await askForBranch('lookup_waiter_by_code', branchId, terminalAuth, { code }, options)
     person = reply.staff
   } catch (error) {

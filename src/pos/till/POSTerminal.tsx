@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
 import { useTillDensity } from '@/ui/density'
@@ -32,14 +32,30 @@ export function POSTerminal() {
   )
 }
 
+const DRAWN_AFTER_MS = 50
+
 /** Draws nothing. By itself, so that none of it draws the till anew. */
 function Background() {
   const till = useTill()
   useEffect(() => runTill(till), [till])
   useAndroidResumeRefresh(refreshTerminal)
-  useCatalogueOfTill()
   useReceiptPrinter()
+  return useIsDrawn() && <Catalogue />
+}
+
+function Catalogue() {
+  useCatalogueOfTill()
   return null
+}
+
+/** Reading ten thousand products takes the page a while, and the cashier types his code before he needs them. */
+function useIsDrawn(): boolean {
+  const [isDrawn, setDrawn] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setDrawn, DRAWN_AFTER_MS, true)
+    return () => clearTimeout(timer)
+  }, [])
+  return isDrawn
 }
 
 function useReceiptPrinter(): void {

@@ -8,7 +8,7 @@ import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 export function Payment() {
   const till = useTill()
   const { open, onOpenChange } = useTillDialog('payment')
-  const { totals } = useTillCart()
+  const { totals } = useTillCart(open)
   const patronAccount = useTillState(({ sale }) => sale.patronAccount)
   const patronWallet = useTillState(({ sale }) => sale.patronWallet)
   return (

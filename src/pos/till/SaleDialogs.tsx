@@ -27,8 +27,8 @@ export function SaleDialogs() {
 
 function Discount() {
   const till = useTill()
-  const { cart } = useTillCart()
   const { open, onOpenChange } = useTillDialog('discount')
+  const { cart } = useTillCart(open)
   return (
     <DiscountDialog
       open={open}
@@ -41,9 +41,9 @@ function Discount() {
 
 function HeldOrders() {
   const till = useTill()
-  const { cart } = useTillCart()
   const branchId = useTillState(({ place }) => place.session?.branch_id)
   const { open, onOpenChange } = useTillDialog('heldOrders')
+  const { cart } = useTillCart(open)
   if (!branchId) return null
   return (
     <HeldOrdersDialog

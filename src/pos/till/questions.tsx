@@ -11,7 +11,8 @@ const itemsText = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 
 export function ClearSaleQuestion() {
   const till = useTill()
-  const { cart, totals } = useTillCart()
+  const { open } = useTillDialog('clearSale')
+  const { cart, totals } = useTillCart(open)
   return (
     <Question
       name="clearSale"
@@ -34,7 +35,8 @@ export function ClearSaleQuestion() {
 
 export function OfflineExitQuestion() {
   const till = useTill()
-  const { cart } = useTillCart()
+  const { open } = useTillDialog('offlineExit')
+  const { cart } = useTillCart(open)
   return (
     <Question
       name="offlineExit"

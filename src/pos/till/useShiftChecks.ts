@@ -5,6 +5,7 @@ import { checkDayEndLock, dayEndLockKey } from './dayEndLock'
 import { useTill, useTillState } from './useTill'
 
 const LOCK_EVERY_MS = 60_000
+const SHIFT_AGAIN_MS = 5_000
 
 /** Whether a shift is open at this till, and whether a day end has closed it. */
 export function useShiftChecks() {
@@ -14,6 +15,8 @@ export function useShiftChecks() {
     queryKey: cashSessionKey(branchId, terminalId),
     queryFn: () => checkCashSession(branchId!, terminalId!),
     enabled: Boolean(branchId && terminalId),
+    // A backend that was too slow to answer may know of a shift all the same.
+    refetchInterval: ({ state }) => state.data === null && SHIFT_AGAIN_MS,
   })
   const dayEnd = useQuery({
     queryKey: dayEndLockKey(branchId, terminalId),

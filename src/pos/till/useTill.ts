@@ -17,12 +17,10 @@ export function useTillState<Value>(select: (state: TillState) => Value): Value 
   return useSyncExternalStore(till.subscribe, () => select(till.read()))
 }
 
-export function useTillCart() {
-  const { cart } = useTill()
-  return useCartIn(
-    cart,
-    useTillState(({ place }) => place.vatRate),
-  )
+/** Dialogs that are closed need not be drawn with every line that is rung up. */
+export function useTillCart(isShown = true) {
+  const vatRate = useTillState(({ place }) => place.vatRate)
+  return useCartIn(useTill().cart, vatRate, isShown)
 }
 
 /** For the element that draws a dialog. */

@@ -112,6 +112,7 @@ async function warmAll(urls: string[], onProgress?: ImageProgress, force = false
   const work = async () => {
     while (next < urls.length) {
       const at = next++
+      if (!force) await whenIdle()
       if (at % LOOK_AT_ROOM_EVERY === 0) hasRoom = await isRoomLeft()
       if (await warm(urls[at]!).catch(() => false)) cached++
       onProgress?.(++done, urls.length)
@@ -126,6 +127,13 @@ async function stampUsed(ages: Cache, url: string): Promise<void> {
   if (Date.now() - (await readStoredAt(ages, url)) > RESTAMP_AFTER_MS) await stampAge(ages, url)
 }
 
+/** Ten thousand pictures take minutes, in which a cashier sells. Whoever asked for them by name waits for them. */
+const whenIdle = () =>
+  new Promise<unknown>((resolve) => {
+    if ('requestIdleCallback' in window) requestIdleCallback(resolve)
+    else setTimeout(resolve)
+  })
+
 async function isRoomLeft(): Promise<boolean> {
   const { usage = 0, quota = 0 } = (await navigator.storage?.estimate?.()) ?? {}
   return !quota || usage < quota * MAX_FILL
@@ -137,6 +145,8 @@ async function fetchImage(url: string, force: boolean): Promise<Response> {
       mode,
       credentials: 'omit',
       cache: force ? 'reload' : 'default',
+      // Sales go over the same line.
+      priority: 'low',
       signal: AbortSignal.timeout(FETCH_LIMIT_MS),
     })
   // A host that doesn't allow its pictures to be read still lets them be shown.

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from '
 import { flushSync } from 'react-dom'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
+import { useRowKeys } from '@/ui/dataTable/useRowKeys'
 
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200
@@ -54,6 +55,8 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
   })
   const drawn = virtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
+  const ids = drawn.map((index) => rowId(rows[index]!))
+  const keys = useRowKeys(rows, ids)
 
   /** What the header and the footer leave to the rows. */
   function viewHeight(): number {
@@ -109,7 +112,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
   return (
     <tbody
       ref={body}
-      className="relative block"
+      className="relative flow-root"
       style={{ height: rows.length * rowHeight }}
       onKeyDown={onKeyDown}
       onClick={onClick}
@@ -119,19 +122,21 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
         if (row) setActiveId(rowId(row))
       }}
     >
-      {drawn.map((index) => {
-        const row = rows[index]!
+      {drawn.map((index, place) => {
+        const id = ids[place]!
         return (
           <DataTableRow
-            key={rowId(row)}
-            row={row}
+            key={keys[place]}
+            id={id}
+            row={rows[index]!}
             index={index}
             height={rowHeight}
+            gap={index - (drawn[place - 1] ?? -1) - 1}
             columns={columns}
             details={details}
             reachable={index === active}
             clickable={onRowClick !== undefined}
-            selected={selected?.has(rowId(row))}
+            selected={selected?.has(id)}
           />
         )
       })}

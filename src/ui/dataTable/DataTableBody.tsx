@@ -1,13 +1,14 @@
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
+import { useCutTexts } from '@/ui/dataTable/useCutTexts'
 import { useRowKeys } from '@/ui/dataTable/useRowKeys'
 
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200
-// Rows drawn above and below the view. A turn of the wheel moves some three rows a frame.
+// Rows drawn beyond the view, while it moves only ahead of it. A turn of the wheel moves some three rows a frame.
 const OVERSCAN = 6
 
 const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
@@ -45,18 +46,27 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
   }
 
   const virtual = rows.length >= VIRTUAL_FROM
-  const virtualizer = useVirtualizer({
+  const virtualizer: Virtualizer<HTMLElement, Element> = useVirtualizer({
     count: rows.length,
     enabled: virtual,
     getScrollElement: scroller,
     estimateSize: () => rowHeight,
     overscan: OVERSCAN,
-    // The row that has the focus stays, or scrolling it away would lose the focus.
-    rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
+    rangeExtractor: (range) => {
+      const { scrollDirection } = virtualizer
+      const near = defaultRangeExtractor(range).filter(
+        (index) =>
+          (index >= range.startIndex || scrollDirection !== 'forward') &&
+          (index <= range.endIndex || scrollDirection !== 'backward'),
+      )
+      // The row that has the focus stays, or scrolling it away would lose the focus.
+      return [...new Set([...near, active])].sort((a, b) => a - b)
+    },
   })
   const drawn = virtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
   const ids = drawn.map((index) => rowId(rows[index]!))
   const keys = useRowKeys(rows, ids)
+  const showCutText = useCutTexts()
 
   /** What the header and the footer leave to the rows. */
   function viewHeight(): number {
@@ -116,6 +126,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
       style={{ height: rows.length * rowHeight }}
       onKeyDown={onKeyDown}
       onClick={onClick}
+      onMouseMove={showCutText}
       onFocus={(event) => {
         const index = (event.target as HTMLElement).closest<HTMLElement>('[data-index]')?.dataset.index
         const row = body.current?.contains(event.target) && rows[Number(index)]

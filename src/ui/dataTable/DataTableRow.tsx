@@ -49,7 +49,6 @@ function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
   return (
     <td
       className={cn('content-center truncate px-3', column.numeric && 'text-right tabular-nums', className)}
-      title={typeof content === 'string' ? content : undefined}
     >
       {children ? <div className="truncate">{content}</div> : content}
       {children}

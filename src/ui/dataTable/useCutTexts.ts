@@ -11,7 +11,8 @@ export function useCutTexts(): (event: MouseEvent) => void {
 
   return (event) => {
     const cell = (event.target as Element).closest('td')
-    if (!cell || cell.childElementCount > 0 || cell.scrollWidth <= cell.clientWidth) return
+    if (!cell || cell.title || cell.childElementCount > 0 || cell.scrollWidth <= cell.clientWidth) return
+    titled.current?.removeAttribute('title')
     cell.title = cell.textContent
     titled.current = cell
   }

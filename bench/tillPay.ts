@@ -51,20 +51,21 @@ async function openTill(page: Page, url: string): Promise<void> {
 }
 
 /*
- * From the touch that accepts the payment to the frame in which the dialog is gone and the order empty. A script as
- * text: the runner's compiler would put helpers into a function that the page lacks.
+ * From the touch that accepts the payment to the frame in which the dialog is gone and the order empty. It looks only
+ * when the page changes: asking before each frame would itself cost a slow device several milliseconds a sale. A script
+ * as text: the runner's compiler would put helpers into a function that the page lacks.
  */
 const TIME_PAYMENT = `
   window.paid = []
   addEventListener('pointerdown', ({ target, timeStamp }) => {
     if (!target.closest('button')?.textContent.includes('Complete Sale')) return
-    const look = () => {
-      const order = document.querySelector('aside[aria-label=Order]')
-      const isReady = !document.querySelector('[role=dialog]') && order?.textContent.includes('No items in order')
-      if (isReady) setTimeout(() => paid.push(performance.now() - timeStamp))
-      else requestAnimationFrame(look)
-    }
-    requestAnimationFrame(look)
+    const order = document.querySelector('aside[aria-label=Order]')
+    const observer = new MutationObserver(() => {
+      if (document.querySelector('[role=dialog]') || !order.textContent.includes('No items in order')) return
+      observer.disconnect()
+      requestAnimationFrame(() => setTimeout(() => paid.push(performance.now() - timeStamp)))
+    })
+    observer.observe(document.body, { childList: true, subtree: true })
   }, true)
 `
 

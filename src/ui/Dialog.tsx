@@ -8,13 +8,33 @@ export const Dialog = Primitive.Root
 export const DialogTrigger = Primitive.Trigger
 export const DialogClose = Primitive.Close
 
-type ContentProps = ComponentProps<typeof Primitive.Content>
+interface ContentProps extends ComponentProps<typeof Primitive.Content> {
+  /**
+   * Off where the page under the dialog can't scroll anyway: holding it still makes the browser work out the style of
+   * everything on it, twice.
+   */
+  holdsPage?: boolean
+}
+
+const BACKDROP = 'fixed inset-0 z-50 bg-black/50'
 
 /** The window over the darkened page that dialogs and side sheets are made of. */
-export function DialogWindow({ className, children, onInteractOutside, ...props }: ContentProps) {
+export function DialogWindow({
+  className,
+  children,
+  onInteractOutside,
+  holdsPage = true,
+  ...props
+}: ContentProps) {
   return (
     <Primitive.Portal>
-      <Primitive.Overlay className="fixed inset-0 z-50 bg-black/50 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
+      {holdsPage ? (
+        <Primitive.Overlay
+          className={cn(BACKDROP, 'data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in')}
+        />
+      ) : (
+        <div className={cn(BACKDROP, 'pointer-events-auto animate-fade-in')} />
+      )}
       <Primitive.Content
         className={cn(
           'fixed z-50 flex flex-col border bg-card text-card-foreground shadow-popup outline-none',

@@ -1,4 +1,4 @@
-import { type CDPSession, chromium, type Page } from '@playwright/test'
+import { type CDPSession, chromium, type Locator, type Page } from '@playwright/test'
 import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
@@ -13,6 +13,8 @@ const LATENCY_MS = 500
 const SALES = 15
 /** A till takes quicker touches for one that bounces. */
 const HAND_MS = 120
+/** How long a finger rests on the screen. */
+const FINGER_MS = 70
 
 /** The demonstration company's shop, and its cashier. */
 const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo', terminal: 'pta-t1', code: '2715' }
@@ -73,6 +75,17 @@ const TIME_PAYMENT = `
 const favourite = (page: Page) =>
   page.locator('section', { hasText: 'Favourite Items' }).getByRole('button').first()
 
+/** As a finger does it, and without the questions that the runner asks the page before its own taps. */
+async function touch(page: Page, button: Locator): Promise<void> {
+  const { x, y, width, height } = (await button.boundingBox())!
+  const client = await page.context().newCDPSession(page)
+  const point = { x: x + width / 2, y: y + height / 2 }
+  await client.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
+  await page.waitForTimeout(FINGER_MS)
+  await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await client.detach()
+}
+
 async function sell(page: Page): Promise<number> {
   const told = (await page.evaluate('paid.length')) as number
   const payment = page.getByRole('dialog')
@@ -82,11 +95,11 @@ async function sell(page: Page): Promise<number> {
     order.getByRole('button', { name: 'Cash' }),
     payment.getByRole('button', { name: 'Cash' }),
     payment.getByRole('button', { name: 'Exact' }),
-    payment.getByRole('button', { name: 'Complete Sale' }),
   ]) {
     await button.tap()
     await page.waitForTimeout(HAND_MS)
   }
+  await touch(page, payment.getByRole('button', { name: 'Complete Sale' }))
   await page.waitForFunction(`paid.length > ${told}`)
   return (await page.evaluate('paid.at(-1)')) as number
 }

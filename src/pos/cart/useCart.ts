@@ -23,10 +23,19 @@ export function useCart({ vatRate, priceLevel = null }: CartOptions = {}): Cart 
   return useCartIn(store, vatRate)
 }
 
+/** Pay gives the cart an id that nobody sees: drawing the till for it would only delay the sale. */
+function useCartField<Field extends keyof CartState>(store: CartStore, field: Field): CartState[Field] {
+  return useSyncExternalStore(store.subscribe, () => store.readCart()[field])
+}
+
 /** The cart of a store that others add to as well. */
 export function useCartIn(store: CartStore, vatRate = 15): Cart {
-  const { lines: cart, ...state } = useSyncExternalStore(store.subscribe, store.readCart)
-  const { tipAmount, loyaltyDiscount, discountAmount, discountReason, isCharged } = state
+  const cart = useCartField(store, 'lines')
+  const tipAmount = useCartField(store, 'tipAmount')
+  const loyaltyDiscount = useCartField(store, 'loyaltyDiscount')
+  const discountAmount = useCartField(store, 'discountAmount')
+  const discountReason = useCartField(store, 'discountReason')
+  const isCharged = useCartField(store, 'isCharged')
   const totals = useMemo(
     () => saleTotals(cart, { tipAmount, loyaltyDiscount, discountAmount }, vatRate),
     [cart, tipAmount, loyaltyDiscount, discountAmount, vatRate],

@@ -8,6 +8,7 @@ import { build, preview } from 'vite'
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
 const PAGE = 'src/ui/gallery/office.html'
 const SCREEN = { width: 1440, height: 900 }
+const SETTLE_MS = 1000
 const GESTURES = [
   // A steady read, a hurried one, and flicks over thousands of rows.
   { yDistance: -4_000, speed: 2_000 },
@@ -66,6 +67,8 @@ export async function measureDataTable(
     await page.setViewportSize(SCREEN)
     await page.goto(`${server.resolvedUrls!.local[0]}${PAGE}`)
     await page.locator('[role=grid] [data-index="5"]').waitFor()
+    // What the opening of the page leaves to do isn't scrolling.
+    await page.waitForTimeout(SETTLE_MS)
     const frames = (await scrollAndTime(page)).sort((a, b) => a - b)
     return { worstFrameMs: frames.at(-1)!, medianFrameMs: frames[Math.floor(frames.length / 2)]! }
   } finally {

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { chromium, type Page } from '@playwright/test'
+import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { build, preview } from 'vite'
 import { findBrowser } from '../scripts/browser'
 import type { Figure } from './run'
@@ -17,6 +17,8 @@ const SEARCHES = ['rice', 'milk 2', 'gouda', 'flat white', 'water']
 const PREPARED_AFTER_MS = 3000
 /** Long enough for all that a key sets going, also for what comes after the next frame. */
 const QUIET_MS = 250
+/** For so long a quick finger rests on the screen; the tile sells when it is lifted. */
+const FINGER_MS = 60
 
 /*
  * Notes when the finger or the key came, and when the last change that followed stood on the screen. A script as text:
@@ -50,13 +52,27 @@ async function timesOf(page: Page, act: () => Promise<void>): Promise<number[]> 
 
 const percentile95 = (sorted: readonly number[]) => sorted[Math.ceil(sorted.length * 0.95) - 1]!
 
-async function tapTiles(page: Page): Promise<void> {
+/**
+ * With bare touches: a locator first looks for its element and asks what lies above it, and those scripts would run on
+ * the slowed processor in the midst of what is timed.
+ */
+async function tapTiles(page: Page, client: CDPSession): Promise<void> {
   const tiles = page.locator('section[aria-label=Products] button[title]:has(img, svg):has-text("incl.")')
+  const boxes = await Promise.all((await tiles.all()).map((tile) => tile.boundingBox()))
+  const places = boxes.map((box) => ({ x: box!.x + box!.width / 2, y: box!.y + box!.height / 2 }))
   for (let tap = 0; tap < TAPS; tap++) {
-    await tiles.nth(tap % (await tiles.count())).tap()
-    await page.waitForTimeout(QUIET_MS / 2)
+    await client.send('Input.dispatchTouchEvent', {
+      type: 'touchStart',
+      touchPoints: [places[tap % places.length]!],
+    })
+    await page.waitForTimeout(FINGER_MS)
+    await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    await page.waitForTimeout(QUIET_MS)
     // Each page once: half of the taps bring a new line, half one more of a line that is there.
-    if (tap % 30 === 29) await page.getByRole('button', { name: 'Next' }).tap()
+    if (tap % 30 === 29) {
+      await page.getByRole('button', { name: 'Next' }).tap()
+      await page.waitForTimeout(QUIET_MS)
+    }
   }
 }
 
@@ -93,7 +109,7 @@ export async function measureTillGrid(): Promise<Figure[]> {
     const client = await page.context().newCDPSession(page)
     await client.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
     await page.evaluate('watch("ol[aria-label=Order]")')
-    const taps = await timesOf(page, () => tapTiles(page))
+    const taps = await timesOf(page, () => tapTiles(page, client))
     await page.evaluate('watch("section[aria-label=Products]")')
     const keys = await timesOf(page, () => search(page))
     if (taps.length < TAPS * 0.9 || keys.length < 20)

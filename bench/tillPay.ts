@@ -1,4 +1,4 @@
-import { type CDPSession, chromium, type Page } from '@playwright/test'
+import { type CDPSession, chromium, type Locator, type Page } from '@playwright/test'
 import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
@@ -13,6 +13,8 @@ const LATENCY_MS = 500
 const SALES = 15
 /** A till takes quicker touches for one that bounces. */
 const HAND_MS = 120
+/** How long a finger rests on the screen. */
+const FINGER_MS = 70
 
 /** The demonstration company's shop, and its cashier. */
 const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo', terminal: 'pta-t1', code: '2715' }
@@ -51,26 +53,38 @@ async function openTill(page: Page, url: string): Promise<void> {
 }
 
 /*
- * From the touch that accepts the payment to the frame in which the dialog is gone and the order empty. A script as
- * text: the runner's compiler would put helpers into a function that the page lacks.
+ * From the touch that accepts the payment to the frame in which the dialog is gone and the order empty. It looks only
+ * when the page changes: asking before each frame would itself cost a slow device several milliseconds a sale. A script
+ * as text: the runner's compiler would put helpers into a function that the page lacks.
  */
 const TIME_PAYMENT = `
   window.paid = []
   addEventListener('pointerdown', ({ target, timeStamp }) => {
     if (!target.closest('button')?.textContent.includes('Complete Sale')) return
-    const look = () => {
-      const order = document.querySelector('aside[aria-label=Order]')
-      const isReady = !document.querySelector('[role=dialog]') && order?.textContent.includes('No items in order')
-      if (isReady) setTimeout(() => paid.push(performance.now() - timeStamp))
-      else requestAnimationFrame(look)
-    }
-    requestAnimationFrame(look)
+    const order = document.querySelector('aside[aria-label=Order]')
+    const observer = new MutationObserver(() => {
+      if (document.querySelector('[role=dialog]') || !order.textContent.includes('No items in order')) return
+      observer.disconnect()
+      requestAnimationFrame(() => setTimeout(() => paid.push(performance.now() - timeStamp)))
+    })
+    observer.observe(document.body, { childList: true, subtree: true })
   }, true)
 `
 
 /** What most customers buy is on the till's first view. */
 const favourite = (page: Page) =>
   page.locator('section', { hasText: 'Favourite Items' }).getByRole('button').first()
+
+/** As a finger does it, and without the questions that the runner asks the page before its own taps. */
+async function touch(page: Page, button: Locator): Promise<void> {
+  const { x, y, width, height } = (await button.boundingBox())!
+  const client = await page.context().newCDPSession(page)
+  const point = { x: x + width / 2, y: y + height / 2 }
+  await client.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [point] })
+  await page.waitForTimeout(FINGER_MS)
+  await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await client.detach()
+}
 
 async function sell(page: Page): Promise<number> {
   const told = (await page.evaluate('paid.length')) as number
@@ -81,11 +95,11 @@ async function sell(page: Page): Promise<number> {
     order.getByRole('button', { name: 'Cash' }),
     payment.getByRole('button', { name: 'Cash' }),
     payment.getByRole('button', { name: 'Exact' }),
-    payment.getByRole('button', { name: 'Complete Sale' }),
   ]) {
     await button.tap()
     await page.waitForTimeout(HAND_MS)
   }
+  await touch(page, payment.getByRole('button', { name: 'Complete Sale' }))
   await page.waitForFunction(`paid.length > ${told}`)
   return (await page.evaluate('paid.at(-1)')) as number
 }

@@ -32,6 +32,7 @@ export function keysOf(dataDir: string): Keys {
 }
 
 const ISSUER = 'tillora'
+const MOST_REMEMBERED = 1000
 
 function refusal(message: string): HttpError {
   return new HttpError(401, { code: 'PGRST301', message, details: null, hint: null })
@@ -46,16 +47,28 @@ function sameText(a: string, b: string): boolean {
 export function identify({ tokenSecret, serviceKey }: Keys, anonKey: string) {
   const secret = new TextEncoder().encode(tokenSecret)
 
+  // A signature stays good for ever and a token's own times don't, so only the first is remembered.
+  const checked = new Map<string, Caller>()
+
   async function callerOfToken(token: string): Promise<Caller> {
     if (token === anonKey) return ANONYMOUS
+    const known = checked.get(token)
+    if (known && Number(known.claims.exp) > Math.floor(Date.now() / 1000)) return known
+    checked.delete(token)
     if (sameText(token, serviceKey)) return SERVER
     try {
       const { payload } = await jwtVerify(token, secret, { algorithms: ['HS256'], issuer: ISSUER })
-      return {
+      const caller: Caller = {
         role: payload.role === 'authenticated' ? 'authenticated' : 'anon',
         userId: payload.sub ?? null,
         claims: payload,
       }
+      if (payload.exp !== undefined) {
+        // A map keeps the order of insertion: the oldest goes.
+        if (checked.size >= MOST_REMEMBERED) checked.delete(checked.keys().next().value!)
+        checked.set(token, caller)
+      }
+      return caller
     } catch (error) {
       throw refusal(error instanceof errors.JWTExpired ? 'JWT expired' : 'JWT invalid')
     }

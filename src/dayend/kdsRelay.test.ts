@@ -4,6 +4,9 @@ import type { KitchenTicket } from '@/pos/sale/kitchenTicket'
 import { broadcastKdsTicket, getKdsRelayChannel, subscribeKdsRelay } from './kdsRelay'
 import { setBranchUsesKds } from './kdsUsage'
 
+// Who uses a kitchen screen is told here, not read.
+vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
+
 const otherPage = new BroadcastChannel('kds-relay')
 vi.spyOn(console, 'info').mockImplementation(() => {})
 

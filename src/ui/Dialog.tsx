@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useLayoutEffect } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 
@@ -8,13 +8,47 @@ export const Dialog = Primitive.Root
 export const DialogTrigger = Primitive.Trigger
 export const DialogClose = Primitive.Close
 
-type ContentProps = ComponentProps<typeof Primitive.Content>
+interface ContentProps extends ComponentProps<typeof Primitive.Content> {
+  /**
+   * Off where the page under the dialog can't scroll anyway: holding it still makes the browser work out the style of
+   * everything on it, twice.
+   */
+  holdsPage?: boolean
+}
+
+const BACKDROP = 'fixed inset-0 z-50 bg-black/50'
+
+/**
+ * Takes every touch beside the dialog itself. What lies below needn't be told that it takes none, which the browser
+ * would pass on to each element of it, when the dialog opens and again when it closes.
+ */
+function LightBackdrop(props: ComponentProps<'div'>) {
+  useLayoutEffect(() => {
+    const page = document.getElementById('root')
+    page?.style.setProperty('pointer-events', 'auto')
+    // The dialog frees the page only after this.
+    return () => void setTimeout(() => page?.style.removeProperty('pointer-events'))
+  }, [])
+  return <div {...props} className={cn(BACKDROP, 'pointer-events-auto animate-fade-in')} />
+}
 
 /** The window over the darkened page that dialogs and side sheets are made of. */
-export function DialogWindow({ className, children, onInteractOutside, ...props }: ContentProps) {
+export function DialogWindow({
+  className,
+  children,
+  onInteractOutside,
+  holdsPage = true,
+  ...props
+}: ContentProps) {
   return (
     <Primitive.Portal>
-      <Primitive.Overlay className="fixed inset-0 z-50 bg-black/50 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
+      {holdsPage ? (
+        <Primitive.Overlay
+          className={cn(BACKDROP, 'data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in')}
+        />
+      ) : (
+        <LightBackdrop />
+      )}
       <Primitive.Content
         className={cn(
           'fixed z-50 flex flex-col border bg-card text-card-foreground shadow-popup outline-none',

@@ -21,8 +21,10 @@ $$;
 
 -- The companies where the caller has the level ('member', 'manager', 'admin') or holds one of the permissions.
 -- The operator has them all, as a list like everybody's: "or he is the operator" would cost each query its index.
+-- Nearly every statement asks this. Planned anew for each set of arguments, it would take three times as long.
 create function access.tenants(_level text default 'member', _permissions text[] default '{}') returns uuid[]
-language plpgsql stable security definer set search_path = public, pg_temp as $$
+language plpgsql stable security definer
+set search_path = public, pg_temp set plan_cache_mode = force_generic_plan as $$
 declare
   _me uuid := auth.uid();
   _role text := (select role from user_roles where user_id = _me);
@@ -44,7 +46,8 @@ $$;
 
 -- The same for branches. An assignment without a branch reaches all of the company.
 create function access.branches(_level text default 'member', _permissions text[] default '{}') returns uuid[]
-language plpgsql stable security definer set search_path = public, pg_temp as $$
+language plpgsql stable security definer
+set search_path = public, pg_temp set plan_cache_mode = force_generic_plan as $$
 declare
   _me uuid := auth.uid();
   _role text := (select role from user_roles where user_id = _me);

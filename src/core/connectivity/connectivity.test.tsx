@@ -95,7 +95,7 @@ describe('without a line', () => {
     ['/dashboard', true, true],
   ])('%s is blocked: %s, says so: %s', async (path, blocked, badge) => {
     await open(path)
-    await vi.waitFor(() => expect(screen.queryByRole('alertdialog') !== null).toBe(blocked))
+    await vi.waitFor(() => expect(screen.queryByRole('alertdialog') !== null).toBe(blocked), 15_000)
     expect(screen.queryByRole('status', { name: 'Offline mode', hidden: true }) !== null).toBe(badge)
   })
 

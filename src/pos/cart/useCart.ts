@@ -25,11 +25,23 @@ export function useCart({ vatRate, priceLevel = null }: CartOptions = {}): Cart 
 
 const unheard = () => () => {}
 
+/** Pay gives the cart an id that nobody sees: drawing the till for it would only delay the sale. */
+function useCartField<Field extends keyof CartState>(
+  store: CartStore,
+  field: Field,
+  follows: boolean,
+): CartState[Field] {
+  return useSyncExternalStore(follows ? store.subscribe : unheard, () => store.readCart()[field])
+}
+
 /** The cart of a store that others add to as well. Who doesn't follow it is drawn no more often for its sake. */
 export function useCartIn(store: CartStore, vatRate = 15, follows = true): Cart {
-  const subscribe = follows ? store.subscribe : unheard
-  const { lines: cart, ...state } = useSyncExternalStore(subscribe, store.readCart)
-  const { tipAmount, loyaltyDiscount, discountAmount, discountReason, isCharged } = state
+  const cart = useCartField(store, 'lines', follows)
+  const tipAmount = useCartField(store, 'tipAmount', follows)
+  const loyaltyDiscount = useCartField(store, 'loyaltyDiscount', follows)
+  const discountAmount = useCartField(store, 'discountAmount', follows)
+  const discountReason = useCartField(store, 'discountReason', follows)
+  const isCharged = useCartField(store, 'isCharged', follows)
   const totals = useMemo(
     () => saleTotals(cart, { tipAmount, loyaltyDiscount, discountAmount }, vatRate),
     [cart, tipAmount, loyaltyDiscount, discountAmount, vatRate],

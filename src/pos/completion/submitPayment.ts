@@ -9,6 +9,7 @@ import {
 } from '@/terminal/proxy/tillRequests'
 import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
 import { chargeSale, type WalletApproval } from '../sale/chargeSale'
 import { offlineSaleRecord } from '../sale/offlineSale'
@@ -42,20 +43,6 @@ export async function submitPayment(
   if (accepted) afterPaint(() => void settleSale(till, accepted))
 }
 
-/** A page that nobody sees draws no frames. */
-const FRAME_LIMIT_MS = 100
-
-/** Runs work when the screen has been drawn, so that it holds up nobody who looks at it. */
-function afterPaint(work: () => void): void {
-  let isDone = false
-  const run = () => {
-    if (!isDone) work()
-    isDone = true
-  }
-  requestAnimationFrame(() => setTimeout(run))
-  setTimeout(run, FRAME_LIMIT_MS)
-}
-
 /** Null when the sale lacks its client. */
 export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<AcceptedSale | null> {
   if (readTerminalSettings().requireClient && !till.read().sale.selectedPatron) {
@@ -69,10 +56,8 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
   const approval = await charge(till, choice.paymentMethod, snapshot)
   try {
     const sale = { ...recordSale(till, snapshot, choice), approval }
-    const keeping = keepOnDevice(sale)
-    // While the disk writes, there is time for the rest.
-    setTimeout(logPayment, 0, snapshot, choice)
-    const kept = await keeping
+    // The log is long, and writing it down would hold up the answer of the disk.
+    const kept = await keepOnDevice(sale).finally(() => afterPaint(() => logPayment(snapshot, choice)))
     const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender.method) }
     // A scanner doesn't wait for the disk.
     const next = addedSince(till, snapshot.cart)

@@ -123,7 +123,8 @@ describe('a scanner', () => {
     const search = screen.getByRole('searchbox')
     await userEvent.type(search, 'col')
     await new Promise((resolve) => setTimeout(resolve, 150))
-    await userEvent.keyboard('6001000000002{Enter}')
+    // Without pauses, as a scanner types: a busy machine would else make a slow typist of it.
+    await userEvent.setup({ delay: null }).keyboard('6001000000002{Enter}')
     expect(scanned).toHaveBeenCalledExactlyOnceWith('6001000000002')
     expect(search).toHaveValue('col')
   })

@@ -29,7 +29,7 @@ export function PaymentDialog({
   return (
     // A charge that is under way can't be called back.
     <Dialog open onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
-      <DialogContent className="max-w-3xl" aria-describedby={undefined} aria-busy={isBusy}>
+      <DialogContent className="max-w-3xl" holdsPage={false} aria-describedby={undefined} aria-busy={isBusy}>
         <DialogHeader>
           <DialogTitle className="text-2xl leading-8 tabular-nums">
             Payment — {formatMoney(offer.total)}

@@ -18,8 +18,9 @@ export function Browsing() {
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
   const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
-  const { signal, browseAnew } = useStartOfBrowsing(catalogue)
+  const { signal, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
   const add = useCallback((line: NewCartLine) => addLineToSale(till, line), [till])
+  const backToStart = useCallback(() => selectDepartment(null), [selectDepartment])
 
   const { products, filteredProducts, hasDepartmentNav, searchQuery, setSearchQuery } = catalogue
   const { selectedDepartmentId, showAllProducts } = catalogue
@@ -33,8 +34,8 @@ export function Browsing() {
           products={products}
           selectedDepartmentId={selectedDepartmentId}
           showAllProducts={showAllProducts}
-          onSelectDepartment={(id) => browseAnew(() => catalogue.handleDepartmentChange(id))}
-          onShowAllProducts={() => browseAnew(catalogue.handleShowAllProducts)}
+          onSelectDepartment={selectDepartment}
+          onShowAllProducts={showAll}
         />
       ) : (
         <DepartmentRail
@@ -79,9 +80,7 @@ export function Browsing() {
             onAddToCart={add}
             sortMode={catalogue.sortMode}
             onSortModeChange={catalogue.setSortMode}
-            onBack={
-              hasDepartmentNav ? () => browseAnew(() => catalogue.handleDepartmentChange(null)) : undefined
-            }
+            onBack={hasDepartmentNav ? backToStart : undefined}
           />
         )}
       </main>
@@ -102,15 +101,23 @@ function useStartOfBrowsing(catalogue: Catalogue) {
     catalogue.setSelectedCategory(null)
     catalogue.handleDepartmentChange(null)
   }
-  return {
-    /** Another number leads the departments back to their start. */
-    signal: resetSignal + choices,
-    browseAnew(choose: () => void) {
-      catalogue.setSearchQuery('')
-      choose()
-      setChoices(choices + 1)
+  const { setSearchQuery, handleDepartmentChange, handleShowAllProducts } = catalogue
+  // The same functions every time: with new ones the sidebar would be drawn at every key of a search.
+  const selectDepartment = useCallback(
+    (id: string | null) => {
+      setSearchQuery('')
+      handleDepartmentChange(id)
+      setChoices((before) => before + 1)
     },
-  }
+    [setSearchQuery, handleDepartmentChange],
+  )
+  const showAll = useCallback(() => {
+    setSearchQuery('')
+    handleShowAllProducts()
+    setChoices((before) => before + 1)
+  }, [setSearchQuery, handleShowAllProducts])
+  /** Another number of the signal leads the departments back to their start. */
+  return { signal: resetSignal + choices, selectDepartment, showAll }
 }
 
 /** A till that sells from its own copy has goods: that there is no line, the header says already. */

@@ -1,6 +1,7 @@
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { cacheOfflineWaiter } from '@/terminal/staff/offlineRoster'
+import { afterPaint } from '@/ui/afterPaint'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 import { NEW_SALE, type Till } from './till'
 
@@ -26,21 +27,25 @@ const OPENS_DRAWER = ['cash', 'split']
 function lockAfterSale(till: Till, paymentMethod: string, waiter: SignedInStaff | null): void {
   const { lockMode } = readTerminalSettings()
   if (lockMode === 'never') {
-    logTerminalActivity('auth', 'Continuous cashier mode — terminal not locked after sale', {
-      lockMode,
-      paymentMethod,
-    })
+    afterPaint(() =>
+      logTerminalActivity('auth', 'Continuous cashier mode — terminal not locked after sale', {
+        lockMode,
+        paymentMethod,
+      }),
+    )
     return
   }
   const locks = lockMode === 'always' || (lockMode === 'cash_only' && OPENS_DRAWER.includes(paymentMethod))
   if (!locks) return
   const branchId = till.read().place.session?.branch_id
   if (waiter?.waiter_code) rememberCode(branchId, { ...waiter, waiter_code: waiter.waiter_code })
-  logTerminalActivity('auth', 'Terminal locked after sale — PIN cache prepared', {
-    lockMode,
-    paymentMethod,
-    branchId,
-  })
+  afterPaint(() =>
+    logTerminalActivity('auth', 'Terminal locked after sale — PIN cache prepared', {
+      lockMode,
+      paymentMethod,
+      branchId,
+    }),
+  )
   till.change('staff', { launcherOverlayOpen: true })
 }
 

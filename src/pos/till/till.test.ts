@@ -89,6 +89,7 @@ it.each([
   ['inactivity', 'cash', false],
   ['never', 'cash', false],
 ] as const)('with lock mode "%s", a %s payment locks the till: %s', (lockMode, method, isLocked) => {
+  vi.useFakeTimers()
   saveTerminalSettings({ lockMode })
   signInAtTill(till, SIPHO)
   till.cart.addToCart(CAKE)

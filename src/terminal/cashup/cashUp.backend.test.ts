@@ -311,10 +311,11 @@ describe('on a till whose clock is two hours', () => {
   const RealDate = Date
   const realFetch = fetch
   let errorMs = 0
+  let underWay = 0
 
   beforeEach(() => {
     // The backend runs in the same process, and keeps the right time.
-    let underWay = 0
+    underWay = 0
     const now = () => RealDate.now() + (underWay > 0 ? 0 : errorMs)
     vi.stubGlobal('fetch', (...request: Parameters<typeof fetch>) => {
       underWay++
@@ -355,6 +356,8 @@ describe('on a till whose clock is two hours', () => {
     await pullSalesDelta(branchId)
     expect(await shift()).toMatchObject({ cash: 35 })
     await drainAll()
+    // It goes on refreshing balances, and meanwhile this device would tell the right time too.
+    await vi.waitFor(() => expect(underWay).toBe(0), 10_000)
     await pullSalesDelta(branchId)
     expect(await shift()).toMatchObject({ cash: 35, queuedCount: 0 })
   })

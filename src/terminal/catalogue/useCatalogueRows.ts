@@ -1,5 +1,5 @@
 import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
 import { logTerminalActivity } from '../activityLog/activityLog'
@@ -42,19 +42,23 @@ export function useCatalogueRows({ branchId, customerId, cashSessionId }: Catalo
   useReloadAfterDownload(branchId)
 
   const mayAsk = Boolean(session || cashSessionId || (branchId && getTerminalAuth({ branchId })))
-  const reads = useQueries({
-    queries: RELOADED_BY.map((name) => ({
-      queryKey: [name, branchId, cashSessionId ?? 'auth'],
-      queryFn: () => refresh(queryClient, branchId!, customerId!),
-      enabled: Boolean(branchId && customerId && mayAsk),
-      staleTime: FRESH_MS,
-      refetchOnWindowFocus: false,
-      refetchOnMount: ({ state }: { state: { isInvalidated: boolean } }) => state.isInvalidated,
-      refetchOnReconnect: 'always' as const,
-      retry: (failures: number) => failures < RETRIES && !hasStoredRows(queryClient, branchId!),
-      retryDelay: (failures: number) => Math.min(1000 * 2 ** failures, LONGEST_PAUSE_MS),
-    })),
-  })
+  // The same list at every key of a search: a new one is compared and observed anew.
+  const queries = useMemo(
+    () =>
+      RELOADED_BY.map((name) => ({
+        queryKey: [name, branchId, cashSessionId ?? 'auth'],
+        queryFn: () => refresh(queryClient, branchId!, customerId!),
+        enabled: Boolean(branchId && customerId && mayAsk),
+        staleTime: FRESH_MS,
+        refetchOnWindowFocus: false,
+        refetchOnMount: ({ state }: { state: { isInvalidated: boolean } }) => state.isInvalidated,
+        refetchOnReconnect: 'always' as const,
+        retry: (failures: number) => failures < RETRIES && !hasStoredRows(queryClient, branchId!),
+        retryDelay: (failures: number) => Math.min(1000 * 2 ** failures, LONGEST_PAUSE_MS),
+      })),
+    [queryClient, branchId, customerId, cashSessionId, mayAsk],
+  )
+  const reads = useQueries({ queries })
   const error = reads.find((read) => read.error)?.error ?? null
   const refetch = () => Promise.all(reads.map((read) => read.refetch()))
 

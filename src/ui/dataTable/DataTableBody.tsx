@@ -1,12 +1,14 @@
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual'
+import { defaultRangeExtractor, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
+import { useCutTexts } from '@/ui/dataTable/useCutTexts'
+import { useRowKeys } from '@/ui/dataTable/useRowKeys'
 
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200
-// Rows drawn above and below the view. A turn of the wheel moves some three rows a frame.
+// Rows drawn beyond the view, while it moves only ahead of it. A turn of the wheel moves some three rows a frame.
 const OVERSCAN = 6
 
 const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
@@ -44,16 +46,27 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
   }
 
   const virtual = rows.length >= VIRTUAL_FROM
-  const virtualizer = useVirtualizer({
+  const virtualizer: Virtualizer<HTMLElement, Element> = useVirtualizer({
     count: rows.length,
     enabled: virtual,
     getScrollElement: scroller,
     estimateSize: () => rowHeight,
     overscan: OVERSCAN,
-    // The row that has the focus stays, or scrolling it away would lose the focus.
-    rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), active])].sort((a, b) => a - b),
+    rangeExtractor: (range) => {
+      const { scrollDirection } = virtualizer
+      const near = defaultRangeExtractor(range).filter(
+        (index) =>
+          (index >= range.startIndex || scrollDirection !== 'forward') &&
+          (index <= range.endIndex || scrollDirection !== 'backward'),
+      )
+      // The row that has the focus stays, or scrolling it away would lose the focus.
+      return [...new Set([...near, active])].sort((a, b) => a - b)
+    },
   })
   const drawn = virtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
+  const ids = drawn.map((index) => rowId(rows[index]!))
+  const keys = useRowKeys(rows, ids)
+  const showCutText = useCutTexts()
 
   /** What the header and the footer leave to the rows. */
   function viewHeight(): number {
@@ -109,29 +122,32 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
   return (
     <tbody
       ref={body}
-      className="relative block"
+      className="relative flow-root"
       style={{ height: rows.length * rowHeight }}
       onKeyDown={onKeyDown}
       onClick={onClick}
+      onMouseMove={showCutText}
       onFocus={(event) => {
         const index = (event.target as HTMLElement).closest<HTMLElement>('[data-index]')?.dataset.index
         const row = body.current?.contains(event.target) && rows[Number(index)]
         if (row) setActiveId(rowId(row))
       }}
     >
-      {drawn.map((index) => {
-        const row = rows[index]!
+      {drawn.map((index, place) => {
+        const id = ids[place]!
         return (
           <DataTableRow
-            key={rowId(row)}
-            row={row}
+            key={keys[place]}
+            id={id}
+            row={rows[index]!}
             index={index}
             height={rowHeight}
+            gap={index - (drawn[place - 1] ?? -1) - 1}
             columns={columns}
             details={details}
             reachable={index === active}
             clickable={onRowClick !== undefined}
-            selected={selected?.has(rowId(row))}
+            selected={selected?.has(id)}
           />
         )
       })}

@@ -1,13 +1,16 @@
 import { Check } from 'lucide-react'
-import { memo, type ReactNode } from 'react'
+import { Fragment, memo, type ReactNode } from 'react'
 import { checkboxClasses } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
 import { cellContent, type DataColumn } from '@/ui/dataTable/columns'
 
 type DataTableRowProps<Row> = {
+  id: string
   row: Row
   index: number
   height: number
+  /** How many rows before this one aren't drawn. */
+  gap: number
   columns: readonly DataColumn<Row>[]
   /** Columns that a phone shows in small print under the first one. */
   details: readonly DataColumn<Row>[]
@@ -31,14 +34,21 @@ function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn
   )
 }
 
-type CellProps<Row> = { row: Row; column: DataColumn<Row>; className?: string; children?: ReactNode }
+type CellProps<Row> = {
+  id: string
+  row: Row
+  column: DataColumn<Row>
+  className?: string
+  children?: ReactNode
+}
 
-function Cell<Row>({ row, column, className, children }: CellProps<Row>) {
-  const content = cellContent(column, row)
+function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
+  const given = cellContent(column, row)
+  // The element of a row is reused for others; what a component in a cell remembers belongs to one row alone.
+  const content = typeof given === 'object' && given ? <Fragment key={id}>{given}</Fragment> : given
   return (
     <td
       className={cn('content-center truncate px-3', column.numeric && 'text-right tabular-nums', className)}
-      title={typeof content === 'string' ? content : undefined}
     >
       {children ? <div className="truncate">{content}</div> : content}
       {children}
@@ -56,17 +66,17 @@ function CheckMark({ checked }: { checked: boolean }) {
 }
 
 function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
-  const { row, index, height, columns, details, reachable, clickable, selected } = props
+  const { id, row, index, height, gap, columns, details, reachable, clickable, selected } = props
   return (
     <tr
       aria-rowindex={index + 2}
       aria-selected={selected}
       data-index={index}
       tabIndex={reachable ? 0 : -1}
-      style={{ height, top: index * height }}
+      style={{ height, marginTop: gap * height }}
       className={cn(
         // Contained, so that a new row doesn't lay out the others again.
-        'absolute inset-x-0 grid grid-cols-(--columns) bg-card contain-strict',
+        'grid grid-cols-(--columns) bg-card contain-strict',
         // Over the cells: the ones that stay in place would cover the row's own outline.
         'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
@@ -83,13 +93,14 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
       {columns.map((column, place) => (
         <Cell
           key={column.key}
+          id={id}
           row={row}
           column={column}
           className={
             place === 0 ? cn('sticky z-10 bg-inherit', selected === undefined ? 'left-0' : 'left-10') : ''
           }
         >
-          {place === 0 && details.length > 0 && <Details row={row} details={details} />}
+          {place === 0 && details.length > 0 && <Details key={id} row={row} details={details} />}
         </Cell>
       ))}
     </tr>

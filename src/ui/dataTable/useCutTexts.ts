@@ -1,0 +1,19 @@
+import { type MouseEvent, useLayoutEffect, useRef } from 'react'
+
+/**
+ * Shows a text that its cell cuts off in full under the mouse. Only the cell that is pointed at gets a `title`:
+ * with one in each, the browser styles all cells again whenever a flick fills the rows anew.
+ */
+export function useCutTexts(): (event: MouseEvent) => void {
+  const titled = useRef<HTMLElement>(undefined)
+  // The element may hold another row's text by now.
+  useLayoutEffect(() => titled.current?.removeAttribute('title'))
+
+  return (event) => {
+    const cell = (event.target as Element).closest('td')
+    if (!cell || cell.title || cell.childElementCount > 0 || cell.scrollWidth <= cell.clientWidth) return
+    titled.current?.removeAttribute('title')
+    cell.title = cell.textContent
+    titled.current = cell
+  }
+}

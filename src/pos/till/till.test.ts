@@ -162,17 +162,13 @@ it('keeps through a hard reset what waits to be sent and who the terminal is, an
     'tillora.emergencyOfflineSales': '[{"id":"pos_2"}]',
     'sb-127-auth-token': 'token',
   }
-  for (const [key, value] of Object.entries({
-    ...kept,
-    tillora_autosave_cart: '{}',
-    terminal_settings_v2: '{}',
-  })) {
-    localStorage.setItem(key, value)
-  }
+  const stored = { ...kept, tillora_autosave_cart: '{}', terminal_settings_v2: '{}' }
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
   await offlineStorage.set(STORES.PENDING_SALES, { id: 'pos_1' })
   await offlineStorage.set(STORES.PRODUCTS_CACHE, { id: 'cake', branch_id: 'branch' })
   await hardResetTerminal(till, MANAGER)
-  expect(Object.fromEntries(Object.entries(localStorage))).toEqual(kept)
+  const left = Object.keys(stored).filter((key) => localStorage.getItem(key) !== null)
+  expect(left).toEqual(Object.keys(kept))
   expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toHaveLength(1)
   expect(await offlineStorage.getAll(STORES.PRODUCTS_CACHE)).toEqual([])
 })

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
+import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
 import { runTill } from './background'
 import { GateDialogs } from './GateDialogs'
@@ -32,8 +33,6 @@ export function POSTerminal() {
   )
 }
 
-const DRAWN_AFTER_MS = 50
-
 /** Draws nothing. By itself, so that none of it draws the till anew. */
 function Background() {
   const till = useTill()
@@ -51,10 +50,7 @@ function Catalogue() {
 /** Reading ten thousand products takes the page a while, and the cashier types his code before he needs them. */
 function useIsDrawn(): boolean {
   const [isDrawn, setDrawn] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(setDrawn, DRAWN_AFTER_MS, true)
-    return () => clearTimeout(timer)
-  }, [])
+  useEffect(() => afterPaint(() => setDrawn(true)), [])
   return isDrawn
 }
 

@@ -101,6 +101,8 @@ async function sell(page: Page): Promise<number> {
   }
   await touch(page, payment.getByRole('button', { name: 'Complete Sale' }))
   await page.waitForFunction(`paid.length > ${told}`)
+  // The till is ready before the hand is: touched at once, it would see a finger that bounces.
+  await page.waitForTimeout(HAND_MS)
   return (await page.evaluate('paid.at(-1)')) as number
 }
 

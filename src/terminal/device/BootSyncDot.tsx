@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { type BootSyncStatus, readBootSyncStatus } from '../bootSync/bootSyncStatus'
+import { type BootSyncStatus, readBootSyncStatus, subscribeBootSyncStatus } from '../bootSync/bootSyncStatus'
 
 /** An older status is of an earlier start, and says nothing of this one. */
 const FRESH_FOR_MS = 15_000
@@ -33,13 +33,6 @@ function useBootSync(): Shown {
     const stored = readBootSyncStatus()
     return Date.now() - stored.at < FRESH_FOR_MS ? stored : NOTHING
   })
-  useEffect(() => {
-    const follow = (event: Event) => {
-      const { status, message } = (event as CustomEvent<Partial<BootSyncStatus> | null>).detail ?? {}
-      setShown({ status: status ?? 'idle', message: message ?? '' })
-    }
-    window.addEventListener('tillora:boot-sync-status', follow)
-    return () => window.removeEventListener('tillora:boot-sync-status', follow)
-  }, [])
+  useEffect(() => subscribeBootSyncStatus(setShown), [])
   return shown
 }

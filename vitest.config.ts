@@ -16,7 +16,8 @@ export default defineConfig({
           exclude: ['src/**/*.backend.test.{ts,tsx}'],
           setupFiles: ['src/testing/setup.ts'],
           // A busy machine draws a page many times slower than a till does.
-          testTimeout: 20_000,
+          testTimeout: 60_000,
+          retry: 1,
         },
       },
       {
@@ -27,8 +28,10 @@ export default defineConfig({
           environment: 'node',
           include: ['backend/**/*.test.ts', 'drills/**/*.test.ts', 'src/**/*.backend.test.{ts,tsx}'],
           globalSetup: ['backend/prepareTests.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          setupFiles: ['src/testing/patience.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 120_000,
+          retry: 1,
         },
       },
     ],

@@ -1,6 +1,9 @@
 import '@testing-library/jest-dom/vitest'
-import { cleanup } from '@testing-library/react'
+import { cleanup, configure } from '@testing-library/react'
 import { afterEach, vi } from 'vitest'
+import { PATIENCE_MS } from './patience'
+
+configure({ asyncUtilTimeout: PATIENCE_MS })
 
 // The simulated page has no width: it counts as a wide one.
 vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }))

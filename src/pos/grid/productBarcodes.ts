@@ -34,6 +34,8 @@ export const keptBarcodes = ({ tenantId }: BarcodePlace) =>
     enabled: Boolean(tenantId),
     staleTime: Number.POSITIVE_INFINITY,
     structuralSharing: false,
+    // The customer waits, and a store that can't be read won't be readable a second later.
+    retry: false,
   })
 
 const readBarcodes = (tenantId: string, branchId: string): Promise<ProductBarcode[]> =>

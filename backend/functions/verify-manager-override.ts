@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { ManagerOverrideReply } from '../../src/terminal/proxy/actions'
+import { grantApproval } from './runtime/approvals'
 import { Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
 import { tryCode } from './sync-terminal-data/staffCode'
@@ -28,6 +29,7 @@ export default serverFunction({
       level: manager.level!,
       roles: manager.roles,
       managerPermissions: manager.manager_permissions,
+      approvalId: await grantApproval(call.sql, manager.id, place),
     }
   },
 })

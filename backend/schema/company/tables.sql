@@ -246,6 +246,15 @@ create table internal.waiter_code_verifiers (
   verifier text not null
 );
 
+-- A manager's word for one action at a till. Only the PIN gives it, so whoever has it stood there with a manager.
+create table internal.manager_approvals (
+  id uuid primary key default gen_random_uuid(),
+  manager_id uuid not null,
+  branch_id uuid not null,
+  terminal_id uuid,
+  expires_at timestamptz not null
+);
+
 create table terminal_settings (
   id uuid primary key default gen_random_uuid(),
   terminal_id uuid not null unique,

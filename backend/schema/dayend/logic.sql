@@ -18,9 +18,16 @@ create trigger fill_tenant before insert on late_sales_reconciliation_queue
 create trigger fill_tenant before insert on hdc_sessions
   for each row execute function fill_tenant_from_branch();
 
+-- Closing a day and taking its closure back wait for each other. Neither would else see what the other writes.
+create function internal.lock_day_end(_branch_id uuid, _trading_date date) returns void language sql as $$
+  select pg_advisory_xact_lock(hashtextextended('day end ' || _branch_id || _trading_date, 0))
+$$;
+
 create function admit_day_end_closure() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  perform internal.lock_day_end(new.branch_id, new.trading_date);
+
   -- A device that was offline may still hold a day end that was removed since. Its insert succeeds without
   -- a row, which tells the device to drop its copy.
   if exists (

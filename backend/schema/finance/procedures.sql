@@ -46,6 +46,42 @@ begin
   where accounts.id = moved.account_id;
 end $$;
 
+-- Takes back what a source has posted. The source is free afterwards, for the same thing may be booked anew.
+create function internal.reverse_journals(_source_module text, _source_id text, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _entry journal_entries;
+  _reversal uuid;
+begin
+  for _entry in
+    select * from journal_entries
+    where source_module = _source_module and source_id = _source_id and is_posted
+    for update
+  loop
+    update journal_entries set source_id = _source_id || ':' || entry_number where id = _entry.id;
+    insert into journal_entries (
+      book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
+    ) values (
+      _entry.book_id, _entry.branch_id,
+      case
+        -- A period that was closed since stays as it is.
+        when exists (
+          select from fiscal_periods
+          where book_id = _entry.book_id and is_closed and _entry.entry_date between start_date and end_date
+        ) then ((now() at time zone 'UTC') + interval '2 hours')::date
+        else _entry.entry_date
+      end,
+      concat_ws(': ', 'Reversal of ' || _entry.entry_number, _entry.description),
+      _entry.reference, _source_module, _entry.source_type,
+      _source_id || ':' || _entry.entry_number || ':reversal',
+      _person
+    ) returning id into _reversal;
+    insert into journal_lines (journal_entry_id, account_id, debit, credit, description, tax_code, class_id, project_id)
+    select _reversal, account_id, credit, debit, description, tax_code, class_id, project_id
+    from journal_lines where journal_entry_id = _entry.id;
+  end loop;
+end $$;
+
 -- The balances of a book from its posted lines alone. Postings wait until it is done, and those under way are
 -- waited for, so none is lost or counted twice.
 create function rebuild_account_balances(_book_id uuid) returns void

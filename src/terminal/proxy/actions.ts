@@ -598,6 +598,8 @@ export interface ManagerOverrideReply {
   level: 'Admin' | 'Customer Admin' | 'Branch Manager' | 'Manager'
   roles: string[]
   managerPermissions: string[]
+  /** The manager's word for one action that the backend guards, good for a few minutes. */
+  approvalId: string
 }
 
 export interface OpenCashSessionRequest {

@@ -29,6 +29,7 @@ interface Change extends Request {
 interface Closure {
   id: string
   clientId: string | null
+  closedAt: string
   /** The whole row, for the audit log. */
   row: object
 }
@@ -67,7 +68,8 @@ async function managerOf(call: FunctionCall<Request>): Promise<Manager> {
 
 async function closureOf({ sql, branchId, tradingDate }: Change): Promise<Closure | undefined> {
   const { rows } = await sql.query<Closure>(
-    `select id, client_closure_id as "clientId", to_jsonb(closure) as row from day_end_closures as closure
+    `select id, client_closure_id as "clientId", closed_at::text as "closedAt", to_jsonb(closure) as row
+     from day_end_closures as closure
      where branch_id = $1 and trading_date = $2 and status <> 'reopened'`,
     [branchId, tradingDate],
   )
@@ -132,6 +134,7 @@ async function takeBack(change: Change) {
     )
     await sql.query('select internal.release_sales_of_trading_day($1, $2)', [branchId, tradingDate])
   }
+  if (closure) await reopenShifts(change, closure)
   await sql.query(`select internal.reverse_journals('cash_banking', $1, $2)`, [
     `DAYEND-${branchId}-${tradingDate}`,
     manager.id,
@@ -148,6 +151,24 @@ async function takeBack(change: Change) {
   )
   await audit(change, action === 'redo' ? 'reopened' : 'deleted', closure?.row ?? ids)
   return { ok: true, ...ids }
+}
+
+/**
+ * The branch trades on: each till gets the shift back that the day end has closed. Counted as a new float, the day's
+ * takings would be expected in the drawer twice. The shifts of a past day stay closed.
+ */
+async function reopenShifts({ sql, branchId, tradingDate }: Change, { closedAt }: Closure): Promise<void> {
+  await sql.query(
+    `update cash_register_sessions as shift set
+       status = 'open', closed_at = null, closing_balance = null, expected_balance = null, variance = null
+     where branch_id = $1 and status = 'closed' and closed_at = $2
+       and $3 = ((now() at time zone 'UTC') + interval '2 hours')::date
+       and not exists (
+         select from cash_register_sessions
+         where branch_id = $1 and status = 'open' and terminal_id is not distinct from shift.terminal_id
+       )`,
+    [branchId, closedAt, tradingDate],
+  )
 }
 
 interface Removal {

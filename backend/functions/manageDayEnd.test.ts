@@ -123,6 +123,33 @@ describe('a day end that is taken back', () => {
     ])
   })
 
+  it('gives each till the shift back that it closed, while the day lasts', async () => {
+    const { branchId, terminalId } = tenant
+    const now = new Date()
+    const today = new Date(now.getTime() + 2 * 3_600_000).toISOString().slice(0, 10)
+    const [other] = await rows<{ id: string }>(
+      `insert into terminals (branch_id, terminal_code) values ($1, 'second') returning id`,
+    )
+    await rows(
+      `insert into cash_register_sessions (branch_id, terminal_id, opening_balance, status, opened_at, closed_at)
+       values
+         ($1, $2, 500, 'closed', $4::timestamptz - interval '1 hour', $4),
+         ($1, $3, 300, 'closed', $4::timestamptz - interval '1 hour', $4),
+         ($1, $3, 200, 'open', now(), null),
+         ($1, $2, 100, 'closed', '${DAY}T06:00:00Z', '${CLOSED_AT}')`,
+      [branchId, terminalId, other!.id, now.toISOString()],
+    )
+    await close(now.toISOString(), today)
+    await fromTill('delete', { tradingDate: today })
+    await fromTill('delete')
+    expect(
+      await rows(
+        `select opening_balance::int as float from cash_register_sessions
+         where branch_id = $1 and status = 'open' order by 1`,
+      ),
+    ).toEqual([{ float: 200 }, { float: 500 }])
+  })
+
   it('frees its sales when it is reopened, and the new one is safe from who still sees the old one', async () => {
     await rows(
       `insert into sales (branch_id, order_number, created_at, trading_date, effective_trading_date) values

@@ -13,6 +13,7 @@ import {
 import { mirrorClosureToCache } from './closureCache'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from './dayEndTerminalLock'
 import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
+import { readBranchUsesKds } from './kdsUsage'
 import {
   getQueuedClosures,
   queueOfflineClosure,
@@ -288,6 +289,24 @@ it('keeps the schedule for a till without a line, and a manager opens a closed d
   expect(await fetchTradingSchedule(branchId)).toMatchObject({ closed_weekdays: [0] })
   localStorage.removeItem(`tillora.tradingSchedule.${branchId}`)
   await expect(fetchTradingSchedule(branchId)).rejects.toThrow()
+})
+
+it('knows whether the branch uses a kitchen display, and remembers it for a start without a line', async () => {
+  const { branchId } = tenant
+  const uses = () => readBranchUsesKds(branchId)
+  const set = (uses_kds: boolean | null) =>
+    sql('update branches set uses_kds = $2 where id = $1', [branchId, uses_kds])
+  expect(await uses()).toBe(false)
+  await sql(`insert into kitchen_stations (branch_id, name) values ($1, 'Grill')`, [branchId])
+  expect(await uses()).toBe(true)
+  await set(false)
+  expect(await uses()).toBe(false)
+
+  await set(true)
+  localStorage.removeItem('terminal_device_trust')
+  expect(await uses()).toBe(false)
+  localStorage.removeItem(`tillora.usesKds.${branchId}`)
+  await expect(uses()).rejects.toThrow()
 })
 
 it('files sales under the day in which they were counted, and moves none twice', async () => {

@@ -12,8 +12,26 @@ export function branchUsesKds(branchId: string | null | undefined): boolean {
   return usage.get(branchId ?? '') ?? true
 }
 
-/** What the branch's settings say, and where they leave it open, whether it has a station to show anything on. */
+const answerKey = (branchId: string) => `tillora.usesKds.${branchId}`
+
+/**
+ * Whether the branch uses a kitchen display. Without a line it is what the device heard last: a butchery's till that
+ * starts offline would else print every sale for a kitchen.
+ */
 export async function readBranchUsesKds(branchId: string): Promise<boolean> {
+  try {
+    const uses = await askWhetherKdsIsUsed(branchId)
+    localStorage.setItem(answerKey(branchId), String(uses))
+    return uses
+  } catch (error) {
+    const last = localStorage.getItem(answerKey(branchId))
+    if (last === null) throw error
+    return last === 'true'
+  }
+}
+
+/** What the branch's settings say, and where they leave it open, whether it has a station to show anything on. */
+async function askWhetherKdsIsUsed(branchId: string): Promise<boolean> {
   const branches = await selectWithProxyFallback('branches', branchId, () =>
     backendClient.from('branches').select().eq('id', branchId),
   )

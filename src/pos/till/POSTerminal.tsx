@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
+import { setBranchUsesKds } from '@/dayend/kdsUsage'
+import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
 import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
@@ -39,6 +41,7 @@ function Background() {
   useEffect(() => runTill(till), [till])
   useAndroidResumeRefresh(refreshTerminal)
   useReceiptPrinter()
+  useKitchen()
   return useIsDrawn() && <Catalogue />
 }
 
@@ -52,6 +55,15 @@ function useIsDrawn(): boolean {
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => afterPaint(() => setDrawn(true)), [])
   return isDrawn
+}
+
+/** Shops without a kitchen send it nothing. */
+function useKitchen(): void {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const { data: usesKds } = useBranchUsesKds(branchId)
+  useEffect(() => {
+    if (usesKds !== undefined) setBranchUsesKds(branchId, usesKds)
+  }, [branchId, usesKds])
 }
 
 function useReceiptPrinter(): void {

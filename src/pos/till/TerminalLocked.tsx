@@ -1,9 +1,10 @@
 import { Lock } from 'lucide-react'
+import { useState } from 'react'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { BackToDashboard } from './AccessGates'
 import { GateFrame } from './GateFrame'
-import { signOutFromLockedTerminal } from './lockedTill'
+import { rollbackDayEndFromLock, signOutFromLockedTerminal } from './lockedTill'
 import { useTill } from './useTill'
 
 const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
@@ -16,6 +17,20 @@ const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
 /** After the day end: nobody sells until a new shift is opened. */
 export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
   const till = useTill()
+  const [isRollingBack, setRollingBack] = useState(false)
+  const date = LONG_DATE.format(new Date(`${tradingDate}T00:00:00`))
+
+  async function rollBack() {
+    const manager = await till.ask('managerOverride', {
+      title: 'Rollback Day-End',
+      description: `This will undo the day-end for ${date} and unlock the terminal. Manager PIN required.`,
+      onlineOnly: true,
+    })
+    if (!manager) return
+    setRollingBack(true)
+    await rollbackDayEndFromLock(till, tradingDate, manager).finally(() => setRollingBack(false))
+  }
+
   return (
     <GateFrame
       icon={Lock}
@@ -23,11 +38,8 @@ export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
       text={
         <>
           <p>
-            Day-end has been completed for{' '}
-            <strong className="text-foreground">
-              {LONG_DATE.format(new Date(`${tradingDate}T00:00:00`))}
-            </strong>
-            . The terminal is locked until the next trading day begins.
+            Day-end has been completed for <strong className="text-foreground">{date}</strong>. The terminal
+            is locked until the next trading day begins.
           </p>
           <p className="text-sm">
             The terminal will unlock when a new shift is opened (opening cash-up / float). Date rollover alone
@@ -36,17 +48,27 @@ export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
         </>
       }
     >
-      <Button
-        size="lg"
-        title="Open a new shift (opening cash-up / float) — this unlocks the terminal for the new trading day"
-        onClick={() => void till.ask('openingFloat')}
-      >
-        Open New Shift / Opening Cash-Up
-      </Button>
-      <Button variant="outline" size="lg" onClick={() => signOutFromLockedTerminal(till)}>
-        Terminal Login
-      </Button>
-      <BackToDashboard />
+      <fieldset className="contents" disabled={isRollingBack}>
+        <Button
+          size="lg"
+          title="Open a new shift (opening cash-up / float) — this unlocks the terminal for the new trading day"
+          onClick={() => void till.ask('openingFloat')}
+        >
+          Open New Shift / Opening Cash-Up
+        </Button>
+        <Button variant="outline" size="lg" onClick={() => signOutFromLockedTerminal(till)}>
+          Terminal Login
+        </Button>
+        <BackToDashboard />
+        <Button
+          variant="destructive"
+          size="lg"
+          title="Rollback the day-end if it was completed by mistake (requires manager PIN)"
+          onClick={rollBack}
+        >
+          {isRollingBack ? 'Rolling back…' : 'Rollback Day-End'}
+        </Button>
+      </fieldset>
       <p className="text-muted-foreground text-sm">
         Tip: clicking <strong className="text-foreground">Open New Shift</strong> launches the opening cash-up
         dialog. Once you confirm the opening float, the terminal unlocks for today's trading.

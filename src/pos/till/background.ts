@@ -1,5 +1,4 @@
 import { notifySaleInProgress } from '@/core/shell/androidDevice'
-import { readBranchUsesKds, setBranchUsesKds } from '@/dayend/kdsUsage'
 import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/tradingDayOverride'
 import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
 import { sastDateString } from '@/shared/tradingDay'
@@ -27,7 +26,6 @@ const WATCHES: Watch[] = [
   lockOnInactivity,
   keepRosterFresh,
   readTradingDay,
-  learnKitchen,
   reportSaleInProgress,
   startAnewForNextWaiter,
   watchQueue,
@@ -97,18 +95,6 @@ function readTradingDay(till: Till) {
     till.change('screen', { tradingDayReadAt: Date.now() })
   }
   void read()
-  return () => {}
-}
-
-/** Shops without a kitchen send it nothing. */
-function learnKitchen(till: Till) {
-  const branchId = till.read().place.session?.branch_id
-  if (branchId) {
-    readBranchUsesKds(branchId).then(
-      (uses) => setBranchUsesKds(branchId, uses),
-      (error) => console.warn('[POS] kitchen displays not known:', error),
-    )
-  }
   return () => {}
 }
 

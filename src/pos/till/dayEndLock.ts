@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { getLatestClosure } from '@/dayend/closureCache'
 import { clearDayEndTerminalLock, getDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { refreshDayEndTombstones } from '@/dayend/dayEndTombstones'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
@@ -28,7 +29,13 @@ export async function checkDayEndLock(branchId: string, terminalId: string | nul
     await withTimeout(syncOfflineSales(), UPLOAD_LIMIT_MS, 'day-end-lock queue repair').catch(() => {})
     await withTimeout(pullSalesDelta(branchId), PULL_LIMIT_MS, 'day-end-lock delta').catch(() => {})
   }
-  const closing = await lastClosing(branchId, terminalId)
+  let closing = await lastClosing(branchId, terminalId)
+  if (closing && navigator.onLine) {
+    // A manager may have taken it back at another till.
+    const refreshing = refreshDayEndTombstones(branchId)
+    await withTimeout(refreshing, PULL_LIMIT_MS, 'day-end-lock removals').catch(() => {})
+    closing = await lastClosing(branchId, terminalId)
+  }
   if (!closing) return OPEN
   if (await hasShiftSince(branchId, terminalId, closing.closedAt)) {
     clearDayEndTerminalLock(branchId, terminalId)

@@ -1,8 +1,13 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { clearDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { rollbackDayEnd } from '@/dayend/rollbackDayEnd'
+import type { TradingDate } from '@/shared/tradingDay'
+import type { Approver } from '@/terminal/staff/managerOverride'
+import { plainError } from '@/terminal/sync/plainWords'
+import { notify } from '@/ui/toast'
 import { cashSessionKey } from './cashSession'
-import { dayEndLockKey } from './dayEndLock'
+import { type DayEndLock, dayEndLockKey } from './dayEndLock'
 import { leaveTill } from './leaveTill'
 import type { Till } from './till'
 
@@ -24,6 +29,45 @@ export async function resumeAfterShiftOpened(
     queryClient.invalidateQueries({ queryKey: cashSessionKey(branch_id, terminal_id) }),
     queryClient.invalidateQueries({ queryKey: dayEndLockKey(branch_id, terminal_id) }),
   ])
+}
+
+/** The branch was closed by mistake: its day end goes, and the till opens with the next answer of its checks. */
+export async function rollbackDayEndFromLock(
+  till: Till,
+  tradingDate: TradingDate,
+  manager: Approver,
+): Promise<void> {
+  const {
+    branch_id: branchId,
+    terminal_id: terminalId,
+    customer_id: tenantId,
+  } = till.read().place.session ?? {}
+  if (!branchId) return
+  const lockKey = dayEndLockKey(branchId, terminalId)
+  try {
+    await rollbackDayEnd(
+      { branchId, tenantId: tenantId ?? null, terminalId: terminalId ?? null, tradingDate },
+      manager,
+    )
+  } catch (error) {
+    notify.error('Rollback failed', {
+      description: plainError(error as Error) || 'Could not delete the day-end closure.',
+    })
+    // The answer may be all that was lost.
+    void queryClient.invalidateQueries({ queryKey: lockKey })
+    return
+  }
+  notify.success('Day-end rolled back', {
+    description: `Authorized by ${manager.fullName ?? 'manager'}. Terminal is now unlocked.`,
+  })
+  // The check of the lock uploads and pulls before it answers, and the manager stands there.
+  await queryClient.refetchQueries({ queryKey: cashSessionKey(branchId, terminalId) })
+  queryClient.setQueryData<DayEndLock>(lockKey, { locked: false })
+  await Promise.all(
+    [lockKey, ['pending-day-end', branchId], ['last-day-end-closure', branchId]].map((queryKey) =>
+      queryClient.invalidateQueries({ queryKey }),
+    ),
+  )
 }
 
 const OLDER_SIGN_INS = ['pos_waiter_session', 'pos_waiter_code', 'pos_active_waiter']

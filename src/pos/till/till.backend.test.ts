@@ -1,9 +1,12 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { getLatestClosure } from '@/dayend/closureCache'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { getQueuedClosures, queueOfflineClosure, syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { sastDateString } from '@/shared/tradingDay'
 import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
+import { decideOnPin } from '@/terminal/staff/managerOverride'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
@@ -17,6 +20,7 @@ import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { checkCashSession } from './cashSession'
 import { checkDayEndLock } from './dayEndLock'
 import { suspendCart } from './holdCart'
+import { rollbackDayEndFromLock } from './lockedTill'
 import { recallHeldOrder } from './saleOperations'
 import { testTill } from './testTill'
 import type { Till } from './till'
@@ -191,5 +195,87 @@ describe('the shift of a till', () => {
 
     setDayEndTerminalLock({ ...closing, tradingDate: '2026-12-31' })
     expect(await lock()).toEqual({ locked: false })
+  })
+})
+
+describe('a day that was closed by mistake', () => {
+  const today = sastDateString()
+  const isLocked = async () => (await checkDayEndLock(tenant.branchId, tenant.terminalId)).locked
+  const closures = async () =>
+    (
+      await backend.context.db.query('select id from day_end_closures where branch_id = $1', [
+        tenant.branchId,
+      ])
+    ).rows
+  const closure = () => ({
+    branch_id: tenant.branchId,
+    trading_date: today,
+    closed_at: new Date().toISOString(),
+    cash_counted: 700,
+  })
+  const close = () =>
+    backend.context.db.query(
+      `insert into day_end_closures (branch_id, trading_date, closed_at) values ($1, $2, now())`,
+      [tenant.branchId, today],
+    )
+  async function rollBack() {
+    const pin = tenant.people.branch_manager.waiterCode!
+    const decision = await decideOnPin({ pin, branchId: tenant.branchId, onlineOnly: true })
+    if (!decision.ok) return decision.error
+    await rollbackDayEndFromLock(till, today, decision.approver)
+  }
+
+  it('is open again at once, on the till that rolls it back and on the others', async () => {
+    await close()
+    expect(await isLocked()).toBe(true)
+    await rollBack()
+    expect(await closures()).toEqual([])
+    expect(await isLocked()).toBe(false)
+
+    await close()
+    expect(await isLocked()).toBe(true)
+    const copy = await getLatestClosure(tenant.branchId)
+    await rollBack()
+    // Another till still has all that this one has just forgotten.
+    await offlineStorage.set(STORES.DAY_END_CLOSURES_CACHE, copy!)
+    await offlineStorage.clear(STORES.DAY_END_TOMBSTONES)
+    setDayEndTerminalLock({
+      branchId: tenant.branchId,
+      terminalId: tenant.terminalId,
+      tradingDate: today,
+      closedAt: copy!.closed_at!,
+      closedBy: 'Lerato',
+      offline: false,
+    })
+    expect(await isLocked()).toBe(false)
+  })
+
+  it('is not closed by the day end that still waits on the till', async () => {
+    device.onLine = false
+    await queueOfflineClosure(closure())
+    expect(await isLocked()).toBe(true)
+    expect(await rollBack()).toMatch(/No connection/)
+    device.onLine = true
+    const [waiting] = await getQueuedClosures()
+    await rollBack()
+    expect(await getQueuedClosures()).toEqual([])
+    // An upload had taken it already when the manager typed his PIN.
+    await offlineStorage.set(STORES.PENDING_SALES, waiting!)
+    await syncQueuedClosures()
+    expect(await closures()).toEqual([])
+    expect(await isLocked()).toBe(false)
+  })
+
+  it('stays closed when the backend refuses', async () => {
+    await close()
+    expect(await isLocked()).toBe(true)
+    const { branch_manager } = tenant.people
+    await rollbackDayEndFromLock(till, today, {
+      userId: branch_manager.id,
+      fullName: 'Thabo',
+      level: 'Manager',
+    })
+    expect(await closures()).toHaveLength(1)
+    expect(await isLocked()).toBe(true)
   })
 })

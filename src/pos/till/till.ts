@@ -1,7 +1,7 @@
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
 import type { POSSession } from '@/terminal/session/usePOSSession'
-import type { Approver } from '@/terminal/staff/managerOverride'
+import type { Approver, OverrideRequest } from '@/terminal/staff/managerOverride'
 import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { StockEnforcementMode } from '../cart/stockEnforcement'
@@ -121,7 +121,11 @@ export interface TillDialogs {
   damagedStore: { input: undefined; answer: true }
   openingFloat: { input: undefined; answer: undefined }
   managerOverride: {
-    input: { title?: string; description?: string; onDenied?: (reason: string) => void }
+    input: Pick<OverrideRequest, 'onlineOnly'> & {
+      title?: string
+      description?: string
+      onDenied?: (reason: string) => void
+    }
     answer: Approver
   }
 }

@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { cashSessionKey, checkCashSession } from './cashSession'
-import { checkDayEndLock, dayEndLockKey } from './dayEndLock'
+import { checkDayEndLock, type DayEndLock, dayEndLockKey } from './dayEndLock'
 import { useTill, useTillState } from './useTill'
 
 const LOCK_EVERY_MS = 60_000
@@ -10,7 +10,22 @@ const SHIFT_AGAIN_MS = 5_000
 /** Whether a shift is open at this till, and whether a day end has closed it. */
 export function useShiftChecks() {
   const till = useTill()
+  const queryClient = useQueryClient()
   const { branch_id: branchId, terminal_id: terminalId } = useTillState(({ place }) => place.session) ?? {}
+  const lockKey = dayEndLockKey(branchId, terminalId)
+  const dayEnd = useQuery({
+    queryKey: lockKey,
+    async queryFn() {
+      const lock = await checkDayEndLock(branchId!, terminalId ?? null)
+      const isOver = !lock.locked && queryClient.getQueryData<DayEndLock>(lockKey)?.locked
+      // A day end that was taken back gives the till its shift back. Known later, a float would be asked for first.
+      if (isOver) await queryClient.refetchQueries({ queryKey: cashSessionKey(branchId, terminalId) })
+      return lock
+    },
+    enabled: Boolean(branchId),
+    refetchInterval: LOCK_EVERY_MS,
+  })
+  const isLocked = dayEnd.data?.locked === true
   const cashSession = useQuery({
     queryKey: cashSessionKey(branchId, terminalId),
     queryFn: () => checkCashSession(branchId!, terminalId!),
@@ -18,15 +33,14 @@ export function useShiftChecks() {
     // A backend that was too slow to answer may know of a shift all the same.
     refetchInterval: ({ state }) => state.data === null && SHIFT_AGAIN_MS,
   })
-  const dayEnd = useQuery({
-    queryKey: dayEndLockKey(branchId, terminalId),
-    queryFn: () => checkDayEndLock(branchId!, terminalId ?? null),
-    enabled: Boolean(branchId),
-    refetchInterval: LOCK_EVERY_MS,
-  })
   const open = cashSession.data
   useEffect(() => {
-    if (open) till.change('shift', { cashSessionId: open.id, openingFloat: open.opening_balance })
-  }, [till, open])
+    // The day end has closed the shift. What is open once the lock is gone, the check says.
+    if (isLocked) till.change('shift', { cashSessionId: null })
+  }, [till, isLocked])
+  useEffect(() => {
+    if (open && !isLocked)
+      till.change('shift', { cashSessionId: open.id, openingFloat: open.opening_balance })
+  }, [till, open, isLocked])
   return { isSessionKnown: !cashSession.isPending, lock: dayEnd.data }
 }

@@ -13,12 +13,18 @@ import {
 import { Label } from '@/ui/Label'
 import { notify } from '@/ui/toast'
 import { readTerminalSession } from '../terminalSession'
-import { type Approver, decideOnPin, type OverridePlace, resolveTerminalContext } from './managerOverride'
+import {
+  type Approver,
+  decideOnPin,
+  type OverridePlace,
+  type OverrideRequest,
+  resolveTerminalContext,
+} from './managerOverride'
 import { PinField } from './PinField'
 import { PinKeypad } from './PinKeypad'
 import { syncOfflineWaiterRoster } from './syncRoster'
 
-interface ManagerOverrideProps extends OverridePlace {
+interface ManagerOverrideProps extends OverrideRequest {
   open: boolean
   onOpenChange: (open: boolean) => void
   onAuthorized: (approver: Approver) => void
@@ -59,13 +65,22 @@ export function ManagerOverrideDialog({
   )
 }
 
-interface PinRequestProps extends OverridePlace, Pick<ManagerOverrideProps, 'onAuthorized' | 'onDenied'> {
+interface PinRequestProps extends OverrideRequest, Pick<ManagerOverrideProps, 'onAuthorized' | 'onDenied'> {
   open: boolean
   onClose: () => void
   field: React.RefObject<HTMLInputElement | null>
 }
 
-function PinRequest({ open, onClose, field, onAuthorized, onDenied, branchId, customerId }: PinRequestProps) {
+function PinRequest({
+  open,
+  onClose,
+  field,
+  onAuthorized,
+  onDenied,
+  branchId,
+  customerId,
+  onlineOnly,
+}: PinRequestProps) {
   const id = useId()
   const [pin, setPin] = useState('')
   const [refusal, setRefusal] = useState<{ error: string; advice?: string } | null>(null)
@@ -92,7 +107,7 @@ function PinRequest({ open, onClose, field, onAuthorized, onDenied, branchId, cu
     const asked = request.current
     setVerifying(true)
     setRefusal(null)
-    const decision = await decideOnPin({ pin, branchId, customerId }).catch((error) => {
+    const decision = await decideOnPin({ pin, branchId, customerId, onlineOnly }).catch((error) => {
       console.error('Manager override error:', error)
       return { ok: false as const, error: (error as Error).message || 'Verification failed' }
     })

@@ -13,6 +13,7 @@ const ANSWER_LIMIT_MS = 5_000
 const NOT_BOUND = 'Terminal is not bound to a branch. Please re-authorize this device.'
 const NO_MANAGER = 'This PIN does not belong to an authorized manager'
 const TRY_AGAIN = 'Check the PIN and enter it again.'
+const NOT_OFFLINE = 'No connection. This can only be authorized online.'
 const OUTDATED =
   'Manager permissions are out of date for offline use. Please reconnect once so the manager roster can sync, then try again.'
 
@@ -22,10 +23,17 @@ export interface OverridePlace {
   customerId?: string | null
 }
 
+export interface OverrideRequest extends OverridePlace {
+  /** The backend guards the action itself, so the list on this device can't allow it. */
+  onlineOnly?: boolean
+}
+
 export interface Approver {
   userId: string | null
   fullName: string | null
   level: string | null
+  /** The manager's word for one action that the backend guards. Only an answer from there brings it. */
+  approvalId?: string
 }
 
 export type PinDecision =
@@ -115,7 +123,10 @@ export async function verifyOfflineManagerPin(
 }
 
 /** Decides on a manager's PIN: the backend where it can be asked, else the device's own roster. */
-export async function decideOnPin(request: OverridePlace & { pin: string }): Promise<PinDecision> {
+export async function decideOnPin({
+  onlineOnly,
+  ...request
+}: OverrideRequest & { pin: string }): Promise<PinDecision> {
   const { branchId } = resolveTerminalContext(request)
   if (!branchId) return { ok: false, error: NOT_BOUND }
   if (navigator.onLine) {
@@ -123,14 +134,15 @@ export async function decideOnPin(request: OverridePlace & { pin: string }): Pro
     if (reply.ok) {
       forgetWrongManagerPins(branchId)
       rememberManager(branchId, request.pin.trim(), reply)
-      const { userId, fullName, level } = reply
-      return { ok: true, offline: false, approver: { userId, fullName, level } }
+      const { userId, fullName, level, approvalId } = reply
+      return { ok: true, offline: false, approver: { userId, fullName, level, approvalId } }
     }
     if (reply.code === '1003') noteWrongManagerPin(branchId)
     if (reply.code === '1004') lockManagerPins(branchId)
     if (reply.code === '1003') return { ok: false, error: reply.error, advice: TRY_AGAIN }
     if (reply.code !== 'NETWORK') return { ok: false, error: reply.error }
   }
+  if (onlineOnly) return { ok: false, error: NOT_OFFLINE, advice: 'Try again when the line is back.' }
   const judged = await verifyOfflineManagerPin(branchId, request.pin)
   if (!judged.ok) return judged
   const { userId, fullName, level } = judged

@@ -31,7 +31,7 @@ export async function resumeAfterShiftOpened(
   ])
 }
 
-/** The branch was closed by mistake: its day end goes, and the till opens with the next answer of its checks. */
+/** The branch was closed by mistake: takes its day end back and opens the till. */
 export async function rollbackDayEndFromLock(
   till: Till,
   tradingDate: TradingDate,

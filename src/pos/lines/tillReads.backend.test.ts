@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
+import { forgetArrived } from '@/terminal/queue/uploadSales'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
@@ -78,4 +80,11 @@ it('learns what a product comes in and holds, and never offers a serial unit tha
   till.isCut = true
   // An empty list would say that none is left.
   await expect(numbers()).rejects.toThrow()
+
+  // Downloaded this morning, before the sale: the device's own list is all there is until the line is back.
+  till.isCut = false
+  await cacheOfflineExtras({ branchId, customerId: tenant.id })
+  await forgetArrived([queued as never])
+  till.isCut = true
+  expect(await numbers()).toEqual(['SN-10', 'SN-1'])
 })

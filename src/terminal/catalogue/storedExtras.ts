@@ -46,6 +46,17 @@ export async function replaceCatalogExtras(
   return rows.length
 }
 
+/** For rows that have ceased to be true before the next download says so. */
+export async function dropExtras(entity: string, ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return
+  const records = await offlineStorage.getByIndex<ExtraRecord>(STORES.CATALOG_EXTRAS, 'entity', entity)
+  const isLeft = (row: ExtraRow) => !ids.includes(row.id as string)
+  const keys = records.filter((record) => !rowsOf(record).every(isLeft)).map(({ key }) => key)
+  await offlineStorage.update<ExtraRecord>(STORES.CATALOG_EXTRAS, keys, (record) =>
+    record && 'rows' in record ? { ...record, rows: record.rows.filter(isLeft) } : null,
+  )
+}
+
 /** A device that has moved holds rows of its old branch too, unless the scope is given. */
 export async function readExtras<Row = ExtraRow>(entity: string, scopeId?: string | null): Promise<Row[]> {
   const records = await offlineStorage.getByIndex<ExtraRecord>(STORES.CATALOG_EXTRAS, 'entity', entity)

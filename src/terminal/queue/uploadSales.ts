@@ -1,5 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type FailureKind, ServerFunctionError } from '@/core/serverFunctions'
+import { dropExtras } from '../catalogue/storedExtras'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
 import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
@@ -142,6 +143,15 @@ async function settle(
 export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<void> {
   const ids = arrived.map(({ id }) => id)
   const tickets = arrived.flatMap(({ kitchen_ticket }) => kitchen_ticket?.client_ticket_id ?? [])
+  try {
+    // The device's own list of what is in stock may be a day old. Without a line the unit would be sold again.
+    await dropExtras(
+      'stock_units',
+      arrived.flatMap(({ stock_unit_ids }) => stock_unit_ids ?? []),
+    )
+  } catch (error) {
+    console.warn('[offlineQueue] sold units stay on the list of this device', error)
+  }
   removeEmergencySales(ids)
   try {
     await offlineStorage.update(STORES.PENDING_SALES, ids, () => null)

@@ -1,7 +1,9 @@
 import { notifySaleInProgress } from '@/core/shell/androidDevice'
+import { isInstalledTerminal } from '@/core/shell/platform'
 import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/tradingDayOverride'
 import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
 import { sastDateString } from '@/shared/tradingDay'
+import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
 import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
 import { getOfflineSyncSummary, syncOfflineSales } from '@/terminal/queue/offlineQueue'
 import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
@@ -25,6 +27,7 @@ type Watch = (till: Till) => () => void
 const WATCHES: Watch[] = [
   lockOnInactivity,
   keepRosterFresh,
+  keepExtrasFresh,
   readTradingDay,
   reportSaleInProgress,
   startAnewForNextWaiter,
@@ -78,6 +81,31 @@ function keepRosterFresh(till: Till) {
     isOpen = false
     clearInterval(timer)
     window.removeEventListener('online', onOnline)
+  }
+}
+
+/** The first customers of the shift are served by then. */
+const EXTRAS_AFTER_MS = 30_000
+/** Thirty tables, of which members and price lists have thousands of rows. */
+const EXTRAS_EVERY_MS = 60 * 60_000
+
+/**
+ * Packs, combos, serial numbers and members, for the time without a line. Where the till is an installed program, its
+ * start brings them.
+ */
+function keepExtrasFresh(till: Till) {
+  const { branch_id: branchId, customer_id: customerId } = till.read().place.session ?? {}
+  if (!branchId || isInstalledTerminal()) return () => {}
+  let isOpen = true
+  let timer = setTimeout(refresh, EXTRAS_AFTER_MS)
+  async function refresh() {
+    const isRead =
+      navigator.onLine && (await cacheOfflineExtras({ branchId: branchId!, customerId })).total > 0
+    if (isOpen) timer = setTimeout(refresh, isRead ? EXTRAS_EVERY_MS : EXTRAS_AFTER_MS)
+  }
+  return () => {
+    isOpen = false
+    clearTimeout(timer)
   }
 }
 

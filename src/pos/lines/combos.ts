@@ -1,10 +1,9 @@
 import { backendClient } from '@/core/backendClient'
-import { readByIds } from '@/core/readPages'
 import type { Row } from '@/core/writes'
+import { COMBO_PRODUCTS, type ProductName, readProductNames } from '@/terminal/catalogue/productNames'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askTerminalProxy, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import type { ComboSelection } from '../cart/cartLine'
 import { useTillRows } from './useTillRows'
@@ -37,13 +36,15 @@ export const useComboGroups = (comboId: string) =>
 type GroupRow = Row<'combo_groups'>
 type ItemRow = Row<'combo_group_items'>
 
-async function readKeptGroups(comboId: string): Promise<ComboGroup[]> {
-  const [groups, items] = await Promise.all([
+export async function readKeptGroups(comboId: string): Promise<ComboGroup[]> {
+  const [groups, items, products] = await Promise.all([
     readExtras<GroupRow>('combo_groups'),
     readExtras<ItemRow>('combo_group_items'),
+    readExtras<ProductName>(COMBO_PRODUCTS),
   ])
   const own = groups.filter((group) => group.combo_id === comboId)
-  return joinGroups(own, items, await listedNames())
+  const names = new Map(products.map(({ id, name }) => [id, name]))
+  return joinGroups(own, items, new Map([...names, ...(await listedNames())]))
 }
 
 export async function readComboGroups(comboId: string): Promise<ComboGroup[]> {
@@ -60,7 +61,7 @@ export async function readComboGroups(comboId: string): Promise<ComboGroup[]> {
   const names = await listedNames()
   // A combo may hold what the branch doesn't sell by itself.
   const unlisted = items.filter((item) => ids.includes(item.group_id) && !names.has(item.product_id))
-  for (const { id, name } of await readProducts(unlisted.map(({ product_id }) => product_id))) {
+  for (const { id, name } of await readProductNames(unlisted.map(({ product_id }) => product_id))) {
     names.set(id, name)
   }
   return joinGroups(own, items, names)
@@ -70,18 +71,6 @@ async function listedNames(): Promise<Map<string, string>> {
   const branchId = readTerminalSession()?.branch_id
   const rows = branchId ? await readStoredCatalogue(branchId).catch(() => []) : []
   return new Map(rows.map(({ product_id, product }) => [product_id, product.name]))
-}
-
-async function readProducts(ids: string[]): Promise<{ id: string; name: string }[]> {
-  if (ids.length === 0) return []
-  const terminal = getTerminalAuth()
-  if (!terminal) {
-    return readByIds(ids, (chunk, from, to) =>
-      backendClient.from('products').select('id, name').in('id', chunk).order('id').range(from, to),
-    )
-  }
-  const fields = { table: 'products', ids }
-  return (await askTerminalProxy<{ rows: Row<'products'>[] }>('fetch_rows_by_ids', terminal, fields)).rows
 }
 
 const byOrder = (one: { display_order: number | null }, other: { display_order: number | null }) =>

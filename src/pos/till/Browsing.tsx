@@ -122,7 +122,7 @@ function useStartOfBrowsing(catalogue: Catalogue) {
 
 /** A till that sells from its own copy has goods: that there is no line, the header says already. */
 function hasLoadError(catalogue: Catalogue, isAtStart: boolean): boolean {
-  const { catalogError: error, isCatalogLoading, filteredProducts, searchQuery } = catalogue
-  if (error) return !(/^offline/i.test(error.message) && filteredProducts.length > 0)
+  const { catalogError: error, isCatalogLoading, products, filteredProducts, searchQuery } = catalogue
+  if (error) return !(/^offline/i.test(error.message) && products.length > 0)
   return !isCatalogLoading && filteredProducts.length === 0 && !searchQuery && !isAtStart
 }

@@ -4,6 +4,7 @@ import { logTerminalActivity } from '../activityLog/activityLog'
 import { selectWithProxyFallback } from '../terminalProxy'
 import { EXTRA_ENTITIES, type ExtraEntity, LOYALTY_ENTITIES, readAsUser } from './extraEntities'
 import { cachePatronAccountBalances, cachePatronPoints, cacheRecentRedemptions } from './offlineLoyalty'
+import { COMBO_PRODUCTS, readProductNames } from './productNames'
 import { type ExtraRow, replaceCatalogExtras } from './storedExtras'
 
 type ReportExtra = (
@@ -35,7 +36,7 @@ const LOYALTY_STEPS = {
   voucher_redemptions_recent: cacheRecentRedemptions,
 }
 
-export const EXTRAS_COUNT = EXTRA_ENTITIES.length + Object.keys(LOYALTY_STEPS).length
+export const EXTRAS_COUNT = EXTRA_ENTITIES.length + Object.keys(LOYALTY_STEPS).length + 1
 
 /** Refreshes what a till needs beside its products, one table after the other. Never throws. */
 export async function cacheOfflineExtras(request: ExtrasRequest): Promise<ExtrasResult> {
@@ -60,6 +61,11 @@ export async function cacheOfflineExtras(request: ExtrasRequest): Promise<Extras
     const scopeId = scope === 'branch' ? branchId : customerId
     await run(table, async () => (scopeId ? replaceCatalogExtras(table, scopeId, await read(table)) : 0))
   }
+  await run(COMBO_PRODUCTS, async () => {
+    if (!customerId) return 0
+    const ids = (await read('combo_group_items')).map(({ product_id }) => product_id as string)
+    return replaceCatalogExtras(COMBO_PRODUCTS, customerId, await readProductNames([...new Set(ids)]))
+  })
   for (const [name, store] of Object.entries(LOYALTY_STEPS)) {
     await run(name, async () => (customerId ? store(read as never) : 0))
   }

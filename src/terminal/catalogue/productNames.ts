@@ -1,0 +1,23 @@
+import { backendClient } from '@/core/backendClient'
+import { readByIds } from '@/core/readPages'
+import type { Row } from '@/core/writes'
+import { getTerminalAuth } from '../terminalAuth'
+import { askTerminalProxy } from '../terminalProxy'
+
+export type ProductName = Pick<Row<'products'>, 'id' | 'name'>
+
+/** Under this name the device keeps what combos hold: the branch need not sell it by itself. */
+export const COMBO_PRODUCTS = 'combo_products'
+
+export async function readProductNames(ids: string[]): Promise<ProductName[]> {
+  if (ids.length === 0) return []
+  const terminal = getTerminalAuth()
+  if (!terminal) {
+    return readByIds(ids, (chunk, from, to) =>
+      backendClient.from('products').select('id, name').in('id', chunk).order('id').range(from, to),
+    )
+  }
+  const fields = { table: 'products', ids }
+  const { rows } = await askTerminalProxy<{ rows: Row<'products'>[] }>('fetch_rows_by_ids', terminal, fields)
+  return rows.map(({ id, name }) => ({ id, name }))
+}

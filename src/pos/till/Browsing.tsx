@@ -16,6 +16,7 @@ export function Browsing() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
+  const isLeft = useTillState(({ staff }) => staff.activeWaiter === null)
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
   const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
   const { signal, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
@@ -71,6 +72,8 @@ export function Browsing() {
           </>
         ) : (
           <ProductGrid
+            // What it was asking goes with the waiter who left it.
+            key={String(isLeft)}
             {...place}
             products={filteredProducts}
             catalogProducts={products}

@@ -30,6 +30,8 @@ export async function hardResetTerminal(till: Till, manager: Approver | null): P
   if (!isReadable && !(await till.ask('damagedStore'))) return
   audit(till, manager)
   till.change('screen', { leavingTill: true })
+  // The page writes down what stands in it with its last breath.
+  till.cart.clearCart()
   try {
     const kept = Object.entries(localStorage).filter(([key]) => isKept(key))
     localStorage.clear()

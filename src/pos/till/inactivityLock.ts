@@ -1,6 +1,6 @@
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { abandonedCart, emptyCart, holdCart } from './holdCart'
-import type { Till } from './till'
+import type { DialogName, Till } from './till'
 
 const ACTIVITIES = ['mousedown', 'keydown', 'touchstart', 'pointerdown'] as const
 const MINUTE_MS = 60_000
@@ -28,6 +28,8 @@ async function lockLeftTill(till: Till): Promise<void> {
   // The order is the waiter's who left it: it is asked whose it is before he is signed out.
   const holding =
     order.lines.length > 0 && !isCharged ? holdCart(till, order, { keepOnDevice: true }) : undefined
+  // They would lie above the launcher, with a member's details or a payment for whoever passes by.
+  for (const name of Object.keys(till.read().dialogs) as DialogName[]) till.close(name)
   till.change('staff', { activeWaiter: null, launcherOverlayOpen: true })
   try {
     await holding

@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { formatMoney, multiplyMoney, roundCents } from '@/shared/money'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
+import { repriceLines } from '../cart/cart'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 import type { SelectedTable } from '../sale/saleSnapshot'
@@ -49,7 +50,8 @@ const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {
 export async function recallHeldOrder(till: Till, stored: unknown, order: RecalledOrder): Promise<boolean> {
   if (!(await putCartAside(till, 'Order recalled'))) return false
   till.cart.clearCart()
-  till.cart.setCart(normaliseCartLines(stored))
+  // Its patron stays behind, and with him the prices that only he pays.
+  till.cart.setCart(repriceLines(normaliseCartLines(stored), null))
   till.change('sale', {
     selectedPatron: null,
     patronAccount: null,

@@ -114,9 +114,10 @@ describe('a cart that is put aside', () => {
     till.cart.setDiscountAmount(10)
     till.change('sale', { selectedPatron: { id: 'anna', name: 'Anna' } })
     const order = { order_type: 'dinein', table_id: null }
-    expect(await recallHeldOrder(till, [{ product_id: 'stew', name: 'Stew', price: 85 }], order)).toBe(true)
+    const stew = { productId: 'stew', name: 'Stew', price: 68, basePrice: 85 }
+    expect(await recallHeldOrder(till, [stew], order)).toBe(true)
     expect(await heldOnline()).toMatchObject([{ first: 'Mince' }])
-    expect(till.cart.readCart()).toMatchObject({ lines: [{ name: 'Stew' }], discountAmount: 0 })
+    expect(till.cart.readCart()).toMatchObject({ lines: [{ name: 'Stew', price: 85 }], discountAmount: 0 })
     expect(till.read().sale).toMatchObject({ orderType: 'dine-in', selectedPatron: null })
   })
 })

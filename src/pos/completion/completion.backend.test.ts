@@ -21,6 +21,7 @@ const receipts: ReceiptData[] = []
 const slips: object[] = []
 const toasts: string[] = []
 
+vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/core/backendClient', () => ({
   get backendClient() {
     return client
@@ -453,6 +454,23 @@ it('leaves the cart free when the wallet is refused, and when the device can kee
   broken.mockRestore()
   localStorage.setItem = setItem
   expect(await stored(id)).toMatchObject({ status: 'completed', total: 580 })
+})
+
+it('leads back to the set-up after the first sale of a company, and after no other', async () => {
+  await openTill(ROADS[1])
+  const user_id = shop.tenant.people.branch_manager.id
+  await insert('signup_onboarding_checklist', { user_id, tenant_id: shop.tenant.id })
+  till.goTo = vi.fn()
+  const sell = async () => {
+    till.cart.addToCart(cola())
+    await pay({ paymentMethod: 'card' })
+  }
+  await sell()
+  await vi.waitFor(() => expect(till.goTo).toHaveBeenCalledWith('/onboarding'), { timeout: 10_000 })
+  const step = 'select make_first_sale from signup_onboarding_checklist where user_id = $1'
+  expect(await one(step, user_id)).toEqual({ make_first_sale: true })
+  await sell()
+  expect(toasts.filter((text) => text.startsWith('🎉 First sale'))).toHaveLength(1)
 })
 
 describe('a member', () => {

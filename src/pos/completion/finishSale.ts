@@ -12,6 +12,7 @@ import { kitchenTicket } from '../sale/kitchenTicket'
 import type { ReceiptData } from '../sale/receiptData'
 import type { Till } from '../till/till'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
+import { noteFirstSale } from './firstSale'
 import { tellLoyalty } from './loyaltyNews'
 import { printKitchenAfterPayment } from './printKitchen'
 import { autoPrintReceipt } from './printSaleReceipt'
@@ -41,6 +42,7 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
     void queryClient.invalidateQueries({ queryKey: [name], refetchType: 'none' })
   }
   if (!offline) tellLoyalty(sale, result)
+  void noteFirstSale(till)
 
   const receipt = saleReceipt(till.read().place, sale, result)
   await Promise.all([

@@ -1,3 +1,4 @@
+import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
 import type { CartStore } from '../cart/cartStore'
 import {
@@ -139,8 +140,11 @@ async function chargeWallet(
     if (!answer.ok) {
       throw new ChargeError(answer.error || 'Wallet payment declined', answer.unanswered === true)
     }
+    const { authorizationId } = answer
+    const approved = { clientSaleId, amount, authorizationId }
+    logTerminalActivity('sale', 'App wallet payment approved', approved, 'success')
     return {
-      authorizationId: answer.authorizationId,
+      authorizationId,
       transactionId: answer.transactionId,
       amount: answer.amount || amount,
       balanceAfter: answer.newBalance,

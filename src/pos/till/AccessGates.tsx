@@ -10,7 +10,9 @@ import { useTill } from './useTill'
 export function BackToDashboard() {
   const till = useTill()
   const leave = () => {
-    if (till.read().place.userId) void requestDashboardExit(till)
+    const { userId, session } = till.read().place
+    // Without a branch there is no terminal to leave, nor anybody who could check a PIN.
+    if (userId && session?.branch_id) void requestDashboardExit(till)
     else till.goTo('/dashboard')
   }
   return (

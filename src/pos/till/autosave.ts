@@ -46,6 +46,27 @@ function autosaveOf(till: Till): Autosave {
   return fresh
 }
 
+const lockOf = (tag: string) => `tillora.till.${tag}`
+
+/** Tells other tabs that the sale is not left over. Ends with the page, however that ends. */
+export function claimCart(till: Till): () => void {
+  let release = () => {}
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  void navigator.locks?.request(lockOf(autosaveOf(till).tag), () => held)
+  return release
+}
+
+/** A page that is being reloaded has not quite gone yet. */
+const GONE_WITHIN_MS = 1000
+
+async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
+  if (!tag || !navigator.locks) return false
+  const signal = AbortSignal.timeout(GONE_WITHIN_MS)
+  return navigator.locks.request(lockOf(tag), { signal }, () => false).catch(() => true)
+}
+
 export function autosaveCart(till: Till): void {
   const { place, sale } = till.read()
   const autosave = autosaveOf(till)
@@ -96,6 +117,10 @@ export async function recoverAutosavedCart(till: Till): Promise<void> {
   if (!branchId || (saved.branch_id && saved.branch_id !== branchId)) return
 
   autosave.isRecovering = true
+  if (await isOpenElsewhere(saved.sessionTag)) {
+    autosave.isRecovering = false
+    return
+  }
   autosave.hasSaved = true
   const { clientSaleId, savedAt = '' } = saved
   if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) {

@@ -12,7 +12,7 @@ import { notify } from '@/ui/toast'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
 import { resetBrowsing } from './afterSale'
-import { autosaveCart, recoverAutosavedCart } from './autosave'
+import { autosaveCart, claimCart, recoverAutosavedCart } from './autosave'
 import { enterTillFullscreen } from './fullscreen'
 import { lockOnInactivity } from './inactivityLock'
 import type { Till, TillState } from './till'
@@ -259,6 +259,7 @@ function keepCart(till: Till) {
     // Older browsers show the question only when a text is given.
     event.returnValue = 'You are offline with unsaved items. Are you sure you want to leave?'
   }
+  const release = claimCart(till)
   void recoverAutosavedCart(till)
   resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
   const ends = [till.cart.subscribe(saveSoon), onChange(till, ({ sale }) => sale, saveSoon)]
@@ -266,6 +267,7 @@ function keepCart(till: Till) {
   window.addEventListener('beforeunload', onUnload)
   document.addEventListener('visibilitychange', save)
   return () => {
+    release()
     for (const end of ends) end()
     window.removeEventListener('pagehide', save)
     window.removeEventListener('beforeunload', onUnload)

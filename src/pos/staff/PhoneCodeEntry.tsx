@@ -10,16 +10,21 @@ const CODE_LENGTH = 6
 interface PhoneCodeEntryProps {
   sentTo: string
   isVerifying: boolean
-  onVerify: (code: string) => void
+  /** Ends when the code has been refused, too. */
+  onVerify: (code: string) => Promise<void>
   onChangeNumber: () => void
 }
 
 export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }: PhoneCodeEntryProps) {
   const [code, setCode] = useState('')
   const isComplete = code.length === CODE_LENGTH
-  const verify = () => {
-    if (isComplete) onVerify(code)
-    else notify.error('Enter the 6-digit code')
+  async function verify() {
+    if (!isComplete) {
+      notify.error('Enter the 6-digit code')
+      return
+    }
+    await onVerify(code)
+    setCode('')
   }
   return (
     <div className="grid gap-3">
@@ -31,8 +36,9 @@ export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }
         placeholder="------"
         value={code}
         maxLength={CODE_LENGTH}
-        disabled={isVerifying}
-        onChange={setCode}
+        // Disabled it would lose the focus, and with it the keyboard.
+        aria-busy={isVerifying}
+        onChange={(typed) => !isVerifying && setCode(typed)}
         onSubmit={verify}
       />
       <PinKeypad value={code} maxLength={CODE_LENGTH} disabled={isVerifying} onChange={setCode} />

@@ -2,9 +2,11 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages, readByIds } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import type { OfflineRosterReply } from '../proxy/actions'
+import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth, noteTerminalProxyError } from '../terminalAuth'
 import { OFFLINE_MANAGER_PERMISSIONS } from './managerRights'
 import {
+  hasOfflineWaiterRoster,
   type OfflineWaiter,
   type RosterPerson,
   readOfflineRoster,
@@ -52,6 +54,8 @@ async function fetchRoster(branchId: string, customerId?: string | null): Promis
     const people = await fetchTrustedTerminalRoster(branchId, customerId)
     if (people) return people
   } catch (error) {
+    // A user sees only those who are assigned to the branch. In a hiccup the owner's PIN must not get lost.
+    if (isNoConnection(error) && hasOfflineWaiterRoster(branchId)) throw error
     console.warn('[offlineWaiters] trusted terminal roster sync failed; falling back', error)
     refusal = error
   }

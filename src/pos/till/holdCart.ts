@@ -99,7 +99,8 @@ export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
   })
 }
 
-function takeOff(till: Till, held: CartLine[]): void {
+/** Takes what is held now off the screen. */
+export function takeOff(till: Till, held: CartLine[]): void {
   const rest = addedSince(till, held)
   emptyCart(till)
   if (rest.length > 0) till.cart.setCart(rest)

@@ -1,5 +1,5 @@
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
-import { abandonedCart, emptyCart, holdCart } from './holdCart'
+import { abandonedCart, holdCart, takeOff } from './holdCart'
 import type { DialogName, Till } from './till'
 
 const ACTIVITIES = ['mousedown', 'keydown', 'touchstart', 'pointerdown'] as const
@@ -32,8 +32,10 @@ async function lockLeftTill(till: Till): Promise<void> {
   for (const name of Object.keys(till.read().dialogs) as DialogName[]) till.close(name)
   till.change('staff', { activeWaiter: null, launcherOverlayOpen: true })
   try {
+    if (!holding) return
     await holding
-    if (holding && till.cart.readCart().lines === order.lines) emptyCart(till)
+    // Whoever comes next may have begun already.
+    takeOff(till, order.lines)
   } catch (error) {
     console.error('Inactivity suspend failed:', error)
   }

@@ -15,12 +15,20 @@ const KEPT: readonly string[] = [
   'tillora.emergencyOfflineSales',
   'tillora.offline.pendingHint',
   'pending_account_charges_v1',
+  'tillora.heldOrderRecalls',
+  'tillora.printQueue.printed',
 ]
 /** The backend's sign-in; the numbers that offline orders have had today; the shift that is open. */
 const KEPT_PREFIXES = ['sb-', 'tillora.offlineOrderCounter.', 'tillora.openCashSession.']
 
 const isKept = (key: string) =>
   KEPT.includes(key) || key.includes('-auth-token') || KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))
+
+/**
+ * Without a line nothing can be fetched again, and a till that knows neither people nor goods is shut until it is back:
+ * then only what the till has made of itself goes.
+ */
+const CLEARED_OFFLINE = ['tillora_autosave_cart', 'terminal_settings_v2']
 
 const RELOAD_AFTER_MS = 400
 
@@ -32,12 +40,15 @@ export async function hardResetTerminal(till: Till, manager: Approver | null): P
   till.change('screen', { leavingTill: true })
   // The page writes down what stands in it with its last breath.
   till.cart.clearCart()
+  const isOffline = !navigator.onLine
   try {
-    const kept = Object.entries(localStorage).filter(([key]) => isKept(key))
+    const kept = Object.entries(localStorage).filter(([key]) =>
+      isOffline ? !CLEARED_OFFLINE.includes(key) : isKept(key),
+    )
     localStorage.clear()
     for (const [key, value] of kept) localStorage.setItem(key, value)
     sessionStorage.clear()
-    await emptyDatabases(isReadable)
+    if (!isOffline || !isReadable) await emptyDatabases(isReadable)
   } catch (error) {
     console.error('Hard reset cleanup failed', error)
   }

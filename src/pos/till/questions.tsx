@@ -81,7 +81,7 @@ export function OfflineResetQuestion() {
       ]}
     >
       <p>
-        You are offline and no manager PIN can be verified. This reset only clears local data (cart, cache)
+        You are offline and no manager PIN can be verified. This reset only clears local data (cart, settings)
         and reloads the till — it does not affect any saved sales, nor those that wait to be sent. Type{' '}
         <strong>{CONFIRMATION}</strong> below to confirm.
       </p>

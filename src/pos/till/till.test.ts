@@ -176,3 +176,15 @@ it('keeps through a hard reset what waits to be sent and who the terminal is, an
   expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toHaveLength(1)
   expect(await offlineStorage.getAll(STORES.PRODUCTS_CACHE)).toEqual([])
 })
+
+it('can still sell after a hard reset without a line, when nothing could be fetched again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  localStorage.setItem('offline_waiters_branch', 'roster')
+  localStorage.setItem('tillora_autosave_cart', '{}')
+  await offlineStorage.set(STORES.PRODUCTS_CACHE, { id: 'cake', branch_id: 'branch' })
+  await hardResetTerminal(till, null)
+  expect(localStorage.getItem('offline_waiters_branch')).toBe('roster')
+  expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
+  expect(await offlineStorage.getAll(STORES.PRODUCTS_CACHE)).toHaveLength(1)
+})

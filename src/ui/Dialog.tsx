@@ -77,7 +77,7 @@ export function DialogContent({ className, ...props }: ContentProps) {
   return (
     <DialogWindow
       className={cn(
-        'top-1/2 left-1/2 max-h-[calc(100dvh-1rem)] w-[calc(100%-1rem)] max-w-lg -translate-1/2 rounded-lg',
+        'top-[calc(50%+var(--messages)/2)] left-1/2 max-h-[calc(100dvh-1rem-var(--messages))] w-[calc(100%-1rem)] max-w-lg -translate-1/2 rounded-lg',
         'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
         className,
       )}
@@ -87,7 +87,7 @@ export function DialogContent({ className, ...props }: ContentProps) {
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
-  return <div className={cn('grid gap-1 py-4 pr-14 pl-4 sm:pl-6', className)} {...props} />
+  return <div className={cn('grid grid-cols-1 gap-1 py-4 pr-14 pl-4 sm:pl-6', className)} {...props} />
 }
 
 export function DialogTitle({ className, ...props }: ComponentProps<typeof Primitive.Title>) {

@@ -26,21 +26,21 @@ const LOOK: ToasterProps = {
     closeButtonAriaLabel: 'Close this message',
     classNames: {
       toast:
-        'grid w-(--width) grid-cols-[auto_1fr_auto] rounded-md border bg-popover p-3 text-popover-foreground text-sm shadow-popup max-sm:w-full',
+        'grid w-(--width) grid-cols-[auto_1fr_auto] rounded-md border bg-popover p-3 text-popover-foreground text-sm shadow-popup max-sm:w-full till:grid-cols-[auto_1fr_auto_auto]',
       icon: 'relative mt-px mr-2.5 size-4.5 empty:hidden',
       content: 'col-start-2 min-w-0',
       title: 'font-medium leading-5',
       description: 'mt-0.5 text-muted-foreground leading-5',
       actionButton: cn(
         buttonVariants({ size: 'sm', variant: 'outline' }),
-        'col-start-2 mt-2 justify-self-start',
+        'col-start-2 mt-2 justify-self-start till:col-start-3 till:row-start-1 till:mt-0 till:ml-2 till:h-9',
       ),
       cancelButton: cn(
         buttonVariants({ size: 'sm', variant: 'ghost' }),
         'col-start-2 mt-1 justify-self-start',
       ),
       closeButton:
-        'touch-area focus-ring col-start-3 row-start-1 ml-2 flex size-6 items-center justify-center rounded-sm text-muted-foreground hover:bg-muted hover:text-foreground',
+        'touch-area focus-ring col-start-3 row-start-1 ml-2 flex size-6 items-center justify-center rounded-sm text-muted-foreground hover:bg-muted hover:text-foreground till:col-start-4',
     },
   },
 }

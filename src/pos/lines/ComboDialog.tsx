@@ -54,17 +54,20 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
         <DialogTitle className="flex items-center gap-2">
           <Layers aria-hidden className="size-5 shrink-0 text-primary" />
           <span className="min-w-0 truncate">{comboName}</span>
-          <Badge variant="secondary" className="text-base tabular-nums">
+          <Badge variant="secondary" className="shrink-0 text-base tabular-nums">
             {price}
           </Badge>
         </DialogTitle>
         {group && (
           <p className="flex items-center gap-1 text-control">
-            <span className="text-muted-foreground">
+            <span className="shrink-0 text-muted-foreground">
               Step {at + 1} of {groups.length}
             </span>
-            <span className="font-semibold">— {group.name}</span>
-            <Badge variant={hasEnough(group, picks) ? 'success' : 'warning'} className="ml-auto text-sm">
+            <span className="truncate font-semibold">— {group.name}</span>
+            <Badge
+              variant={hasEnough(group, picks) ? 'success' : 'warning'}
+              className="ml-auto shrink-0 text-sm"
+            >
               {group.min_select === group.max_select
                 ? `Pick ${group.min_select}`
                 : `Pick ${group.min_select}–${group.max_select}`}
@@ -72,9 +75,9 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
           </p>
         )}
       </DialogHeader>
-      <DialogBody>
-        {/* As high as the longest step, so that the buttons below stay where they are. */}
-        <div className="grid content-start gap-2" style={{ minHeight: `${mostItems * 4}rem` }}>
+      {/* As high as the longest step, so that the buttons below stay where they are; each step begins at its top. */}
+      <DialogBody key={at} style={{ flexBasis: `${mostItems * 4 + 1}rem` }}>
+        <div className="grid gap-2">
           {group?.items.map((item) => {
             const isPicked = picks[group.id]?.includes(item.product_id) ?? false
             return (

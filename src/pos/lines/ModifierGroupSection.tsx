@@ -34,7 +34,7 @@ export function ModifierGroupSection({ group, isOpen, selection, onChange }: Gro
             Required
           </Badge>
         )}
-        <span className="ml-auto font-normal text-muted-foreground text-sm">
+        <span className="ml-auto shrink-0 font-normal text-muted-foreground text-sm">
           {max_select === 1 ? 'Pick 1' : `Pick ${min_select ?? 0}–${max_select ?? group.items.length}`}
         </span>
       </h3>

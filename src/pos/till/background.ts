@@ -199,20 +199,17 @@ function stayFullscreen(till: Till) {
     if (mayReturn()) RETRY_AFTER_MS.forEach(tryLater)
   }
   const onFocus = () => mayReturn() && tryLater(RETRY_ON_FOCUS_MS)
-  const swallowEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
-    event.preventDefault()
-    event.stopPropagation()
-  }
+  // After all others: a dialog that is open closes by it.
+  const swallowEscape = (event: KeyboardEvent) => event.key === 'Escape' && event.preventDefault()
   void enterTillFullscreen(till)
   document.addEventListener('fullscreenchange', onFullscreen)
   window.addEventListener('focus', onFocus)
-  window.addEventListener('keydown', swallowEscape, true)
+  window.addEventListener('keydown', swallowEscape)
   return () => {
     for (const timer of timers) clearTimeout(timer)
     document.removeEventListener('fullscreenchange', onFullscreen)
     window.removeEventListener('focus', onFocus)
-    window.removeEventListener('keydown', swallowEscape, true)
+    window.removeEventListener('keydown', swallowEscape)
   }
 }
 

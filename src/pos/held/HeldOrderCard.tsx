@@ -32,7 +32,7 @@ export function HeldOrderCard({
   const count = lines.reduce((sum, { quantity }) => sum + quantity, 0)
   const further = lines.length - LINES_SHOWN
   return (
-    <article className={cn('grid gap-3 rounded-lg border bg-card p-4 shadow-card', className)}>
+    <article className={cn('grid grid-cols-1 gap-3 rounded-lg border bg-card p-4 shadow-card', className)}>
       <div className="flex items-start justify-between gap-3">
         <div className="min-w-0">
           <h3 className="break-words font-semibold text-lg leading-6">{children}</h3>

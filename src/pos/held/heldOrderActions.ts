@@ -1,7 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
-import { emptyCart, holdCart, isCharged, putCartAside } from '../till/holdCart'
+import { holdCart, isCharged, putCartAside, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import { type HeldOrder, isKioskVoucher, removeOrder, takeOrder } from './heldOrders'
@@ -22,7 +22,8 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
     const order = { label: label.trim() || null, lines, orderType, tableId: selectedTable?.id }
     const place = await holdCart(till, order, { keepOnDevice: true })
     notify.success(place === 'device' ? 'Order held offline — will sync' : 'Order held')
-    emptyCart(till)
+    // The next customer's goods may have been scanned meanwhile.
+    takeOff(till, lines)
     return true
   } catch (error) {
     notify.error(`Failed to hold order: ${(error as Error).message}`)
@@ -30,14 +31,19 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
   }
 }
 
-/** Brings an order back to the screen, and puts aside what stands there. False when nothing has changed. */
+/** Brings an order back to the screen, and puts aside what stands there. False when the order stays where it is. */
 export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean> {
   const branchId = till.read().place.session?.branch_id
+  const hadGoods = till.cart.readCart().lines.length > 0
   if (!branchId || !(await putCartAside(till, 'Order recalled'))) return false
   try {
     await takeOrder(branchId, order)
   } catch (error) {
-    notify.error((error as Error).message)
+    notify.error((error as Error).message, {
+      description: hadGoods
+        ? 'The sale that was on the screen is held too: take it from the list.'
+        : undefined,
+    })
     refreshLists()
     return false
   }

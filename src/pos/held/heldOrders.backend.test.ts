@@ -104,6 +104,16 @@ it('keeps an order in the list of the till that took it and heard no answer', as
   expect(await ofBranch()).toEqual([])
 })
 
+it('leaves on the screen what is scanned while an order is on its way to the branch', async () => {
+  const pos = opened()
+  ringUp(pos, 'Cola')
+  const holding = holdCurrentOrder(pos, 'First')
+  ringUp(pos, 'Bread')
+  await holding
+  expect(onScreen(pos)).toEqual(['Bread'])
+  expect(await ofBranch()).toMatchObject([{ cart_data: [{ name: 'Cola' }] }])
+})
+
 it('puts the sale on the screen aside for the one that comes back', async () => {
   const pos = opened()
   ringUp(pos, 'Cola')

@@ -63,9 +63,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         </Button>
       </div>
       <p className="flex items-center gap-1.5">
-        <span title={name} className="truncate font-medium text-base leading-5">
-          {name}
-        </span>
+        <Name line={line} />
         <SentMark line={line} />
         {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
       </p>
@@ -77,6 +75,17 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
     </li>
   )
 })
+
+/** A name that is too long is cut where it says what it is, and never where it says how much of it. */
+function Name({ line: { name, unitName } }: { line: CartLine }) {
+  const pack = unitName && name.endsWith(` (${unitName})`) ? `(${unitName})` : ''
+  return (
+    <span title={name} className="flex min-w-0 gap-1 font-medium text-base leading-5">
+      <span className="truncate">{name.slice(0, name.length - pack.length)}</span>
+      {pack && <span className="max-w-3/5 shrink-0 truncate">{pack}</span>}
+    </span>
+  )
+}
 
 const signed = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))
 

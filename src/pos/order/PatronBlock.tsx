@@ -43,12 +43,11 @@ export function PatronBlock({ selectedPatron: patron, patronAccount: account, ..
   }
   const badge = 'max-w-full py-0 text-sm'
   return (
-    <div className="flex min-w-0 flex-1 basis-44 items-start gap-1">
+    <div className="flex min-w-0 flex-1 basis-60 items-start gap-1">
       <div className="grid min-h-12 min-w-0 flex-1 grid-cols-1 content-center gap-0.5">
         <Badge variant="secondary" className={badge}>
-          <span className="truncate">
-            👤 {patron.name} • {patron.loyalty_points ?? 0} pts
-          </span>
+          <span className="truncate">👤 {patron.name}</span>
+          <span className="shrink-0"> • {patron.loyalty_points ?? 0} pts</span>
         </Badge>
         {account?.status === 'active' && (
           <Badge variant="secondary" className={badge}>

@@ -68,7 +68,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
       {showsCode && place ? (
         <SelfRegistration customerId={place.customerId} />
       ) : (
-        <DialogBody className="grid content-start gap-4">
+        <DialogBody className="grid grid-cols-1 content-start gap-4">
           {members.isSearching && (
             <Results title="Searching...">
               <Skeleton className="h-18" />
@@ -121,7 +121,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
 
 function Results({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <section aria-label={title} className="grid gap-2">
+    <section aria-label={title} className="grid grid-cols-1 gap-2">
       <h3 className="font-medium text-muted-foreground text-sm">{title}</h3>
       {children}
     </section>

@@ -4,8 +4,8 @@ import { isAndroidTerminal } from '@/core/shell/platform'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
-import { isTypedNumber } from '@/ui/numberText'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
 
 interface AmountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
@@ -40,7 +40,7 @@ export function AmountInput({
         readOnly={isHandheld || readOnly}
         autoFocus={autoFocus && !isHandheld}
         value={value}
-        onValueChange={(text) => isTypedNumber(text, allowDecimal ? 2 : 0, false) && onChange(text)}
+        onValueChange={(text) => isAmount(text, allowDecimal) && onChange(text)}
         onPointerDown={(event) => {
           if (!isHandheld) return onPointerDown?.(event)
           event.preventDefault()

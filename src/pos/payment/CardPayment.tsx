@@ -77,7 +77,7 @@ export function CardPayment({ total, isBusy, complete, back }: StepProps) {
         </div>
       </div>
       {/* Keeps its place while there is no tip, so that nothing moves under a finger. */}
-      <div className="min-h-18" role="status">
+      <div className="min-h-25" role="status">
         {tip > 0 && (
           <div className="flex flex-wrap items-center gap-3 rounded-lg border border-primary/40 bg-primary/5 p-3">
             <p className="grid flex-1">

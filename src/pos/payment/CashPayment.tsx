@@ -6,7 +6,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { KeypadKey } from '@/ui/KeypadKey'
 import { Label } from '@/ui/Label'
-import { isTypedNumber } from '@/ui/numberText'
+import { isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
 import { OverTender } from './OverTender'
 import { amountOf, type StepProps } from './tenderChoice'
@@ -52,7 +52,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
           readOnly={isAndroidTerminal()}
           autoFocus
           value={text}
-          onValueChange={(typed) => isTypedNumber(typed, 2, false) && setText(typed)}
+          onValueChange={(typed) => isAmount(typed) && setText(typed)}
         />
         {/* Typed like the pad: of two quick touches none may get lost. */}
         <div data-rollover className="grid grid-cols-3 gap-2">

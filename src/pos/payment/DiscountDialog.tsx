@@ -4,6 +4,7 @@ import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { AmountInput } from './AmountInput'
 import { amountOf } from './tenderChoice'
 
@@ -52,7 +53,7 @@ export function DiscountDialog({ open, onOpenChange, subtotal, onApply }: Discou
   }
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent aria-describedby={undefined}>
+      <DialogContent {...TAKES_NO_SCANS} aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>Apply Discount</DialogTitle>
         </DialogHeader>

@@ -1,6 +1,7 @@
 import { Delete } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { KeypadKey } from '@/ui/KeypadKey'
+import { isAmount } from './amounts'
 
 interface NumericKeypadProps {
   value: string
@@ -20,8 +21,7 @@ const KEY = 'h-auto min-h-14'
 export function typeAmount(value: string, key: string, allowDecimal = true): string | null {
   if (key === 'Clear') return ''
   if (key === 'Backspace') return value.slice(0, -1)
-  if (key === '.') return allowDecimal && !value.includes('.') ? `${value}.` : null
-  return allowDecimal && /\.\d\d$/.test(value) ? null : value + key
+  return isAmount(value + key, allowDecimal) ? value + key : null
 }
 
 /** The till's pad for amounts. */

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { CardPayment } from './CardPayment'
 import { CashPayment } from './CashPayment'
 import { SplitPayment } from './SplitPayment'
@@ -29,7 +30,13 @@ export function PaymentDialog({
   return (
     // A charge that is under way can't be called back.
     <Dialog open onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
-      <DialogContent className="max-w-3xl" holdsPage={false} aria-describedby={undefined} aria-busy={isBusy}>
+      <DialogContent
+        {...TAKES_NO_SCANS}
+        className="max-w-3xl"
+        holdsPage={false}
+        aria-describedby={undefined}
+        aria-busy={isBusy}
+      >
         <DialogHeader>
           <DialogTitle className="text-2xl leading-8 tabular-nums">
             Payment — {formatMoney(offer.total)}

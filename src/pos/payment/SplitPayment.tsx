@@ -3,7 +3,7 @@ import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
-import { isTypedNumber } from '@/ui/numberText'
+import { isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
 import { amountOf, type StepProps } from './tenderChoice'
 
@@ -41,7 +41,7 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
             inputMode="none"
             autoFocus
             value={cashText}
-            onValueChange={(typed) => isTypedNumber(typed, 2, false) && setCash(typed)}
+            onValueChange={(typed) => isAmount(typed) && setCash(typed)}
           />
         </div>
         <div className="grid gap-1.5">

@@ -1,7 +1,8 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { describe, expect, it, vi } from 'vitest'
+import { useScannerKeys } from '../grid/useScannerKeys'
 import { DiscountDialog, discountAmount } from './DiscountDialog'
 import { NumericKeypad } from './NumericKeypad'
 import { PaymentDialog } from './PaymentDialog'
@@ -43,6 +44,23 @@ describe('a payment in cash', () => {
     // A cent is no change.
     await userEvent.keyboard('{Backspace}{Backspace}{Backspace}5.01{Enter}')
     expect(paid.mock.calls).toEqual([['cash', 95.01]])
+  })
+
+  it('takes no scanned article for money, nor for a yes', async () => {
+    const refused = vi.fn()
+    const scan = () => userEvent.setup({ delay: null }).keyboard('6001000000002{Enter}')
+    renderHook(() => useScannerKeys(() => {}, refused))
+    const paid = openPayment(95)
+    await press('Cash')
+    await userEvent.keyboard('100')
+    await new Promise((resolve) => setTimeout(resolve, 150))
+    await scan()
+    expect(screen.getByLabelText('Cash Tendered')).toHaveValue('100')
+    await userEvent.keyboard('{Enter}')
+    expect(button(/^Give Change/)).toHaveFocus()
+    await scan()
+    expect(refused).toHaveBeenCalledTimes(2)
+    expect(paid).not.toHaveBeenCalled()
   })
 
   it('is reported once while its charge runs, however long that takes, and again after a failure', async () => {

@@ -1,3 +1,4 @@
+import { notify } from '@/ui/toast'
 import { useScannerKeys } from '../grid/useScannerKeys'
 import { useTill, useTillState } from '../till/useTill'
 import { addByBarcode } from './addByBarcode'
@@ -10,6 +11,9 @@ export function Scanner() {
 
 function Listening() {
   const till = useTill()
-  useScannerKeys((code) => void addByBarcode(till, code))
+  useScannerKeys(
+    (code) => void addByBarcode(till, code),
+    () => notify.warning('Not added. Finish or close what is open, then scan it again.', { id: 'scanned' }),
+  )
   return null
 }

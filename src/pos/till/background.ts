@@ -8,6 +8,7 @@ import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
 import { getOfflineSyncSummary, syncOfflineSales } from '@/terminal/queue/offlineQueue'
 import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
+import { ignoreSecondTaps } from '@/ui/secondTap'
 import { notify } from '@/ui/toast'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
@@ -33,6 +34,7 @@ const WATCHES: Watch[] = [
   startAnewForNextWaiter,
   watchQueue,
   stayFullscreen,
+  ignoreSecondTaps,
   followPatronWallet,
   keepCart,
 ]

@@ -59,8 +59,8 @@ export function DepartmentTiles({
     <section className="flex min-h-0 flex-1 flex-col gap-2">
       <header className="flex min-h-control shrink-0 items-center gap-2">
         {before}
-        <h2 className="font-semibold text-lg">{title}</h2>
-        <span className="mr-auto text-muted-foreground text-sm">{caption}</span>
+        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
+        <span className="mr-auto truncate text-muted-foreground text-sm">{caption}</span>
         {pages.length > 1 && (
           <>
             <Button
@@ -104,7 +104,7 @@ export function DepartmentTiles({
               <button
                 key={department.id}
                 type="button"
-                className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card p-3 hover:border-mark"
+                className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card px-1 py-3 hover:border-mark"
                 onClick={() => onDepartment(department)}
               >
                 <DepartmentPicture
@@ -114,7 +114,7 @@ export function DepartmentTiles({
                   colour={styles.get(department.id)?.colour ?? '#666'}
                   className="size-14 min-h-0 shrink"
                 />
-                <span className="line-clamp-2 w-full break-words text-center font-medium text-base leading-5">
+                <span className="line-clamp-2 w-full shrink-0 break-words text-center font-medium text-base leading-5">
                   {toTitleCase(department.name)}
                 </span>
               </button>

@@ -47,7 +47,7 @@ export function SerialUnits({ need, units, isFailed, onRetry, search, ...props }
         onValueChange={onTextChange}
         onKeyDown={takeScan}
       />
-      <div className="grid min-h-0 flex-1 content-start gap-2 overflow-y-auto overscroll-contain p-0.5 sm:grid-cols-2">
+      <div className="grid min-h-0 flex-1 auto-rows-max content-start gap-2 overflow-y-auto overscroll-contain p-0.5 sm:grid-cols-2">
         {listed.map((unit) => {
           const isPicked = need.picked.some(({ id }) => id === unit.id)
           return (
@@ -58,6 +58,8 @@ export function SerialUnits({ need, units, isFailed, onRetry, search, ...props }
               aside={
                 unit.condition && <span className="text-muted-foreground text-sm">{unit.condition}</span>
               }
+              // The next unit may be scanned again.
+              onMouseDown={(event) => event.preventDefault()}
               onClick={() => onToggle(unit)}
             >
               {labelOf(unit)}

@@ -42,7 +42,7 @@ export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: U
             {productName} — Select Unit
           </DialogTitle>
         </DialogHeader>
-        <DialogBody className="grid content-start gap-2">
+        <DialogBody className="grid auto-rows-max content-start gap-2">
           {units.map((unit) => (
             <button
               key={unit.unitId}

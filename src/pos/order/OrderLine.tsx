@@ -63,7 +63,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         </Button>
       </div>
       <p className="flex items-center gap-1.5">
-        <Name line={line} />
+        <Name>{name}</Name>
         <SentMark line={line} />
         {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
       </p>
@@ -76,13 +76,15 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
   )
 })
 
-/** A name that is too long is cut where it says what it is, and never where it says how much of it. */
-function Name({ line: { name, unitName } }: { line: CartLine }) {
-  const pack = unitName && name.endsWith(` (${unitName})`) ? `(${unitName})` : ''
+/** Sizes and packs stand at the end of a name, and tell one article from the next: a long name is cut before them. */
+const LAST_WORDS = /\s\S.{0,9}$/
+
+function Name({ children: name }: { children: string }) {
+  const end = LAST_WORDS.exec(name)?.[0] ?? ''
   return (
-    <span title={name} className="flex min-w-0 gap-1 font-medium text-base leading-5">
-      <span className="truncate">{name.slice(0, name.length - pack.length)}</span>
-      {pack && <span className="max-w-3/5 shrink-0 truncate">{pack}</span>}
+    <span title={name} className="flex min-w-0 whitespace-pre font-medium text-base leading-5">
+      <span className="truncate">{name.slice(0, name.length - end.length)}</span>
+      {end}
     </span>
   )
 }

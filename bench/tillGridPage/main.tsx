@@ -106,6 +106,7 @@ function Till() {
               categoryColors={catalogue.categoryColors}
               searchQuery={searchQuery}
               onSearchChange={setSearchQuery}
+              allowWithoutScan={async () => null}
               onAddToCart={addToCart}
               tenantId={TENANT}
               branchId={BRANCH}

@@ -4,7 +4,7 @@ import { comboLine, inUnit, withModifiers } from '../lines/chosenLine'
 import { ModifierDialog } from '../lines/ModifierDialog'
 import type { PosModifierGroup } from '../lines/modifiers'
 import { UnitPickerDialog } from '../lines/UnitPickerDialog'
-import { ScanToSellDialog } from './ScanToSellDialog'
+import { ScanToSellDialog, type ScanToSellDialogProps } from './ScanToSellDialog'
 import type { ProductAdd } from './useProductAdd'
 
 interface AddDialogsProps {
@@ -12,10 +12,11 @@ interface AddDialogsProps {
   catalogue: readonly CatalogueRow[]
   tenantId: string | null | undefined
   branchId: string | null | undefined
+  allowWithoutScan: ScanToSellDialogProps['allowWithoutScan']
 }
 
 /** What is asked between the press of a tile and the line on the order, one question at a time. */
-export function AddDialogs({ adding, catalogue, tenantId, branchId }: AddDialogsProps) {
+export function AddDialogs({ adding, catalogue, tenantId, branchId, allowWithoutScan }: AddDialogsProps) {
   const { step, close, add, addScanned, askModifiers, pressChecked } = adding
   if (!step) return null
   const shown = { open: true, onOpenChange: (open: boolean) => void (open || close(step.ask)) }
@@ -29,6 +30,7 @@ export function AddDialogs({ adding, catalogue, tenantId, branchId }: AddDialogs
           catalogue={catalogue}
           tenantId={tenantId}
           branchId={branchId}
+          allowWithoutScan={allowWithoutScan}
           onConfirmed={(scanned) => {
             close('scan')
             if (scanned) addScanned(scanned)

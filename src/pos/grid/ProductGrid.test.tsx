@@ -7,7 +7,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { NewCartLine } from '../cart/cartLine'
 import { cacheScanToSell } from '../catalogue/scanToSell'
-import { ProductGrid } from './ProductGrid'
+import { ProductGrid, type ProductGridProps } from './ProductGrid'
 import { type ProductBarcode, productBarcodes } from './productBarcodes'
 import { catalogueRow } from './testRows'
 import { useScannerKeys } from './useScannerKeys'
@@ -33,6 +33,7 @@ const catalogue = [
 ]
 
 const added = vi.fn<(line: NewCartLine) => void>()
+const allow = vi.fn<ProductGridProps['allowWithoutScan']>()
 const scanned = vi.fn<(code: string) => void>()
 
 function Till({ products }: { products: CatalogueRow[] }) {
@@ -47,6 +48,7 @@ function Till({ products }: { products: CatalogueRow[] }) {
       searchQuery={search}
       onSearchChange={setSearch}
       onAddToCart={added}
+      allowWithoutScan={allow}
       sortMode="manual"
     />
   )
@@ -154,11 +156,15 @@ describe('where every product must be scanned', () => {
     expect(await screen.findByText('No product found for barcode 1111.')).toBeVisible()
   })
 
-  it('lets nobody sell without a scan unless a manager does', async () => {
+  it('sells without a scan only what somebody has allowed', async () => {
     open()
     await userEvent.click(tile('Bread'))
+    allow.mockResolvedValueOnce(null)
     await userEvent.click(await screen.findByRole('button', { name: 'Sell without scan' }))
-    expect(await screen.findByLabelText('Manager PIN')).toBeVisible()
+    expect(allow).toHaveBeenCalledExactlyOnceWith('Bread')
     expect(lines()).toEqual([])
+    allow.mockResolvedValueOnce({ method: 'manager_pin' })
+    await userEvent.click(await screen.findByRole('button', { name: 'Sell without scan' }))
+    expect(lines()).toMatchObject([{ productId: 'Bread' }])
   })
 })

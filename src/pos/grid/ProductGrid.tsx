@@ -14,6 +14,7 @@ import { cellsOf } from './gridLayout'
 import { PagedTiles } from './PagedTiles'
 import { ScanBox } from './ScanBox'
 import { ScanOnlyScreen } from './ScanOnlyScreen'
+import type { ScanToSellDialogProps } from './ScanToSellDialog'
 import { ScrollingTiles } from './ScrollingTiles'
 import { PluBox, SearchBox, SortButton } from './SearchRow'
 import { useDisplayProfile } from './useDisplayProfile'
@@ -30,6 +31,8 @@ export interface ProductGridProps {
   searchQuery: string
   onSearchChange: (text: string) => void
   onAddToCart: (line: NewCartLine) => void
+  /** Where every product must be scanned: whether this one may go without. */
+  allowWithoutScan: ScanToSellDialogProps['allowWithoutScan']
   tenantId: string | null | undefined
   branchId: string | null | undefined
   /** Back to the departments. */
@@ -102,7 +105,13 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
           />
         </>
       )}
-      <AddDialogs adding={adding} catalogue={catalogProducts} tenantId={tenantId} branchId={branchId} />
+      <AddDialogs
+        adding={adding}
+        catalogue={catalogProducts}
+        tenantId={tenantId}
+        branchId={branchId}
+        allowWithoutScan={props.allowWithoutScan}
+      />
     </section>
   )
 })

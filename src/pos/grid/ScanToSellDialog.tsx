@@ -1,11 +1,8 @@
 import { CircleAlert, ScanBarcode } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { usePermission } from '@/backoffice/permissions/usePermissions'
 import { normalizeBarcode } from '@/shared/barcodes'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { posAudit } from '@/terminal/session/posAudit'
-import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
-import type { Approver } from '@/terminal/staff/managerOverride'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { Button } from '@/ui/Button'
 import {
@@ -18,10 +15,11 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
+import type { Allowance } from '../till/tillRights'
 import type { BarcodeMatch } from './findByBarcode'
 import { useProductCodes } from './useProductCodes'
 
-interface ScanToSellDialogProps {
+export interface ScanToSellDialogProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   product: CatalogueRow['product']
@@ -29,19 +27,20 @@ interface ScanToSellDialogProps {
   catalogue: readonly CatalogueRow[]
   tenantId: string | null | undefined
   branchId: string | null | undefined
+  /** Asks whether this product may go without a scan; null when it may not. */
+  allowWithoutScan: (productName: string) => Promise<Allowance | null>
   /** With what was scanned, which may be a whole pack of the product or one of its variants. Null: sold without. */
   onConfirmed: (scanned: BarcodeMatch | null) => void
 }
 
 /** Has the item in the customer's hand scanned, so that no look-alike is rung up in its place. */
 export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDialogProps) {
-  const { product, catalogue, tenantId, branchId, onConfirmed } = props
+  const { product, catalogue, tenantId, branchId, allowWithoutScan, onConfirmed } = props
   const codes = useProductCodes(catalogue, { tenantId, branchId })
   const accepted = codes.codesOf(product)
   const [text, setText] = useState('')
   const [refusal, setRefusal] = useState('')
-  const [isAskingManager, setAskingManager] = useState(false)
-  const { hasPermission } = usePermission('allow_selling_via_lookup', tenantId, branchId)
+  const [isAsking, setAsking] = useState(false)
   const field = useRef<HTMLInputElement>(null)
 
   function check() {
@@ -61,7 +60,11 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
     field.current?.focus()
   }
 
-  function sellWithoutScan(approver?: Approver) {
+  async function sellWithoutScan() {
+    setAsking(true)
+    const override = await allowWithoutScan(product.name)
+    setAsking(false)
+    if (!override) return
     // The customer doesn't wait for the note.
     void posAudit({
       actionType: 'scan_to_sell_override',
@@ -69,91 +72,71 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
       branchId,
       terminalId: getTerminalAuth({ branchId })?.terminalId,
       context: 'pos_scan_to_sell',
-      override: {
-        method: approver ? 'manager_pin' : 'permission',
-        authorizedById: approver?.userId,
-        authorizedByName: approver?.fullName,
-        level: approver?.level,
-      },
+      override,
       extra: { product_id: product.id, product_name: product.name },
     })
     onConfirmed(null)
   }
 
   return (
-    <>
-      <Dialog open={open && !isAskingManager} onOpenChange={onOpenChange}>
-        <DialogContent
-          onOpenAutoFocus={(event) => {
-            event.preventDefault()
-            field.current?.focus()
-          }}
-        >
-          <DialogHeader>
-            <DialogTitle className="flex items-center gap-2">
-              <ScanBarcode aria-hidden className="size-5 shrink-0 text-primary" />
-              Scan required
-            </DialogTitle>
-            <DialogDescription>
-              Scan the barcode on the <strong className="text-foreground">{product.name}</strong> you are
-              selling.
-            </DialogDescription>
-          </DialogHeader>
-          <DialogBody className="grid gap-3">
-            <Input
-              ref={field}
-              aria-label="Barcode"
-              placeholder="Scan barcode…"
-              autoComplete="off"
-              inputMode="none"
-              className="h-control-lg font-mono text-xl"
-              value={text}
-              onValueChange={(next) => {
-                setText(next)
-                setRefusal('')
-              }}
-              onKeyDown={(event) => {
-                if (event.key === 'Enter') check()
-              }}
-            />
-            {accepted.size === 0 && (
-              <p className="rounded-md bg-warning/15 p-3 text-warning">
-                This product has no barcode captured yet. A manager override is required to sell it.
-              </p>
+    <Dialog open={open && !isAsking} onOpenChange={onOpenChange}>
+      <DialogContent
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          field.current?.focus()
+        }}
+      >
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-2">
+            <ScanBarcode aria-hidden className="size-5 shrink-0 text-primary" />
+            Scan required
+          </DialogTitle>
+          <DialogDescription>
+            Scan the barcode on the <strong className="text-foreground">{product.name}</strong> you are
+            selling.
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody className="grid gap-3">
+          <Input
+            ref={field}
+            aria-label="Barcode"
+            placeholder="Scan barcode…"
+            autoComplete="off"
+            inputMode="none"
+            className="h-control-lg font-mono text-xl"
+            value={text}
+            onValueChange={(next) => {
+              setText(next)
+              setRefusal('')
+            }}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter') check()
+            }}
+          />
+          {accepted.size === 0 && (
+            <p className="rounded-md bg-warning/15 p-3 text-warning">
+              This product has no barcode captured yet. A manager override is required to sell it.
+            </p>
+          )}
+          {/* Keeps its place while it is empty, so that no button moves under a finger. */}
+          <div role="alert" className="flex min-h-24 gap-2 text-destructive">
+            {refusal && (
+              <>
+                <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+                <p>{refusal}</p>
+              </>
             )}
-            {/* Keeps its place while it is empty, so that no button moves under a finger. */}
-            <div role="alert" className="flex min-h-24 gap-2 text-destructive">
-              {refusal && (
-                <>
-                  <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
-                  <p>{refusal}</p>
-                </>
-              )}
-            </div>
-          </DialogBody>
-          <DialogFooter>
-            <Button variant="outline" size="lg" onClick={() => onOpenChange(false)}>
-              Cancel
-            </Button>
-            <Button
-              variant="secondary"
-              size="lg"
-              onClick={() => (hasPermission ? sellWithoutScan() : setAskingManager(true))}
-            >
-              Sell without scan
-            </Button>
-          </DialogFooter>
-        </DialogContent>
-      </Dialog>
-      <ManagerOverrideDialog
-        open={isAskingManager}
-        onOpenChange={setAskingManager}
-        title="Manager override"
-        description={`Authorise selling "${product.name}" without a barcode scan.`}
-        customerId={tenantId}
-        branchId={branchId}
-        onAuthorized={sellWithoutScan}
-      />
-    </>
+          </div>
+        </DialogBody>
+        <DialogFooter>
+          <Button variant="outline" size="lg" onClick={() => onOpenChange(false)}>
+            Cancel
+          </Button>
+          <Button variant="secondary" size="lg" onClick={sellWithoutScan}>
+            Sell without scan
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
   )
 }

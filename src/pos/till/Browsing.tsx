@@ -9,6 +9,7 @@ import { DepartmentRail } from '../grid/DepartmentRail'
 import { ProductGrid } from '../grid/ProductGrid'
 import { SearchBox } from '../grid/SearchRow'
 import { addLineToSale } from './addLine'
+import { allowAtTill } from './tillRights'
 import { useTill, useTillState } from './useTill'
 
 /** The left and the middle of the till: everything that can be sold, and the ways to find it. */
@@ -21,6 +22,14 @@ export function Browsing() {
   const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
   const { signal, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
   const add = useCallback((line: NewCartLine) => addLineToSale(till, line), [till])
+  const allowWithoutScan = useCallback(
+    (productName: string) =>
+      allowAtTill(till, 'allow_selling_via_lookup', {
+        title: 'Manager override',
+        description: `Authorise selling "${productName}" without a barcode scan.`,
+      }),
+    [till],
+  )
   const backToStart = useCallback(() => selectDepartment(null), [selectDepartment])
 
   const { products, filteredProducts, hasDepartmentNav, searchQuery, setSearchQuery } = catalogue
@@ -81,6 +90,7 @@ export function Browsing() {
             searchQuery={searchQuery}
             onSearchChange={setSearchQuery}
             onAddToCart={add}
+            allowWithoutScan={allowWithoutScan}
             sortMode={catalogue.sortMode}
             onSortModeChange={catalogue.setSortMode}
             onBack={hasDepartmentNav ? backToStart : undefined}

@@ -37,6 +37,7 @@ export const TILL_PERMISSION_KEYS = [
   'view_analytics',
   'do_loyalty_check',
   'apply_price_level',
+  'allow_selling_via_lookup',
 ] as const
 
 export type TillPermission = (typeof TILL_PERMISSION_KEYS)[number]
@@ -57,6 +58,7 @@ export type GuardedPermission = Extract<
   | 'resend_order'
   | 'print_waiter_report'
   | 'view_analytics'
+  | 'allow_selling_via_lookup'
 >
 
 /**

@@ -5,7 +5,7 @@ import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } f
 import type { SelectedPatron } from '../sale/saleSnapshot'
 import type { MemberPlace } from './members'
 import { PatronSearch } from './PatronSearch'
-import { NO_MEMBER, RegisterMember } from './RegisterMember'
+import { hasNumber, NO_MEMBER, RegisterMember } from './RegisterMember'
 
 interface PatronLookupDialogProps {
   /** The company; empty while the terminal has none. */
@@ -77,8 +77,8 @@ export function PatronLookupDialog({
               setText('')
               select(patron)
             }}
-            onRegister={(phone) => {
-              if (phone !== undefined) setMember({ ...member, phone })
+            onRegister={(text) => {
+              if (text !== undefined) setMember({ ...member, [fieldFor(text)]: text })
               setRegistering(true)
             }}
           />
@@ -86,6 +86,12 @@ export function PatronLookupDialog({
       </DialogContent>
     </Dialog>
   )
+}
+
+/** Members are looked for by any of these, and a name in the place of the number would be stored as one. */
+function fieldFor(text: string): keyof typeof NO_MEMBER {
+  if (text.includes('@')) return 'email'
+  return hasNumber(text) ? 'phone' : 'name'
 }
 
 /** Null on a device that belongs to no company: there is nobody to find. */

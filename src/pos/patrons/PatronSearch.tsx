@@ -20,8 +20,8 @@ interface PatronSearchProps {
   onTextChange: (text: string) => void
   onSelect: (patron: SelectedPatron) => void
   onCardRead: (patron: SelectedPatron) => void
-  /** With a text for the number, or without one to go on with the form as it was left. */
-  onRegister: (phone?: string) => void
+  /** With what was looked for, or without it to go on with the form as it was left. */
+  onRegister: (text?: string) => void
 }
 
 export function PatronSearch({ place, text, onTextChange, ...props }: PatronSearchProps) {

@@ -10,6 +10,9 @@ import { type MemberPlace, registerMember } from './members'
 
 export const NO_MEMBER = { name: '', phone: '', email: '' }
 
+/** No country has shorter ones. */
+export const hasNumber = (text: string) => /(\d\D*){5}/.test(text)
+
 interface RegisterMemberProps {
   place: MemberPlace | null
   member: typeof NO_MEMBER
@@ -23,7 +26,7 @@ export function RegisterMember({ place, member, onChange, onCancel, onRegistered
 
   async function register() {
     if (isRunning) return
-    if (!place || !member.name.trim() || !member.phone.trim()) {
+    if (!place || !member.name.trim() || !hasNumber(member.phone)) {
       notify.error('Name and phone number are required')
       return
     }
@@ -55,10 +58,20 @@ export function RegisterMember({ place, member, onChange, onCancel, onRegistered
     >
       <DialogBody className="grid content-start gap-4">
         <Field label="Name" required>
-          {(aria) => <Input {...aria} {...fieldOf('name')} autoFocus placeholder="Full name" />}
+          {(aria) => (
+            <Input {...aria} {...fieldOf('name')} autoFocus={!member.name} placeholder="Full name" />
+          )}
         </Field>
         <Field label="Phone Number" required>
-          {(aria) => <Input {...aria} {...fieldOf('phone')} type="tel" placeholder="Phone number" />}
+          {(aria) => (
+            <Input
+              {...aria}
+              {...fieldOf('phone')}
+              autoFocus={Boolean(member.name)}
+              type="tel"
+              placeholder="Phone number"
+            />
+          )}
         </Field>
         <Field label="Email (Optional)">
           {(aria) => <Input {...aria} {...fieldOf('email')} type="email" placeholder="name@example.co.za" />}

@@ -1,7 +1,7 @@
 import { randomText } from '@/shared/ids'
 import { type CartLine, isRefundLine, type NewCartLine, packSize } from './cartLine'
 import { type ActivePriceLevel, priceUnder } from './priceLevel'
-import type { SaleAdjustments } from './totals'
+import { discountKept, type SaleAdjustments } from './totals'
 
 /** The sale being built, until it is paid, held or cleared. */
 export interface CartState extends SaleAdjustments {
@@ -37,7 +37,9 @@ type SaleContents = Pick<CartState, 'lines' | 'discountReason' | keyof SaleAdjus
 /** The cart with other contents, which makes it another sale; itself when it is charged or nothing changes. */
 export function changeCart(state: CartState, changes: Partial<SaleContents>): CartState {
   const isSame = Object.entries(changes).every(([field, value]) => state[field as keyof CartState] === value)
-  return isSame || state.isCharged ? state : { ...state, ...changes, clientSaleId: null }
+  if (isSame || state.isCharged) return state
+  const discountAmount = discountKept(state.discountAmount, state.lines, changes.lines ?? state.lines)
+  return { ...state, discountAmount, ...changes, clientSaleId: null }
 }
 
 /** What the kitchen and the customer tell apart; two lines that differ in it are two dishes. */

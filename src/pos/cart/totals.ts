@@ -25,6 +25,28 @@ export interface SaleTotals extends SaleAdjustments {
 export const lineAmount = (line: Pick<CartLine, 'price' | 'quantity'>) =>
   multiplyMoney(line.price, line.quantity)
 
+/** What discounts are taken of. */
+export const goodsBeforeDiscount = (lines: readonly CartLine[]) =>
+  roundCents(lines.reduce((sum, line) => sum + lineAmount(line), 0))
+
+/** What anybody may give, in parts of the goods, VAT included, before any discount. */
+export const DISCOUNT_CAP = 0.2
+
+/**
+ * What is left of a discount when the goods change. Given on a full cart, it would else come down to a gift when most
+ * of that is taken off again, and nobody would have allowed it.
+ */
+export function discountKept(
+  discount: number,
+  before: readonly CartLine[],
+  after: readonly CartLine[],
+): number {
+  const goods = discount > 0 ? goodsBeforeDiscount(before) : 0
+  if (goods <= 0) return discount
+  const share = Math.max(DISCOUNT_CAP, discount / goods)
+  return Math.min(discount, Math.max(0, multiplyMoney(goodsBeforeDiscount(after), share)))
+}
+
 /**
  * Shares a discount out over the amounts, by their size, so that the shares add up to it to the cent and none is
  * larger than its amount. Goods that come back carry none of it.

@@ -4,7 +4,7 @@ import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { normaliseCartLines } from '../cart/cartLine'
-import { goodsBeforeDiscount } from '../till/saleOperations'
+import { goodsBeforeDiscount } from '../cart/totals'
 import type { HeldOrder } from './heldOrders'
 import type { CardActions } from './OrderList'
 

@@ -1,3 +1,4 @@
+import { goodsBeforeDiscount } from '../cart/totals'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
 import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
@@ -6,7 +7,7 @@ import { DiscountDialog } from '../payment/DiscountDialog'
 import { Payment } from './Payment'
 import { ClearSaleQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
-import { applyCartDiscount, goodsBeforeDiscount } from './saleOperations'
+import { applyCartDiscount } from './saleOperations'
 import { TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 

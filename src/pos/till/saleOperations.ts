@@ -3,8 +3,8 @@ import { formatMoney, multiplyMoney, roundCents } from '@/shared/money'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { repriceLines } from '../cart/cart'
-import { type CartLine, normaliseCartLines } from '../cart/cartLine'
-import { lineAmount } from '../cart/totals'
+import { normaliseCartLines } from '../cart/cartLine'
+import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { emptyCart, isCharged, putCartAside, suspendCart } from './holdCart'
 import type { SaleSlice, Till } from './till'
@@ -77,13 +77,6 @@ async function nameTable(till: Till, tableId: string): Promise<void> {
     console.warn('[POS] Table of the recalled order not read:', error)
   }
 }
-
-/** In parts of the goods, VAT included, before any discount. */
-const DISCOUNT_CAP = 0.2
-
-/** What discounts are taken of. */
-export const goodsBeforeDiscount = (lines: readonly CartLine[]) =>
-  roundCents(lines.reduce((sum, line) => sum + lineAmount(line), 0))
 
 /** Replaces the discount given before. Above the cap somebody must be allowed to give it. */
 export async function applyCartDiscount(till: Till, amount: number, reason?: string): Promise<void> {

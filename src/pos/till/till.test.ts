@@ -62,6 +62,13 @@ describe('the store', () => {
 })
 
 describe('a discount', () => {
+  it('takes no larger part of the goods when some are taken off again', async () => {
+    till.cart.addToCart({ ...CAKE, productId: 'tart', price: 885 })
+    await applyCartDiscount(till, 200, 'Other')
+    till.cart.removeFromCart(1)
+    expect(till.readTotals()).toMatchObject({ discountAmount: 23, total: 92 })
+  })
+
   beforeEach(() => till.cart.addToCart(CAKE))
 
   it('may take a fifth of the goods with VAT, however often it is changed', async () => {

@@ -3,6 +3,7 @@ import { memo, type ReactNode, useMemo } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { usePosDepartments } from '@/terminal/catalogue/usePosDepartments'
 import { readTerminalSession } from '@/terminal/terminalSession'
+import { cn } from '@/ui/cn'
 import { departmentColour, toTitleCase } from '../catalogue/categoryTiles'
 import { DepartmentPicture } from './DepartmentPicture'
 import { departmentIcon, topDepartments, totalsByDepartment } from './departmentTree'
@@ -27,9 +28,11 @@ export const CategorySidebar = memo(function CategorySidebar(props: CategorySide
   )
 
   return (
-    <nav aria-label="Categories" className="flex w-52 shrink-0 flex-col border-r bg-card">
-      <h2 className="px-4 pt-3 pb-1 font-semibold text-muted-foreground text-sm">Categories</h2>
-      <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto overscroll-contain p-2">
+    <nav aria-label="Categories" className="flex w-52 shrink-0 flex-col border-r bg-card max-lg:w-24">
+      <h2 className="px-4 pt-3 pb-1 font-semibold text-muted-foreground text-sm max-lg:px-3 max-lg:text-xs">
+        Categories
+      </h2>
+      <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto overscroll-contain p-2 max-lg:px-1">
         <Row
           name="All Items"
           count={products.length}
@@ -73,12 +76,19 @@ function Row({ name, count, isSelected, onSelect, picture }: RowProps) {
     <button
       type="button"
       aria-pressed={isSelected}
-      className="pressable focus-ring flex min-h-13 w-full shrink-0 items-center gap-3 rounded-md px-2 py-1 text-left font-medium hover:bg-accent aria-pressed:bg-secondary aria-pressed:text-secondary-foreground"
+      className={cn(
+        'pressable focus-ring flex min-h-13 w-full shrink-0 items-center gap-3 rounded-md px-2 py-1 text-left font-medium',
+        'hover:bg-accent aria-pressed:bg-secondary aria-pressed:text-secondary-foreground',
+        // A tablet that is held upright needs the width for its products.
+        'max-lg:flex-col max-lg:gap-1 max-lg:px-0 max-lg:text-center max-lg:text-sm',
+      )}
       onClick={onSelect}
     >
       {picture}
-      <span className="line-clamp-2 min-w-0 flex-1 break-words leading-5">{name}</span>
-      <span className="rounded-full bg-muted px-2 py-0.5 font-normal text-muted-foreground text-xs tabular-nums">
+      <span className="line-clamp-2 min-w-0 flex-1 break-words leading-5 max-lg:w-full max-lg:leading-4">
+        {name}
+      </span>
+      <span className="rounded-full bg-muted px-2 py-0.5 font-normal text-muted-foreground text-xs tabular-nums max-lg:hidden">
         {count}
       </span>
     </button>

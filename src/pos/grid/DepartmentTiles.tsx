@@ -15,6 +15,8 @@ const COLUMNS = [
 ] as const
 const FEWEST_COLUMNS = 4
 const FEWEST_ROWS = 2
+/** With the gap beside it; a finger misses smaller ones. */
+const SMALLEST_TILE_PX = 96
 
 export const columnsFor = (width: number): number =>
   COLUMNS.find(([from]) => width >= from)?.[1] ?? FEWEST_COLUMNS
@@ -114,7 +116,7 @@ export function DepartmentTiles({
                   colour={styles.get(department.id)?.colour ?? '#666'}
                   className="size-14 min-h-0 shrink"
                 />
-                <span className="line-clamp-2 w-full shrink-0 break-words text-center font-medium text-base leading-5">
+                <span className="line-clamp-2 w-full shrink-0 break-words text-center font-medium text-base leading-5 max-lg:text-sm">
                   {toTitleCase(department.name)}
                 </span>
               </button>
@@ -150,7 +152,8 @@ function useCells(strip: RefObject<HTMLDivElement | null>) {
     if (!element) return
     const observer = new ResizeObserver(() => {
       const columns = columnsFor(window.innerWidth)
-      const rows = Math.max(FEWEST_ROWS, Math.floor((element.clientHeight * columns) / element.clientWidth))
+      const size = Math.max(SMALLEST_TILE_PX, element.clientWidth / columns)
+      const rows = Math.max(FEWEST_ROWS, Math.floor(element.clientHeight / size))
       setCells((before) => (before.columns === columns && before.rows === rows ? before : { columns, rows }))
     })
     observer.observe(element)

@@ -80,8 +80,9 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
         />
       ) : (
         <>
-          <div className="flex shrink-0 gap-2">
+          <div className="flex shrink-0 gap-2 max-lg:flex-wrap">
             <SearchBox
+              className="max-lg:basis-full"
               placeholder="Search products or scan barcode..."
               value={searchQuery}
               onChange={onSearchChange}

@@ -76,11 +76,11 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
   )
 })
 
-/** Sizes and packs stand at the end of a name, and tell one article from the next: a long name is cut before them. */
-const LAST_WORDS = /\s\S.{0,9}$/
+/** "10 kg", "(6 Pack)": it stands last and tells one article from the next, so a long name is cut before it. */
+const SIZE = /\s[(\d].{0,9}$/
 
 function Name({ children: name }: { children: string }) {
-  const end = LAST_WORDS.exec(name)?.[0] ?? ''
+  const end = SIZE.exec(name)?.[0] ?? ''
   return (
     <span title={name} className="flex min-w-0 whitespace-pre font-medium text-base leading-5">
       <span className="truncate">{name.slice(0, name.length - end.length)}</span>

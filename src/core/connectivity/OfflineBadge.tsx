@@ -21,7 +21,7 @@ function OfflinePill() {
       aria-label="Offline mode"
       title={`Offline — sales saved locally${queued > 0 ? ` · ${queued} queued` : ''}`}
       // On a till the payment stands at the right.
-      className="pointer-events-none fixed right-3 bottom-[calc(var(--foot)+0.75rem)] z-40 flex till:right-auto till:left-3 animate-blink items-center gap-1.5 rounded-full bg-destructive px-2.5 py-1 font-bold text-destructive-foreground text-xs uppercase tracking-wide shadow-popup"
+      className="pointer-events-none fixed right-3 bottom-[calc(var(--foot)+0.75rem)] z-40 flex till:right-auto till:left-1 animate-blink items-center gap-1.5 rounded-full bg-destructive px-2.5 py-1 font-bold text-destructive-foreground text-xs uppercase tracking-wide shadow-popup"
     >
       <WifiOff aria-hidden className="size-3.5" />
       Offline

@@ -5,6 +5,7 @@ import { useState } from 'react'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/routes/queryClient'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { scan } from '@/testing/scanner'
 import type { NewCartLine } from '../cart/cartLine'
 import { cacheScanToSell } from '../catalogue/scanToSell'
 import { ProductGrid, type ProductGridProps } from './ProductGrid'
@@ -124,9 +125,7 @@ describe('a scanner', () => {
     open()
     const search = screen.getByRole('searchbox')
     await userEvent.type(search, 'col')
-    await new Promise((resolve) => setTimeout(resolve, 150))
-    // Without pauses, as a scanner types: a busy machine would else make a slow typist of it.
-    await userEvent.setup({ delay: null }).keyboard('6001000000002{Enter}')
+    await scan('6001000000002')
     expect(scanned).toHaveBeenCalledExactlyOnceWith('6001000000002')
     expect(search).toHaveValue('col')
   })

@@ -2,6 +2,7 @@ import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-li
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { describe, expect, it, vi } from 'vitest'
+import { scan } from '@/testing/scanner'
 import { useScannerKeys } from '../grid/useScannerKeys'
 import { DiscountDialog, discountAmount } from './DiscountDialog'
 import { NumericKeypad } from './NumericKeypad'
@@ -48,17 +49,15 @@ describe('a payment in cash', () => {
 
   it('takes no scanned article for money, nor for a yes', async () => {
     const refused = vi.fn()
-    const scan = () => userEvent.setup({ delay: null }).keyboard('6001000000002{Enter}')
     renderHook(() => useScannerKeys(() => {}, refused))
     const paid = openPayment(95)
     await press('Cash')
     await userEvent.keyboard('100')
-    await new Promise((resolve) => setTimeout(resolve, 150))
-    await scan()
+    await scan('6001000000002')
     expect(screen.getByLabelText('Cash Tendered')).toHaveValue('100')
     await userEvent.keyboard('{Enter}')
     expect(button(/^Give Change/)).toHaveFocus()
-    await scan()
+    await scan('6001000000002')
     expect(refused).toHaveBeenCalledTimes(2)
     expect(paid).not.toHaveBeenCalled()
   })

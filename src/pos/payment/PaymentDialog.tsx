@@ -36,6 +36,8 @@ export function PaymentDialog({
         holdsPage={false}
         aria-describedby={undefined}
         aria-busy={isBusy}
+        // A key that is held down would answer the next question too, and the sale would count as paid by card.
+        onKeyDownCapture={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
         <DialogHeader>
           <DialogTitle className="text-2xl leading-8 tabular-nums">

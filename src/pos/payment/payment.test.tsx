@@ -76,6 +76,14 @@ describe('a payment in cash', () => {
   })
 })
 
+it('takes a key that is held down for one answer', async () => {
+  const paid = openPayment(95)
+  await userEvent.keyboard('{ArrowRight}{Enter>5/}')
+  expect(paid).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}')
+  expect(paid).toHaveBeenCalledExactlyOnceWith('card')
+})
+
 it('works the tip on a card out of the amount received', async () => {
   const paid = openPayment(92.5)
   await press('Card')

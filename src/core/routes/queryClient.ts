@@ -1,5 +1,8 @@
-import { QueryClient } from '@tanstack/react-query'
+import { notifyManager, QueryClient } from '@tanstack/react-query'
 import { reportError } from '../errors/errorReporter'
+
+// A task later, a busy page would take the second click of a double click first, and do twice what was asked once.
+notifyManager.setScheduler(queueMicrotask)
 
 /** What the application has read from the backend. A mutation with an `onError` of its own reports for itself. */
 export const queryClient = new QueryClient({

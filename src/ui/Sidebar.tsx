@@ -40,7 +40,8 @@ export function SidebarFrame({ className, ...props }: ComponentProps<'div'>) {
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       const typing = event.target instanceof HTMLElement && event.target.isContentEditable
-      if (event.key.toLowerCase() !== 'b' || !(event.ctrlKey || event.metaKey) || event.shiftKey || typing)
+      // In this order: a form that the browser fills in sends a keydown without a key.
+      if (!(event.ctrlKey || event.metaKey) || event.shiftKey || typing || event.key.toLowerCase() !== 'b')
         return
       event.preventDefault()
       toggle()

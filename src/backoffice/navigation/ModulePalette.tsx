@@ -14,7 +14,8 @@ export function ModulePalette() {
 
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
-      if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey) || event.shiftKey) return
+      // In this order: a form that the browser fills in sends a keydown without a key.
+      if (!(event.ctrlKey || event.metaKey) || event.shiftKey || event.key.toLowerCase() !== 'k') return
       event.preventDefault()
       setOpen((before) => !before)
     }

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { useAuth } from '@/core/session/AuthProvider'
@@ -23,6 +23,7 @@ export default function AuthPage() {
   const location = useLocation()
   const navigate = useNavigate()
   const [phase, setPhase] = useState<Phase>('idle')
+  const problem = useRef<string | number>(undefined)
   const returnPath = returnPathOf(location)
 
   function leaveFor(path: string) {
@@ -38,11 +39,13 @@ export default function AuthPage() {
 
   async function during(request: () => Promise<void>) {
     setPhase('busy')
+    // What was wrong with the last try says nothing about this one.
+    if (problem.current !== undefined) notify.dismiss(problem.current)
     try {
       await request()
     } catch (error) {
       const { message, hint } = error as SignInRefusal
-      notify.error(message, { description: hint })
+      problem.current = notify.error(message, { description: hint })
     }
     setPhase((now) => (now === 'busy' ? 'idle' : now))
   }

@@ -9,6 +9,15 @@ const FAILURE_MS = 10_000
 
 export const TOAST_DURATION = CONFIRMATION_MS
 
+/** What browsers and the client library say when no reply came. It names parts of the machine and no way out. */
+const NO_REPLY =
+  /(\w*Error: )?(failed to fetch|load failed|networkerror when attempting to fetch resource\.?|failed to send a request to the edge function)/i
+
+const inPlainWords = <Text>(text: Text) =>
+  typeof text === 'string'
+    ? text.replace(NO_REPLY, 'The server did not answer. Check your internet connection.')
+    : text
+
 type ToastMessage = {
   title?: string
   description?: string
@@ -22,12 +31,12 @@ export function toast({ title, description, variant = 'default', ...options }: T
   const failed = variant === 'destructive'
   const message = {
     toasterId: TOAST_AREA,
-    description: title && description,
+    description: title && inPlainWords(description),
     closeButton: failed,
     duration: failed ? FAILURE_MS : CONFIRMATION_MS,
     ...options,
   }
-  return (failed ? notifier.error : notifier)(title ?? description, message)
+  return (failed ? notifier.error : notifier)(title ?? inPlainWords(description), message)
 }
 
 /** Messages in the area at the top right; errors stay longer than the rest. */
@@ -36,6 +45,6 @@ export const notify = Object.assign(
   notifier,
   {
     error: (message: Parameters<typeof notifier.error>[0], options?: ExternalToast) =>
-      notifier.error(message, { duration: FAILURE_MS, closeButton: true, ...options }),
+      notifier.error(inPlainWords(message), { duration: FAILURE_MS, closeButton: true, ...options }),
   },
 )

@@ -10,6 +10,7 @@ import { AuthFrame } from './AuthFrame'
 import { EntryField } from './EntryField'
 import { InvalidLink } from './InvalidLink'
 import { checkedPassword, NewPasswordFields } from './NewPasswordFields'
+import { clearProblem, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'
 import { useFieldErrors } from './useFieldErrors'
 
@@ -56,10 +57,10 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
 
   function hasGoodPin(): boolean {
     if (pin && pin.length !== 4) {
-      notify.error('PIN must be exactly 4 digits')
+      showProblem('PIN must be exactly 4 digits')
       fields.point('pin', 'Enter 4 digits, or none')
     } else if (isEasyPin(pin)) {
-      notify.error('This PIN is too easy to guess (e.g. 0000, 1234)')
+      showProblem('This PIN is too easy to guess (e.g. 0000, 1234)')
       fields.point('pin', 'Choose another PIN')
     } else {
       return true
@@ -72,6 +73,7 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
     const password = checkedPassword(fields, SHORTEST)
     if (!password || !hasGoodPin() || saving) return
     setSaving(true)
+    clearProblem()
     try {
       const { error } = await backendClient.auth.updateUser({ password })
       if (error) throw error
@@ -79,7 +81,7 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
       notify.success('Account setup complete! Welcome to Tillora.')
       navigate('/dashboard', { replace: true })
     } catch (error) {
-      notify.error((error as Error).message || 'Setup failed')
+      showProblem((error as Error).message || 'Setup failed')
       setSaving(false)
     }
   }

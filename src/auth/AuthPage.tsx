@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { useAuth } from '@/core/session/AuthProvider'
@@ -6,6 +6,7 @@ import { checkSecondFactor } from '@/core/session/MfaRouteGuard'
 import { clearMfaVerified } from '@/core/session/mfaDevice'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
+import { clearProblem, showProblem } from './problem'
 import { returnPathOf } from './returnPath'
 import { SignInForm } from './SignInForm'
 import { nextStepFor, type SignInRefusal } from './signIn'
@@ -23,7 +24,6 @@ export default function AuthPage() {
   const location = useLocation()
   const navigate = useNavigate()
   const [phase, setPhase] = useState<Phase>('idle')
-  const problem = useRef<string | number>(undefined)
   const returnPath = returnPathOf(location)
 
   function leaveFor(path: string) {
@@ -39,13 +39,12 @@ export default function AuthPage() {
 
   async function during(request: () => Promise<void>) {
     setPhase('busy')
-    // What was wrong with the last try says nothing about this one.
-    if (problem.current !== undefined) notify.dismiss(problem.current)
+    clearProblem()
     try {
       await request()
     } catch (error) {
       const { message, hint } = error as SignInRefusal
-      problem.current = notify.error(message, { description: hint })
+      showProblem(message, { description: hint })
     }
     setPhase((now) => (now === 'busy' ? 'idle' : now))
   }

@@ -10,6 +10,7 @@ import { Label } from '@/ui/Label'
 import { OneTimeCode } from '@/ui/OneTimeCode'
 import { notify } from '@/ui/toast'
 import { sendMobileCode, verifyMobileCode } from './mobileCode'
+import { clearProblem, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'
 
 interface MfaCodeDialogProps {
@@ -35,13 +36,14 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
     event.preventDefault()
     if (code.length !== 6 || verifying) return
     setVerifying(true)
+    clearProblem()
     try {
       await verifyMobileCode(code, 'Verification failed')
       markMfaVerified()
       if (trust) await trustThisBrowser(user?.id)
       onSuccess()
     } catch (error) {
-      notify.error((error as Error).message)
+      showProblem((error as Error).message)
       setCode('')
     }
     setVerifying(false)
@@ -110,12 +112,13 @@ function useSentCode(open: boolean) {
     if (running.current) return
     running.current = true
     setSending(true)
+    clearProblem()
     try {
       const sentTo = await sendMobileCode()
       setPhone(sentTo)
       notify.success(`Code sent to ${sentTo || 'your phone'}`)
     } catch (error) {
-      notify.error((error as Error).message)
+      showProblem((error as Error).message)
     }
     running.current = false
     setSending(false)

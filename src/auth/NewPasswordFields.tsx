@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { notify } from '@/ui/toast'
 import { EntryField } from './EntryField'
+import { showProblem } from './problem'
 import type { useFieldErrors } from './useFieldErrors'
 
 type PasswordErrors = Partial<Record<'password' | 'confirmation', string>>
@@ -50,10 +50,10 @@ export function checkedPassword(
   if (!password) {
     point('password', 'Choose a password')
   } else if (password !== fieldOf('confirmation').value) {
-    notify.error('Passwords do not match')
+    showProblem('Passwords do not match')
     point('confirmation', 'Enter the same password again')
   } else if (password.length < shortest) {
-    notify.error(`Password must be at least ${shortest} characters`)
+    showProblem(`Password must be at least ${shortest} characters`)
     point('password', 'Choose a longer password')
   } else {
     return password

@@ -1,8 +1,8 @@
 import { type FormEvent, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
 import { EntryField } from './EntryField'
 import { verifyMobileCode } from './mobileCode'
+import { clearProblem, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'
 
 interface PhoneCodeStepProps {
@@ -19,13 +19,14 @@ export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }:
 
   async function verify(event: FormEvent) {
     event.preventDefault()
-    if (code.length !== 6) return notify.error('Enter the 6-digit code')
+    if (code.length !== 6) return showProblem('Enter the 6-digit code')
     setVerifying(true)
+    clearProblem()
     try {
       await verifyMobileCode(code, 'Invalid code')
       onVerified()
     } catch (error) {
-      notify.error((error as Error).message || 'Verification failed')
+      showProblem((error as Error).message || 'Verification failed')
       setVerifying(false)
     }
   }

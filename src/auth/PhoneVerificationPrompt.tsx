@@ -14,6 +14,7 @@ import { notify } from '@/ui/toast'
 import { sendMobileCode } from './mobileCode'
 import { PhoneCodeStep } from './PhoneCodeStep'
 import { PhoneNumberStep } from './PhoneNumberStep'
+import { clearProblem, showProblem } from './problem'
 
 /** Asks a signed-in person without a usable mobile number for one, until they have entered a code sent to it. */
 export function PhoneVerificationPrompt() {
@@ -40,18 +41,19 @@ function Prompt({ userId }: { userId: string }) {
     event?.preventDefault()
     const phone = normalizePhoneE164(number)
     if (!isE164Phone(phone)) {
-      notify.error('Enter your number in local (0791234567) or international (+27791234567) format')
+      showProblem('Enter your number in local (0791234567) or international (+27791234567) format')
       return
     }
     setNumber(phone)
     setSending(true)
+    clearProblem()
     try {
       await savePhone(userId, phone)
       const shown = (await sendMobileCode()) || number
       setSentTo(shown)
       notify.success(`Code sent to ${shown}`)
     } catch (error) {
-      notify.error((error as Error).message || 'Failed to send code')
+      showProblem((error as Error).message || 'Failed to send code')
     }
     setSending(false)
   }

@@ -6,6 +6,7 @@ import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
 import { InvalidLink } from './InvalidLink'
 import { checkedPassword, NewPasswordFields } from './NewPasswordFields'
+import { clearProblem, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'
 import { useFieldErrors } from './useFieldErrors'
 
@@ -50,6 +51,7 @@ function NewPassword() {
     const password = checkedPassword(fields, SHORTEST)
     if (!password || phase !== 'idle') return
     setPhase('busy')
+    clearProblem()
     try {
       const { error } = await backendClient.auth.updateUser({ password })
       if (error) throw error
@@ -58,7 +60,7 @@ function NewPassword() {
       await backendClient.auth.signOut()
       setPhase('done')
     } catch (error) {
-      notify.error((error as Error).message)
+      showProblem((error as Error).message)
       setPhase('idle')
     }
   }

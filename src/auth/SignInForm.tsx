@@ -4,6 +4,7 @@ import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { isDesktopShell } from './desktopShell'
 import { EntryField } from './EntryField'
+import { showProblem } from './problem'
 import { getPublicOrigin } from './publicOrigin'
 import { SubmitButton } from './SubmitButton'
 import { refuseBlockedAddress, SignInRefusal, signInWithPassword, verifyPerson } from './signIn'
@@ -58,7 +59,7 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
   }
 
   async function sendResetLink() {
-    if (!readEmail()) notify.error('Please enter your email address first')
+    if (!readEmail()) showProblem('Please enter your email address first')
     if (!hasUsableEmail()) return
     clear()
     await during(async () => {

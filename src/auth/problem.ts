@@ -1,0 +1,14 @@
+import { notify } from '@/ui/toast'
+
+let shown: string | number | undefined
+
+/** One at a time: what was wrong with the last try says nothing about this one, and on a phone it covers the form. */
+export function showProblem(...message: Parameters<typeof notify.error>): void {
+  clearProblem()
+  shown = notify.error(...message)
+}
+
+export function clearProblem(): void {
+  if (shown !== undefined) notify.dismiss(shown)
+  shown = undefined
+}

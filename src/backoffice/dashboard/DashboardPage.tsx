@@ -24,7 +24,7 @@ const PORTALS: Record<PortalKind, ComponentType> = {
 /** The one way into the back office: everybody gets the one that fits them, under the same addresses. */
 export default function DashboardPage() {
   const { user, userRole, loading } = useAuth()
-  const { context } = usePortalContext()
+  const { context, isOwnContext } = usePortalContext()
   const [isSetUp, setIsSetUp] = useState(isPermissionsWizardCompleted)
 
   if (loading) return <PageSkeleton />
@@ -38,6 +38,7 @@ export default function DashboardPage() {
       />
     )
   }
+  if (!isOwnContext) return <PageSkeleton />
   const portal = portalFor(context, userRole)
   const Portal = portal && PORTALS[portal]
   return (

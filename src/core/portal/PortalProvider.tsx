@@ -19,12 +19,16 @@ import {
   storeDemoMode,
   storedDemoMode,
   storedScope,
+  storedScopeUser,
   storeScope,
+  storeScopeUser,
 } from './portalScope'
 
 export interface PortalContextValue {
   context: PortalScope
   setContext: (scope: PortalScope) => void
+  /** Whether `context` is the signed-in user's own, and not yet what the last one left in the browser. */
+  isOwnContext: boolean
   /** False until it is known, and for everybody but the platform's operators. */
   isGlobalAdmin: boolean
   isDemoMode: boolean
@@ -47,12 +51,12 @@ export function PortalProvider({ children }: { children: ReactNode }) {
     storeScope(scope)
     setScope(scope)
   }, [])
-  const isGlobalAdmin = useAssignedScope(setContext)
+  const { isGlobalAdmin, isOwnContext } = useAssignedScope(setContext)
   const demo = useDemoMode(context, setContext)
 
   const value = useMemo(
-    () => ({ context, setContext, isGlobalAdmin, ...demo }),
-    [context, setContext, isGlobalAdmin, demo],
+    () => ({ context, setContext, isOwnContext, isGlobalAdmin, ...demo }),
+    [context, setContext, isOwnContext, isGlobalAdmin, demo],
   )
   return <PortalContext value={value}>{children}</PortalContext>
 }
@@ -65,28 +69,46 @@ export function PortalScopeOf({ scope, children }: { scope: PortalScope; childre
 }
 
 /** Operators keep the scope they chose last; everybody else starts where they work. */
-function useAssignedScope(setContext: (scope: PortalScope) => void): boolean {
+function useAssignedScope(setContext: (scope: PortalScope) => void) {
   const userId = useAuth().user?.id
   const [operatorId, setOperatorId] = useState<string>()
+  const [scopeUserId, setScopeUserId] = useState(storedScopeUser)
 
   useEffect(() => {
     if (!userId) return
     let current = true
-    const choose = async () => {
-      if (await isPlatformOperator(userId)) {
-        if (current) setOperatorId(userId)
-        return
-      }
-      const scope = await assignedScope(userId)
-      if (current && scope) setContext(scope)
+    const leaveLastUsersScope = () => {
+      if (storedScopeUser() !== userId) setContext({ type: 'global' })
     }
-    choose().catch((error) => console.warn('[Portal] The scope stays as it was:', error))
+    const choose = async () => {
+      const isOperator = await isPlatformOperator(userId)
+      const scope = isOperator ? null : await assignedScope(userId)
+      if (!current) return
+      if (isOperator) setOperatorId(userId)
+      else if (scope) setContext(scope)
+      else leaveLastUsersScope()
+      storeScopeUser(userId)
+      setScopeUserId(userId)
+    }
+    const tryToChoose = () =>
+      choose().catch((error) => {
+        console.warn('[Portal] Where the user works could not be read:', error)
+        if (!current) return
+        leaveLastUsersScope()
+        setScopeUserId(userId)
+        window.addEventListener('tillora:connectivity-ok', tryToChoose, { once: true })
+      })
+    void tryToChoose()
     return () => {
       current = false
+      window.removeEventListener('tillora:connectivity-ok', tryToChoose)
     }
   }, [userId, setContext])
 
-  return userId !== undefined && operatorId === userId
+  return {
+    isGlobalAdmin: userId !== undefined && operatorId === userId,
+    isOwnContext: userId !== undefined && scopeUserId === userId,
+  }
 }
 
 function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => void) {

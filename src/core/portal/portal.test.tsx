@@ -77,6 +77,15 @@ describe('where a user works', () => {
     expect(portal).toMatchObject({ context: { customerId: 'other' }, isGlobalAdmin: true })
   })
 
+  it('is not what somebody of another company left in the browser', async () => {
+    backend.tables.user_assignments = []
+    localStorage.setItem('portal_context_user', 'u2')
+    await open({ type: 'customer', customerId: 'other', customerName: 'Somebody else' })
+    expect(portal).toMatchObject({ context: { type: 'global' }, isOwnContext: true })
+    await open(COMPANY)
+    expect(portal.context).toEqual(COMPANY)
+  })
+
   it('is the whole platform when the note of it is damaged', async () => {
     backend.user = null
     localStorage.setItem('portal_context', '{"type":')

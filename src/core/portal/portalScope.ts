@@ -12,6 +12,8 @@ export interface PortalScope {
 }
 
 const SCOPE_KEY = 'portal_context'
+/** Who worked there. Signing out leaves the scope behind, and the next person may be of another company. */
+const SCOPE_USER_KEY = 'portal_context_user'
 const DEMO_KEY = 'portal_demo_mode'
 const ASSIGNMENTS_READ = 20
 const OPERATOR_ROLES = ['global_admin', 'super_admin']
@@ -28,6 +30,8 @@ export function storedScope(): PortalScope {
 export const storedDemoMode = (): boolean => localStorage.getItem(DEMO_KEY) === 'true'
 
 export const storeScope = (scope: PortalScope): void => store(SCOPE_KEY, JSON.stringify(scope))
+export const storedScopeUser = (): string | null => localStorage.getItem(SCOPE_USER_KEY)
+export const storeScopeUser = (userId: string): void => store(SCOPE_USER_KEY, userId)
 export const storeDemoMode = (on: boolean): void => store(DEMO_KEY, String(on))
 
 function store(key: string, value: string): void {

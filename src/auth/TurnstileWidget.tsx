@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef } from 'react'
 import { isDesktopShell } from './desktopShell'
+import { showProblem } from './problem'
 import { isProductionHost } from './publicOrigin'
 
 const SCRIPT: string =
@@ -100,5 +101,13 @@ function loadProvider(render: () => void): void {
   const script = document.createElement('script')
   script.src = `${SCRIPT}?onload=onTurnstileLoad`
   script.async = true
+  script.onerror = () => {
+    // Else the next form would wait for a script that never comes.
+    script.remove()
+    showProblem('The human verification could not be loaded.', {
+      description: 'Check your internet connection, switch off blockers for this page, then reload it.',
+      duration: Number.POSITIVE_INFINITY,
+    })
+  }
   document.head.append(script)
 }

@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query'
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -32,6 +32,7 @@ interface NewTerminalFormProps {
 export function NewTerminalForm(props: NewTerminalFormProps) {
   const { customerId, branchId, onBranchChange, kind, onKindChange, onIssued } = props
   const { user } = useAuth()
+  const queryClient = useQueryClient()
   const branches = useQuery({
     queryKey: ['branches', 'for-terminals', customerId],
     queryFn: () => readBranchChoices(customerId),
@@ -44,7 +45,11 @@ export function NewTerminalForm(props: NewTerminalFormProps) {
       if (user) void markOnboardingStep(user.id, 'configure_payments')
       notify.success(`${kind === 'kiosk' ? 'Kiosk' : 'Terminal'} created with login credentials`)
     },
-    onError: (error) => notify.error(`Failed to create terminal: ${error.message}`),
+    onError(error) {
+      notify.error(`Failed to create terminal: ${error.message}`)
+      // It may have been made, and only the answer lost: then it stands in the list, and a reset gives its password.
+      void queryClient.invalidateQueries({ queryKey: ['terminals'] })
+    },
   })
   const action = kind === 'kiosk' ? 'Create Kiosk' : 'Create Terminal'
 

@@ -7,6 +7,7 @@ import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Tooltip } from '@/ui/Tooltip'
 import { isOperatorRole } from '../navigation/navigation'
+import { useScopeSwitch } from '../navigation/useNavigation'
 import { PortalSwitcher } from '../portal-switcher/PortalSwitcher'
 import { SandboxHeaderControl } from '../sandbox/SandboxHeaderControl'
 import { SmsBalanceChip } from '../sandbox/SmsBalanceChip'
@@ -34,7 +35,8 @@ const roleLabel = (role: string): string =>
 /** At the right of the header, in the order in which they stand there. */
 export function HeaderTools() {
   const { userRole, signOut } = useAuth()
-  const { context, setContext } = usePortalContext()
+  const { context } = usePortalContext()
+  const switchTo = useScopeSwitch()
   const isOperator = isOperatorRole(userRole)
   return (
     <div className="flex shrink-0 items-center gap-1.5">
@@ -49,7 +51,7 @@ export function HeaderTools() {
           <OnlineOrderingLink />
           <SmsBalanceChip />
           <SandboxHeaderControl />
-          <PortalSwitcher currentContext={context} onSwitch={setContext} />
+          <PortalSwitcher currentContext={context} onSwitch={switchTo} />
         </>
       )}
       {userRole && (

@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
 import { hasOfficePage } from '../tabs/officeTabs'
@@ -19,6 +20,19 @@ export function useTabOpener(): (key: string) => (() => void) | undefined {
   const navigate = useNavigate()
   const canOpen = useCanOpen()
   return (key) => (canOpen(tabPath(key)) ? () => void navigate(tabPath(key)) : undefined)
+}
+
+/** Moves the user to another scope. The page that is open stays so where the scope has it too. */
+export function useScopeSwitch(): (scope: PortalScope) => void {
+  const navigate = useNavigate()
+  const { pathname, search } = useLocation()
+  const { setContext } = usePortalContext()
+  const { userRole } = useAuth()
+  return (scope) => {
+    setContext(scope)
+    const portal = resolvePortalKind(scope.type, userRole)
+    if (!hasOfficePage(portal, pathname + search, scope.type === 'franchisee')) navigate(tabPath('overview'))
+  }
 }
 
 /** The menu of the back office that the user is in. */

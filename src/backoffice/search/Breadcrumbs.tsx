@@ -5,6 +5,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { cn } from '@/ui/cn'
 import { tabPath } from '../navigation/navMenu'
+import { useScopeSwitch } from '../navigation/useNavigation'
 import { findTab } from '../tabs/officeTabs'
 
 interface Crumb {
@@ -50,7 +51,8 @@ function Crumbs({ label, crumbs, className }: { label: string; crumbs: Crumb[]; 
 
 /** For the platform's operator: the way from all companies to where he is, and back up. */
 export function ScopeBreadcrumbs() {
-  const { context, setContext } = usePortalContext()
+  const { context } = usePortalContext()
+  const switchTo = useScopeSwitch()
   const { type, customerId, customerName, branchName } = context
   const crumbs: Crumb[] = [
     {
@@ -62,7 +64,7 @@ export function ScopeBreadcrumbs() {
         </span>
       ),
       isHere: type === 'global',
-      onClick: () => setContext({ type: 'global' }),
+      onClick: () => switchTo({ type: 'global' }),
     },
   ]
   if ((type === 'customer' || type === 'branch') && customerName) {
@@ -70,7 +72,7 @@ export function ScopeBreadcrumbs() {
       key: 'customer',
       label: customerName,
       isHere: type === 'customer',
-      onClick: () => customerId && setContext({ type: 'customer', customerId, customerName }),
+      onClick: () => customerId && switchTo({ type: 'customer', customerId, customerName }),
     })
   }
   if (type === 'branch' && branchName) crumbs.push({ key: 'branch', label: branchName, isHere: true })
@@ -100,7 +102,8 @@ export function BranchBreadcrumbs() {
 
 /** The company's name; from one of its branches, it leads its head office back up. */
 export function CompanyName() {
-  const { context, setContext } = usePortalContext()
+  const { context } = usePortalContext()
+  const switchTo = useScopeSwitch()
   const { type, customerId, customerName, branchName } = context
   const { userRole } = useAuth()
   if ((type !== 'customer' && type !== 'branch') || !customerName) return null
@@ -110,7 +113,7 @@ export function CompanyName() {
       key: 'company',
       label: customerName,
       isHere: type === 'customer',
-      onClick: mayLeave ? () => setContext({ type: 'customer', customerId, customerName }) : undefined,
+      onClick: mayLeave ? () => switchTo({ type: 'customer', customerId, customerName }) : undefined,
     },
   ]
   if (type === 'branch' && branchName) crumbs.push({ key: 'branch', label: branchName, isHere: true })

@@ -9,14 +9,13 @@ interface ProductTileImageProps {
   icon: LucideIcon
 }
 
-/** A product's picture, whole, or an icon in the tile's own colour. */
+/** A product's picture, whole, or an icon in the tile's own colour. Each picture needs a key of its own. */
 export function ProductTileImage({ src, icon: Icon }: ProductTileImageProps) {
-  const failed = useFailedImages(src)
-  const address = [getThumbUrl(src, PRODUCT_IMAGE_SIZE), getOriginalImageUrl(src)].find(
-    (candidate) => candidate && !failed.has(candidate),
-  )
+  const [failures, setFailures] = useState(0)
+  useAnotherChance(failures > 0, () => setFailures(0))
+  const address = addressesOf(src)[failures]
   if (!address) {
-    return <Icon aria-hidden strokeWidth={1.5} className="size-10 max-h-full opacity-60" />
+    return <Icon aria-hidden strokeWidth={1.5} className="m-auto size-10 min-h-0 shrink opacity-60" />
   }
   return (
     <img
@@ -25,30 +24,36 @@ export function ProductTileImage({ src, icon: Icon }: ProductTileImageProps) {
       alt=""
       width={PRODUCT_IMAGE_SIZE}
       height={PRODUCT_IMAGE_SIZE}
-      loading="eager"
       decoding="async"
-      onError={() => failed.add(address)}
-      className="h-full w-auto rounded-md object-contain"
+      onError={() => setFailures(failures + 1)}
+      className="min-h-0 w-auto max-w-full flex-1 self-center rounded-md object-contain"
     />
   )
 }
 
+const known = new Map<string, readonly string[]>()
+
+/** The thumbnail, then the picture as it was stored. Remembered, for a search shows the same ones again and again. */
+function addressesOf(src: string | null | undefined): readonly string[] {
+  if (!src) return []
+  let addresses = known.get(src)
+  if (!addresses) {
+    addresses = [...new Set([getThumbUrl(src, PRODUCT_IMAGE_SIZE)!, getOriginalImageUrl(src)!])]
+    known.set(src, addresses)
+  }
+  return addresses
+}
+
 const CHANCES = ['tillora:offline-catalog-cached', 'online']
 
-/** What could not be loaded gets another chance as soon as the device has the pictures or a line. */
-function useFailedImages(src: string | null | undefined) {
-  const [failed, setFailed] = useState<readonly string[]>([])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another picture begins without failures
+/** What could not be loaded is tried again as soon as the device has the pictures or a line. */
+function useAnotherChance(hasFailed: boolean, tryAgain: () => void): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it only sets a state, and most tiles never listen
   useEffect(() => {
-    const forget = () => setFailed((addresses) => (addresses.length > 0 ? [] : addresses))
-    forget()
-    for (const event of CHANCES) window.addEventListener(event, forget)
+    if (!hasFailed) return
+    for (const event of CHANCES) window.addEventListener(event, tryAgain)
     return () => {
-      for (const event of CHANCES) window.removeEventListener(event, forget)
+      for (const event of CHANCES) window.removeEventListener(event, tryAgain)
     }
-  }, [src])
-  return {
-    has: (address: string) => failed.includes(address),
-    add: (address: string) => setFailed((addresses) => [...addresses, address]),
-  }
+  }, [hasFailed])
 }

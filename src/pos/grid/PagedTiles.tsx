@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type CSSProperties, type TouchEvent, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, memo, type TouchEvent, useCallback, useMemo, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { fastTapHandlers } from '@/ui/fastTap'
@@ -26,30 +26,37 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
   const turned = lastTurned.list === list ? lastTurned : { list, page: 0, from: 0 }
   const current = Math.min(turned.page, pages - 1)
   const isSingle = pages === 1
-  const goTo = (page: number) => {
-    if (page >= 0 && page < pages && page !== current) setTurned({ list, page, from: current })
-  }
+  const goTo = useCallback(
+    (page: number) => {
+      if (page >= 0 && page < pages && page !== current) setTurned({ list, page, from: current })
+    },
+    [list, pages, current],
+  )
   const [start, end] = [starts[current]!, starts[current + 1]!]
-  const slide = { '--slide-from': turned.page > turned.from ? '3rem' : '-3rem' } as CSSProperties
+  const slide = { '--slide-from': turned.page > turned.from ? '3rem' : '-3rem' }
 
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2">
       <div
-        className="min-h-0 flex-1 touch-pan-y select-none overflow-hidden"
+        className="min-h-0 flex-1 touch-pan-y select-none overflow-hidden [container-type:size]"
         {...useSwipe((by) => goTo(current + by))}
       >
         <div
           key={current}
           className={cn('grid h-full gap-2', turned.page !== turned.from && 'animate-slide-in')}
-          style={{
-            ...slide,
-            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-            gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
-          }}
+          style={
+            {
+              ...slide,
+              '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem - 18px)`,
+              gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+              gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
+            } as CSSProperties
+          }
         >
-          {products.slice(start.product, end.product).map((row) => (
+          {products.slice(start.product, end.product).map((row, at) => (
             <ProductTile
-              key={row.id}
+              // biome-ignore lint/suspicious/noArrayIndexKey: another product in the same place needs no new tile
+              key={at}
               row={row}
               categoryColour={tiles.categoryColors[row.product.category ?? '']}
               icon={tiles.iconFor(row)}
@@ -97,7 +104,7 @@ interface PagerProps {
   onPage: (page: number) => void
 }
 
-function Pager({ pages, current, onPage }: PagerProps) {
+const Pager = memo(function Pager({ pages, current, onPage }: PagerProps) {
   return (
     <nav aria-label="Pages" className="flex shrink-0 items-center justify-between gap-2">
       <Button variant="outline" disabled={current === 0} onClick={() => onPage(current - 1)}>
@@ -127,4 +134,4 @@ function Pager({ pages, current, onPage }: PagerProps) {
       </Button>
     </nav>
   )
-}
+})

@@ -155,7 +155,7 @@ const Tiles = memo(function Tiles(props: GridTilesProps) {
   return settings.gridMode === 'paginated' ? (
     <PagedTiles {...tiles} list={list} columns={columns} rows={rows} />
   ) : (
-    <ScrollingTiles {...tiles} key={list} columns={columns} profile={profile} />
+    <ScrollingTiles {...tiles} list={list} columns={columns} profile={profile} />
   )
 })
 

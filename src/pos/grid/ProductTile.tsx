@@ -1,27 +1,56 @@
 import { ArrowLeft, Layers, type LucideIcon } from 'lucide-react'
-import { type CSSProperties, memo } from 'react'
+import { type CSSProperties, type MouseEvent, memo, useDeferredValue, useRef } from 'react'
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import { cn } from '@/ui/cn'
 import { fastTapHandlers } from '@/ui/fastTap'
 import { ProductTileImage } from '../catalogue/ProductTileImage'
 import type { Combo } from './combos'
-import { filledWith, inkOf } from './tileColours'
+import { filledWith, markedWith } from './tileColours'
 
-const TILE = cn(
-  'pressable focus-ring relative flex min-h-22 min-w-0 flex-col overflow-hidden rounded-lg border bg-card p-2 text-left',
-  'text-card-foreground hover:border-mark [container-type:size]',
-)
+/*
+ * Every key of a search draws a page of tiles, on the slowest device that a shop has. So a tile is made of few elements,
+ * its classes are plain texts, and only the button itself has colours of its own.
+ */
+const TILE =
+  'pressable focus-ring flex min-h-22 min-w-0 flex-col justify-end rounded-lg border p-2 text-left [contain:size]'
+const CARD = `${TILE} bg-card hover:border-mark`
+const FILLED = `${TILE} border-transparent`
+const COMBO = `${TILE} border-primary/40 bg-[linear-gradient(var(--primary-fill)_0.25rem,transparent_0)] bg-primary/10 bg-no-repeat text-primary hover:border-mark`
+const BACK =
+  'pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-2 rounded-lg border border-dashed p-2 font-medium text-base hover:border-mark'
 
+const ICON = 'm-auto size-10 min-h-0 shrink'
+/** A short name stands at its price, and the picture above is as high as its neighbours'. */
+const NAME = 'mt-1 line-clamp-2 min-h-10 shrink-0 content-end break-words font-medium text-base leading-5'
+const PRICE =
+  '-mr-2 shrink-0 overflow-x-clip whitespace-nowrap font-semibold text-base tabular-nums leading-6'
 /** On the low tiles of a square screen the picture needs the room, and the stripe says the category. */
-const TALL_TILES_ONLY = '[@container(height<10rem)]:hidden'
+const BADGE =
+  'max-h-[clamp(0px,(var(--tile-height)-10rem)*999,1.125rem)] shrink-0 overflow-clip text-ellipsis whitespace-nowrap font-medium text-xs leading-4.5'
 
 /**
  * On a page that can be swiped or scrolled, the finger that moves it lands on a tile. There the tile sells when the
  * finger is lifted without having moved; elsewhere at once.
  */
-const pressHandlers = (isInstant: boolean, press: () => void) =>
+const pressHandlers = (isInstant: boolean, press: (event: MouseEvent) => void) =>
   isInstant ? fastTapHandlers(press) : { onClick: press }
+
+/**
+ * A tile stays in its place while a search changes its product. A finger or a mouse that went down on one product must
+ * not sell the next when it is lifted.
+ */
+function useProductPress(row: CatalogueRow, onPress: (row: CatalogueRow) => void) {
+  const touched = useRef<string | null>(null)
+  return {
+    onPointerDownCapture: () => {
+      touched.current = row.id
+    },
+    press: ({ type, detail }: MouseEvent) => {
+      const isKey = type === 'click' && detail === 0
+      if (isKey || touched.current === row.id) onPress(row)
+    },
+  }
+}
 
 interface ProductTileProps {
   row: CatalogueRow
@@ -36,51 +65,28 @@ interface ProductTileProps {
 export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const { row, categoryColour = 'var(--primary-base)', icon, isInstant, onPress, style } = props
   const { product, button_color: own } = row
+  const { press, onPointerDownCapture } = useProductPress(row, onPress)
+  // Names and prices are what a search is read by. Pictures cost as much again, and follow when no further key waits.
+  const hasPicture = useDeferredValue(product.id) === product.id
+  const text = own ? '' : ' text-card-foreground'
   return (
     <button
       type="button"
       title={product.name}
-      className={cn(TILE, own && 'border-transparent hover:border-transparent')}
-      style={own ? { ...style, ...filledWith(own) } : style}
-      {...pressHandlers(isInstant, () => onPress(row))}
+      className={own ? `${FILLED} ${filledWith(own)}` : `${CARD} ${markedWith(categoryColour)}`}
+      style={style}
+      onPointerDownCapture={onPointerDownCapture}
+      {...pressHandlers(isInstant, press)}
     >
-      {!own && <span className="absolute inset-x-0 top-0 h-1" style={{ backgroundColor: categoryColour }} />}
-      <span
-        className="flex min-h-0 w-full flex-1 items-center justify-center"
-        style={own ? undefined : { color: inkOf(categoryColour) }}
-      >
-        <ProductTileImage src={product.image_url} icon={icon} />
+      {hasPicture && <ProductTileImage key={product.image_url} src={product.image_url} icon={icon} />}
+      <span className={NAME + text}>{product.name}</span>
+      <span className={PRICE + text}>
+        {formatMoney(row.price)} <span className="font-normal text-xs">incl.</span>
       </span>
-      <Name>{product.name}</Name>
-      <Price amount={row.price} />
-      {!own && product.category && (
-        <span
-          className={cn('mt-0.5 truncate font-medium text-xs', TALL_TILES_ONLY)}
-          style={{ color: inkOf(categoryColour) }}
-        >
-          {product.category}
-        </span>
-      )}
+      {!own && product.category && <span className={BADGE}>{product.category}</span>}
     </button>
   )
 })
-
-/** A short name stands at its price, and the picture above is as high as its neighbours'. */
-function Name({ children }: { children: string }) {
-  return (
-    <span className="mt-1 flex min-h-10 shrink-0 items-end">
-      <span className="line-clamp-2 break-words font-medium text-base leading-5">{children}</span>
-    </span>
-  )
-}
-
-function Price({ amount }: { amount: number }) {
-  return (
-    <span className="shrink-0 whitespace-nowrap font-semibold text-base tabular-nums leading-6">
-      {formatMoney(amount)} <span className="font-normal text-xs">incl.</span>
-    </span>
-  )
-}
 
 interface ComboTileProps {
   combo: Combo
@@ -93,32 +99,22 @@ export const ComboTile = memo(function ComboTile({ combo, isInstant, onPress }: 
     <button
       type="button"
       title={combo.name}
-      className={cn(TILE, 'border-primary/40 bg-primary/10')}
+      className={COMBO}
       {...pressHandlers(isInstant, () => onPress(combo))}
     >
-      <span className="absolute inset-x-0 top-0 h-1 bg-primary" />
-      <span className="flex min-h-0 flex-1 items-center justify-center text-primary">
-        <Layers aria-hidden className="size-10" strokeWidth={1.5} />
+      <Layers aria-hidden className={ICON} strokeWidth={1.5} />
+      <span className={`${NAME} text-card-foreground`}>{combo.name}</span>
+      <span className={`${PRICE} text-card-foreground`}>
+        {formatMoney(combo.price)} <span className="font-normal text-xs">incl.</span>
       </span>
-      <Name>{combo.name}</Name>
-      <Price amount={combo.price} />
-      <span className={cn('mt-0.5 font-semibold text-primary text-xs tracking-wide', TALL_TILES_ONLY)}>
-        COMBO
-      </span>
+      <span className={`${BADGE} font-semibold tracking-wide`}>COMBO</span>
     </button>
   )
 })
 
 export function BackTile({ isInstant, onBack }: { isInstant: boolean; onBack: () => void }) {
   return (
-    <button
-      type="button"
-      className={cn(
-        TILE,
-        'items-center justify-center gap-2 border-dashed bg-transparent font-medium text-base',
-      )}
-      {...pressHandlers(isInstant, onBack)}
-    >
+    <button type="button" className={BACK} {...pressHandlers(isInstant, onBack)}>
       <ArrowLeft aria-hidden className="size-8" />
       Back
     </button>

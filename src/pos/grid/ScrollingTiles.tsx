@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { PRODUCT_GRID_PAGE_SIZE } from '../catalogue/productGrid'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
@@ -7,19 +7,23 @@ import type { TilesProps } from './tiles'
 /** So far before its end comes into view the list grows. */
 const GROW_AHEAD_PX = 300
 
+const TWO_ROWS = { gridRow: 'span 2', '--tile-height': '16rem' }
 const SPANS: Record<string, CSSProperties> = {
-  large: { gridColumn: 'span 2', gridRow: 'span 2' },
+  large: { ...TWO_ROWS, gridColumn: 'span 2' },
   wide: { gridColumn: 'span 2' },
-  tall: { gridRow: 'span 2' },
+  tall: TWO_ROWS,
 }
 
 interface ScrollingTilesProps extends TilesProps {
+  /** Another number stands for another list, which begins at its top. */
+  list: number
   columns: number
   profile: 'square' | 'wide'
 }
 
 /** The whole catalogue in one list, of which only as much is made as somebody has scrolled to. */
 export function ScrollingTiles({
+  list,
   columns,
   profile,
   products,
@@ -27,33 +31,41 @@ export function ScrollingTiles({
   onBack,
   ...tiles
 }: ScrollingTilesProps) {
-  const [wanted, setWanted] = useState(PRODUCT_GRID_PAGE_SIZE)
+  const [grown, setGrown] = useState({ list, wanted: PRODUCT_GRID_PAGE_SIZE })
+  const wanted = grown.list === list ? grown.wanted : PRODUCT_GRID_PAGE_SIZE
   const count = Math.min(wanted, products.length)
   const hasMore = count < products.length
   const end = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the end may still be in view after the list has grown
+  // The end may still be in view after the list has grown
   useEffect(() => {
     if (!end.current || !hasMore) return
     const observer = new IntersectionObserver(
-      ([entry]) => entry?.isIntersecting && setWanted((before) => before + PRODUCT_GRID_PAGE_SIZE),
+      ([entry]) => entry?.isIntersecting && setGrown({ list, wanted: count + PRODUCT_GRID_PAGE_SIZE }),
       { rootMargin: `${GROW_AHEAD_PX}px` },
     )
     observer.observe(end.current)
     return () => observer.disconnect()
-  }, [hasMore, count])
+  }, [hasMore, count, list])
+
+  const area = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the tiles stay and get other products
+  useLayoutEffect(() => {
+    if (area.current?.scrollTop) area.current.scrollTop = 0
+  }, [list])
 
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+    <div ref={area} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
       <div
         className={cn(
-          'grid grid-flow-dense gap-2',
+          'grid grid-flow-dense gap-2 [--tile-height:8rem]',
           profile === 'square' ? 'auto-rows-[minmax(7.5rem,auto)]' : 'auto-rows-[minmax(8rem,auto)]',
         )}
         style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
       >
-        {products.slice(0, count).map((row) => (
+        {products.slice(0, count).map((row, at) => (
           <ProductTile
-            key={row.id}
+            // biome-ignore lint/suspicious/noArrayIndexKey: another product in the same place needs no new tile
+            key={at}
             row={row}
             categoryColour={tiles.categoryColors[row.product.category ?? '']}
             icon={tiles.iconFor(row)}

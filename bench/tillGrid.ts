@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { build, preview } from 'vite'
 import { findBrowser } from '../scripts/browser'
+import { SEARCH_PAUSE_MS } from '../src/pos/catalogue/productGrid'
 import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
@@ -17,37 +18,47 @@ const SEARCHES = ['rice', 'milk 2', 'gouda', 'flat white', 'water']
 const PREPARED_AFTER_MS = 3000
 /** Long enough for all that a key sets going, also for what comes after the next frame. */
 const QUIET_MS = 250
+/** A key of the search sets something going only after its pause. */
+const KEY_MS = SEARCH_PAUSE_MS + 2 * QUIET_MS
 /** For so long a quick finger rests on the screen; the tile sells when it is lifted. */
 const FINGER_MS = 60
 
 /*
- * Notes when the finger or the key came, and when the last change that followed stood on the screen. A script as text:
- * the runner's compiler would put helpers into a function that the page lacks.
+ * Notes when the finger or the key came, and when the last change that followed stood on the screen: of texts, which
+ * are what a search is read by, and of pictures, which come after them. A script as text: the runner's compiler would
+ * put helpers into a function that the page lacks.
  */
 const TIME_CHANGES = `
   window.timed = []
   let askedAt = 0
   for (const kind of ['pointerup', 'keydown']) {
-    addEventListener(kind, (event) => timed.push({ from: askedAt = event.timeStamp, ms: 0 }), true)
+    addEventListener(kind, (event) => timed.push({ from: askedAt = event.timeStamp, ms: 0, pictureMs: 0 }), true)
   }
   const channel = new MessageChannel()
-  channel.port1.onmessage = ({ data }) => {
-    const entry = timed.find(({ from }) => from === data)
-    entry.ms = performance.now() - data
+  channel.port1.onmessage = ({ data: { from, what } }) => {
+    timed.find((entry) => entry.from === from)[what] = performance.now() - from
   }
+  const isPicture = (node) => node.localName === 'img' || node.localName === 'svg'
+  const areOfPictures = ({ type, addedNodes, removedNodes }) =>
+    type === 'childList' && [...addedNodes, ...removedNodes].every(isPicture)
   window.watch = (selector) => {
-    new MutationObserver(() => {
-      const from = askedAt
-      requestAnimationFrame(() => channel.port2.postMessage(from))
+    new MutationObserver((records) => {
+      const change = { from: askedAt, what: records.every(areOfPictures) ? 'pictureMs' : 'ms' }
+      requestAnimationFrame(() => channel.port2.postMessage(change))
     }).observe(document.querySelector(selector), { childList: true, subtree: true, characterData: true })
   }
 `
 
-async function timesOf(page: Page, act: () => Promise<void>): Promise<number[]> {
+const inOrder = (times: number[]) => times.filter((ms) => ms > 0).sort((one, other) => one - other)
+
+async function timesOf(page: Page, act: () => Promise<void>) {
   await page.evaluate('timed.length = 0')
   await act()
-  const times = (await page.evaluate('timed.map(({ ms }) => ms)')) as number[]
-  return times.filter((ms) => ms > 0).sort((one, other) => one - other)
+  const times = (await page.evaluate('timed')) as { ms: number; pictureMs: number }[]
+  return {
+    texts: inOrder(times.map(({ ms }) => ms)),
+    pictures: inOrder(times.map(({ pictureMs }) => pictureMs)),
+  }
 }
 
 const percentile95 = (sorted: readonly number[]) => sorted[Math.ceil(sorted.length * 0.95) - 1]!
@@ -80,10 +91,10 @@ async function search(page: Page): Promise<void> {
   const field = page.getByRole('searchbox')
   await field.focus()
   for (const text of SEARCHES) {
-    await page.keyboard.type(text, { delay: QUIET_MS })
-    await page.waitForTimeout(QUIET_MS)
+    await page.keyboard.type(text, { delay: KEY_MS })
+    await page.waitForTimeout(KEY_MS)
     await field.fill('')
-    await page.waitForTimeout(QUIET_MS)
+    await page.waitForTimeout(KEY_MS)
   }
 }
 
@@ -109,15 +120,21 @@ export async function measureTillGrid(): Promise<Figure[]> {
     const client = await page.context().newCDPSession(page)
     await client.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
     await page.evaluate('watch("ol[aria-label=Order]")')
-    const taps = await timesOf(page, () => tapTiles(page, client))
+    const { texts: taps } = await timesOf(page, () => tapTiles(page, client))
     await page.evaluate('watch("section[aria-label=Products]")')
-    const keys = await timesOf(page, () => search(page))
+    const { texts: keys, pictures } = await timesOf(page, () => search(page))
     if (taps.length < TAPS * 0.9 || keys.length < 20)
       throw new Error(`Only ${taps.length} taps and ${keys.length} keys told`)
     const figure = (what: string, value: number): Figure => ({ what, value, unit: 'ms', aim: 50 })
     return [
       figure('from a tap to the line on the screen, 95 of 100', percentile95(taps)),
-      figure('from a key of the search to its results, 95 of 100', percentile95(keys)),
+      figure('from the pause after a key to its results, 95 of 100', percentile95(keys) - SEARCH_PAUSE_MS),
+      {
+        what: 'from a key to its results, with the pause that the search waits',
+        value: percentile95(keys),
+        unit: 'ms',
+      },
+      { what: 'from a key to the pictures of its results', value: percentile95(pictures), unit: 'ms' },
     ]
   } finally {
     await browser.close()

@@ -10,6 +10,7 @@ import type { NewCartLine } from '../cart/cartLine'
 import { cacheScanToSell } from '../catalogue/scanToSell'
 import { ProductGrid, type ProductGridProps } from './ProductGrid'
 import { type ProductBarcode, productBarcodes } from './productBarcodes'
+import { SearchBox } from './SearchRow'
 import { catalogueRow } from './testRows'
 import { useScannerKeys } from './useScannerKeys'
 
@@ -55,12 +56,12 @@ function Till({ products }: { products: CatalogueRow[] }) {
   )
 }
 
-const open = (products = catalogue) =>
-  render(
-    <QueryClientProvider client={queryClient}>
-      <Till products={products} />
-    </QueryClientProvider>,
-  )
+const till = (products: CatalogueRow[]) => (
+  <QueryClientProvider client={queryClient}>
+    <Till products={products} />
+  </QueryClientProvider>
+)
+const open = (products = catalogue) => render(till(products))
 const tile = (name: string) => screen.getByTitle(name)
 const lines = () => added.mock.calls.map(([line]) => line)
 
@@ -108,6 +109,30 @@ it('sells by the whole PLU, also what is not in view', async () => {
   await userEvent.type(plu, '23 {Enter}')
   expect(lines()).toMatchObject([{ productId: 'Cola' }])
   expect(plu).toHaveValue('')
+})
+
+it('does not sell what a search has put under a finger that was on its way', async () => {
+  const { rerender } = open()
+  const bread = tile('Bread')
+  const user = userEvent.setup()
+  await user.pointer({ keys: '[MouseLeft>]', target: bread })
+  rerender(till(catalogue.slice(2)))
+  expect(bread).toHaveAttribute('title', 'Cola')
+  await user.pointer({ keys: '[/MouseLeft]', target: bread })
+  expect(lines()).toEqual([])
+  await user.click(bread)
+  expect(lines()).toMatchObject([{ productId: 'Cola' }])
+})
+
+it('searches when the typing pauses, and at once on Enter', async () => {
+  const find = vi.fn()
+  render(<SearchBox value="" onChange={find} />)
+  const field = screen.getByRole('searchbox')
+  await userEvent.type(field, 'col')
+  expect(find).not.toHaveBeenCalled()
+  await waitFor(() => expect(find).toHaveBeenCalledExactlyOnceWith('col'))
+  await userEvent.type(field, 'br{Enter}')
+  expect(find).toHaveBeenLastCalledWith('br')
 })
 
 describe('a scanner', () => {

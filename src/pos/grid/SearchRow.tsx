@@ -1,14 +1,20 @@
 import { Keyboard, Search } from 'lucide-react'
-import { type ComponentProps, type RefObject, useLayoutEffect, useRef, useState, useTransition } from 'react'
+import {
+  type ComponentProps,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
+import { SEARCH_PAUSE_MS } from '../catalogue/productGrid'
 import { SCANS_PASS_THROUGH } from './useScannerKeys'
-
-/** No finger is as quick with its next key. */
-const BURST_MS = 50
 
 interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'onChange' | 'onSubmit'> {
   value: string
@@ -41,25 +47,36 @@ function useFocusOfLastSearch(field: RefObject<HTMLInputElement | null>): void {
   }, [field])
 }
 
+/** A key draws the field alone; the till hears of the text when the fingers pause, or at once when they are done. */
+function useTypedText(value: string, onChange: (text: string) => void) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const [known, setKnown] = useState(value)
+  // Cleared by the till: what was being typed goes as well.
+  if (known !== value) {
+    setKnown(value)
+    setTyped(null)
+  }
+  const settle = useCallback(
+    (text: string) => {
+      setTyped(null)
+      onChange(text)
+    },
+    [onChange],
+  )
+  useEffect(() => {
+    if (typed === null) return
+    const timer = setTimeout(settle, SEARCH_PAUSE_MS, typed)
+    return () => clearTimeout(timer)
+  }, [typed, settle])
+  return { text: typed ?? value, type: setTyped, settle }
+}
+
 /** The till's search, by keyboard or on the screen. */
 export function SearchBox({ value, onChange, onSubmit, className, ...props }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
-  const [text, setText] = useState(value)
-  const typedAt = useRef(0)
-  const [isFollowing, follow] = useTransition()
-  // Cleared by the till, or the till didn't take what was typed.
-  if (!isFollowing && text !== value) setText(value)
+  const { text, type, settle } = useTypedText(value, onChange)
   useFocusOfLastSearch(field)
-
-  /** Each key finds its products at once. Only a scanner's thirteen wait for the last: nobody sees what is between. */
-  function type(next: string) {
-    const isBurst = performance.now() - typedAt.current < BURST_MS
-    typedAt.current = performance.now()
-    setText(next)
-    if (isBurst) follow(() => onChange(next))
-    else onChange(next)
-  }
 
   return (
     <div className={cn('relative min-w-0 flex-1', className)}>
@@ -80,8 +97,11 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
         value={text}
         onValueChange={type}
         onKeyDown={(event) => {
-          if (event.key === 'Enter') onSubmit?.(event.currentTarget.value)
+          if (event.key !== 'Enter') return
+          settle(event.currentTarget.value)
+          onSubmit?.(event.currentTarget.value)
         }}
+        onBlur={() => settle(text)}
       />
       <Button
         variant="ghost"
@@ -101,7 +121,7 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
           initialValue={text}
           placeholder="Type to search…"
           submitLabel="Search"
-          onSubmit={type}
+          onSubmit={settle}
         />
       )}
     </div>

@@ -66,7 +66,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   const { row, categoryColour = 'var(--primary-base)', icon, isInstant, onPress, style } = props
   const { product, button_color: own } = row
   const { press, onPointerDownCapture } = useProductPress(row, onPress)
-  // Names and prices are what a search is read by. Pictures cost as much again, and follow when no further key waits.
+  // Names and prices are what a search is read by. Pictures cost half as much again and follow when no key waits.
   const hasPicture = useDeferredValue(product.id) === product.id
   const text = own ? '' : ' text-card-foreground'
   return (

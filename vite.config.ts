@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
+import { pageFiles } from './scripts/pageFiles.ts'
 
 /** A shell puts its bridge on the page before anything of ours runs, so its stand-in is a script of its own. */
 function shellStandIn(): Plugin {
@@ -60,7 +61,7 @@ function serviceWorker(): Plugin {
 }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), shellStandIn(), nameTheBackend(), serviceWorker()],
+  plugins: [react(), tailwindcss(), shellStandIn(), nameTheBackend(), pageFiles(), serviceWorker()],
   resolve,
   build: { target: 'es2022', sourcemap: false },
 })

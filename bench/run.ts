@@ -27,6 +27,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
       { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
     ]
   },
+  'till start': async () => (await import('./tillStart')).measureTillStart(),
   'till screen': async () => (await import('./tillScreen')).measureTillScreen(),
   'till grid': async () => (await import('./tillGrid')).measureTillGrid(),
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),

@@ -1,4 +1,4 @@
-import { type BrowserContext, type CDPSession, chromium, type Page } from '@playwright/test'
+import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, newTenant, startTestBackend, type Tenant, trustDevice } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
@@ -6,7 +6,7 @@ import { fillShelves } from './catalogue'
 import type { Figure } from './run'
 
 /** What a cheap till has left of the processor on which this runs. */
-const SLOWDOWN = 4
+export const SLOWDOWN = 4
 const TAPS = 60
 const SALES = 500
 const FIRST_SALES = 50
@@ -38,7 +38,7 @@ const TIMER = `
   })
 `
 
-async function openShift(backend: Backend, { branchId, terminalId, people }: Tenant): Promise<void> {
+export async function openShift(backend: Backend, { branchId, terminalId, people }: Tenant): Promise<void> {
   await backend.context.db.query(
     `insert into cash_register_sessions (branch_id, terminal_id, user_id, opening_balance, status)
      values ($1, $2, $3, 500, 'open')`,
@@ -52,7 +52,7 @@ async function openShift(backend: Backend, { branchId, terminalId, people }: Ten
 }
 
 /** A device that has been this terminal's for a while; its cashier isn't locked out after each sale. */
-async function setUpDevice(page: Page, backend: Backend, tenant: Tenant): Promise<void> {
+export async function setUpDevice(page: Page, backend: Backend, tenant: Tenant): Promise<void> {
   const { terminalId, branchId, customerId, deviceId } = await trustDevice(backend, tenant)
   await page.goto(`${backend.url}/terminal-login`)
   const stored = {
@@ -68,7 +68,7 @@ async function setUpDevice(page: Page, backend: Backend, tenant: Tenant): Promis
 
 const tiles = (page: Page) => page.locator('section[aria-label=Products] button[title]:has-text("incl.")')
 
-async function signIn(page: Page, { people }: Tenant): Promise<void> {
+export async function signIn(page: Page, { people }: Tenant): Promise<void> {
   await page.getByPlaceholder('Waiter code').waitFor()
   await page.keyboard.type(people.cashier.waiterCode!)
   await page.keyboard.press('Enter')
@@ -107,25 +107,6 @@ async function pay(page: Page): Promise<void> {
   await payment.getByRole('button', { name: 'Exact' }).click()
   await payment.getByRole('button', { name: 'Complete Sale' }).click()
   await payment.waitFor({ state: 'hidden' })
-}
-
-/** Without a line and with nothing in memory; the time that a person takes for his code doesn't count. */
-async function timeColdStart(device: BrowserContext, backend: Backend, tenant: Tenant): Promise<number> {
-  await device.setOffline(true)
-  const page = await device.newPage()
-  await slowDown(await device.newCDPSession(page))
-  const start = performance.now()
-  await page.goto(`${backend.url}/pos`)
-  await page.getByPlaceholder('Waiter code').waitFor()
-  const launcherMs = performance.now() - start
-  await page.waitForTimeout(1000)
-  await page.keyboard.type(tenant.people.cashier.waiterCode!)
-  const signedIn = performance.now()
-  await page.keyboard.press('Enter')
-  await tiles(page).first().waitFor()
-  await page.close()
-  await device.setOffline(false)
-  return launcherMs + performance.now() - signedIn
 }
 
 const slowDown = (client: CDPSession, rate = SLOWDOWN) =>
@@ -178,12 +159,9 @@ export async function measureTillScreen(): Promise<Figure[]> {
     await pay(page)
     await slowDown(client, 1)
     const growthMb = await growthOfSales(page, client, tile)
-    await page.close()
-    const coldMs = await timeColdStart(device, backend, tenant)
 
     return [
       { what: 'from a tap to the line on the screen, 95 of 100', value: tapMs, unit: 'ms', aim: 50 },
-      { what: 'opening cold without a line, to the first product', value: coldMs, unit: 'ms', aim: 1500 },
       {
         what: `memory that sales ${FIRST_SALES} to ${SALES} have taken`,
         value: growthMb,

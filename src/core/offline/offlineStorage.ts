@@ -253,6 +253,24 @@ export class OfflineStorage {
     return this.withRetry((db) => db.getAllFromIndex(store, index, value))
   }
 
+  /** As they were at one moment, but copied one by one: the page answers its user in between. */
+  readInTurns<T extends OfflineRecord, Result>(
+    store: StoreName,
+    index: string,
+    value: IDBValidKey,
+    use: (record: T) => Result,
+  ): Promise<Result[]> {
+    return this.withRetry(async (db) => {
+      const results: Result[] = []
+      let cursor = await db.transaction(store).store.index(index).openCursor(value)
+      while (cursor) {
+        results.push(use(cursor.value))
+        cursor = await cursor.continue()
+      }
+      return results
+    })
+  }
+
   /** Both bounds belong to the range; without an upper one it has no end. */
   getByRange<T = OfflineRecord>(
     store: StoreName,

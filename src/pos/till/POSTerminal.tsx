@@ -35,26 +35,24 @@ export function POSTerminal() {
   )
 }
 
-/** Draws nothing. By itself, so that none of it draws the till anew. */
+/**
+ * Draws nothing. By itself, so that none of it draws the till anew; and after the first picture, for the cashier needs
+ * a moment for his code, and on a slow till all that begins here takes longer than the launcher itself.
+ */
 function Background() {
+  const [isDrawn, setDrawn] = useState(false)
+  useEffect(() => afterPaint(() => setDrawn(true)), [])
+  return isDrawn && <Running />
+}
+
+function Running() {
   const till = useTill()
   useEffect(() => runTill(till), [till])
   useAndroidResumeRefresh(refreshTerminal)
   useReceiptPrinter()
   useKitchen()
-  return useIsDrawn() && <Catalogue />
-}
-
-function Catalogue() {
   useCatalogueOfTill()
   return null
-}
-
-/** Reading ten thousand products takes the page a while, and the cashier types his code before he needs them. */
-function useIsDrawn(): boolean {
-  const [isDrawn, setDrawn] = useState(false)
-  useEffect(() => afterPaint(() => setDrawn(true)), [])
-  return isDrawn
 }
 
 /** Shops without a kitchen send it nothing. */

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
+import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
 import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
 import { type StockEnforcementMode, useStockEnforcement } from '../cart/stockEnforcement'
@@ -80,4 +81,6 @@ export function useCatalogueOfTill(): void {
     () => till.change('place', { catalogue: rows, isUsingOfflineCatalog }),
     [till, rows, isUsingOfflineCatalog],
   )
+  // While the cashier types his code, and not when he waits for the products.
+  useEffect(() => void sortCatalogue(rows, readSortMode()), [rows])
 }

@@ -91,13 +91,14 @@ export async function storeCatalogue(
 }
 
 async function readFromDevice(branchId: string): Promise<CatalogueRow[]> {
-  const records = await offlineStorage.getByIndex<Pack | OlderRecord>(
+  const stored = await offlineStorage.readInTurns(
     STORES.PRODUCTS_CACHE,
     'branch_id',
     branchId,
+    (record: Pack | OlderRecord) => ('listings' in record ? rowsOfPack(record as Pack) : record),
   )
-  const older = records.filter((record): record is OlderRecord => !('listings' in record))
-  if (older.length === 0) return (records as Pack[]).flatMap(rowsOfPack)
+  const older = stored.filter((record): record is OlderRecord => !Array.isArray(record))
+  if (older.length === 0) return (stored as CatalogueRow[][]).flat()
   const rows = rowsOfOlderRecords(older)
   // A device that can't write now still sells.
   await storeCatalogue(branchId, rows).catch(() => {})

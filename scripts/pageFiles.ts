@@ -1,0 +1,128 @@
+import { existsSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { build, type Plugin, type Rolldown, type UserConfig } from 'vite'
+
+/** The pages that people wait for, by address. */
+const PAGES = {
+  '/auth': 'auth/AuthPage.tsx',
+  '/terminal-login': 'terminal/signin/TerminalLoginRoute.tsx',
+  '/pos': 'pos/till/POSRoute.tsx',
+  '/dashboard': 'backoffice/dashboard/DashboardPage.tsx',
+}
+const ADDRESSES = Object.keys(PAGES)
+
+const COMMON = 'always'
+
+type Chunks = Map<string, Rolldown.OutputChunk>
+
+const pageModule = (address: string) =>
+  fileURLToPath(new URL(`../src/${PAGES[address as keyof typeof PAGES]}`, import.meta.url))
+
+const chunksIn = (output: Iterable<Rolldown.OutputChunk | Rolldown.OutputAsset>): Chunks =>
+  new Map([...output].flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
+
+/** A file with all that it can't run without. */
+function closureOf(chunks: Chunks, start: Rolldown.OutputChunk): Set<Rolldown.OutputChunk> {
+  const found = new Set([start])
+  for (const { imports } of found)
+    for (const name of imports) if (chunks.has(name)) found.add(chunks.get(name)!)
+  return found
+}
+
+/** What every page loads, and what each loads on top of that. */
+function divide(chunks: Chunks) {
+  const all = [...chunks.values()]
+  const always = closureOf(chunks, all.find(({ isEntry }) => isEntry)!)
+  const ofPages = ADDRESSES.flatMap((address) => {
+    const page = all.find(({ moduleIds }) => moduleIds.includes(pageModule(address)))
+    return page
+      ? [[address, [...closureOf(chunks, page)].filter((chunk) => !always.has(chunk))] as const]
+      : []
+  })
+  return { always: [...always], ofPages }
+}
+
+const modulesOf = (chunks: Rolldown.OutputChunk[]) => chunks.flatMap(({ moduleIds }) => moduleIds)
+
+/** Each file costs a slow till some 10 ms, whatever its size: what this many pages need may as well come with every page. */
+const COMMON_FROM = 3
+
+/** Each module's file, worked out from how the bundler divides the application by itself. */
+async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, string>> {
+  const { output } = (await build({
+    configFile: false,
+    logLevel: 'error',
+    root,
+    resolve,
+    plugins: [{ name: 'without-styles', enforce: 'pre', load: (id) => (/\.css$/.test(id) ? '' : null) }],
+    build: { write: false, minify: false, modulePreload: false, target: 'es2022' },
+  })) as Rolldown.RolldownOutput
+  const { always, ofPages } = divide(chunksIn(output))
+  const neededBy = new Map<string, string[]>()
+  for (const [address, chunks] of ofPages) {
+    for (const id of modulesOf(chunks)) {
+      neededBy.set(id, [...(neededBy.get(id) ?? []), address.slice(1)])
+    }
+  }
+  const nameFor = (pages: string[]) => {
+    const isCommon = pages.length >= COMMON_FROM || (pages.length > 1 && pages.includes('auth'))
+    return isCommon ? COMMON : `for-${pages.join('-')}`
+  }
+  return new Map([
+    ...modulesOf(always).map((id) => [id, COMMON] as const),
+    ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
+  ])
+}
+
+/**
+ * Asked for as scripts and not as modules, for only then do browsers take the compiled code that they kept from the
+ * last time.
+ */
+const askForFiles = (always: string[], ofPages: Record<string, string[]>) => `<script>
+      {
+        const { hash, pathname } = location
+        const page = hash.startsWith('#/') ? hash.slice(1).split('?')[0] : pathname
+        const files = ${JSON.stringify(ofPages)}
+        for (const href of [...${JSON.stringify(always)}, ...(files[page] ?? [])]) {
+          const link = document.createElement('link')
+          document.head.append(Object.assign(link, { rel: 'preload', as: 'script', crossOrigin: '', href }))
+        }
+      }
+    </script>`
+
+/**
+ * By itself the bundler makes a file of whatever the same places share: a till would wait for more than eighty, one
+ * after the other. Here each page gets a handful, none of them with what only other pages need, and asks for them all
+ * as soon as its address is known.
+ */
+export function pageFiles(): Plugin {
+  return {
+    name: 'page-files',
+    apply: 'build',
+    async config(config) {
+      const moved = ADDRESSES.filter((address) => !existsSync(pageModule(address)))
+      if (moved.length > 0)
+        throw new Error(`The pages of ${moved.join(' and ')} aren't where the build looks for them`)
+      const names = await fileNames(config)
+      const groups: Rolldown.CodeSplittingGroup[] = [{ name: (id) => names.get(id), debugName: 'pages' }]
+      return {
+        build: {
+          rolldownOptions: { output: { codeSplitting: { includeDependenciesRecursively: false, groups } } },
+          modulePreload: {
+            resolveDependencies: (_file, files, { hostType }) => (hostType === 'html' ? [] : files),
+          },
+        },
+      }
+    },
+    transformIndexHtml: {
+      order: 'post',
+      handler(html, { bundle }) {
+        const { always, ofPages } = divide(chunksIn(Object.values(bundle!)))
+        const namesOf = (files: Rolldown.OutputChunk[]) => files.map(({ fileName }) => `/${fileName}`)
+        const pages = Object.fromEntries(ofPages.map(([address, files]) => [address, namesOf(files)]))
+        const script = askForFiles(namesOf(always), pages)
+        return html.replace('</title>', `</title>\n    ${script}`)
+      },
+    },
+  }
+}

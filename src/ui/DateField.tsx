@@ -1,11 +1,19 @@
 import { CalendarDays } from 'lucide-react'
-import { type ComponentProps, useState } from 'react'
+import { type ComponentProps, lazy, Suspense, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Calendar } from '@/ui/Calendar'
 import { cn } from '@/ui/cn'
 import { dateToDay, dayToDate, readDay } from '@/ui/dateText'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { Skeleton } from '@/ui/Skeleton'
+
+/** As large as the rest of a page, and most people type the day. Who gets no calendar can type it too. */
+const Calendar = lazy(() =>
+  import('@/ui/Calendar').then(
+    ({ Calendar }) => ({ default: Calendar }),
+    () => ({ default: () => <p>The calendar could not be loaded. Type the day instead.</p> }),
+  ),
+)
 
 export interface DateFieldProps
   extends Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'min' | 'max' | 'type'> {
@@ -72,22 +80,24 @@ export function DateField({
           </Button>
         </PopoverTrigger>
         <PopoverContent align="end" className="w-auto p-3">
-          <Calendar
-            mode="single"
-            autoFocus
-            defaultMonth={day ? dayToDate(day) : undefined}
-            selected={day ? dayToDate(day) : undefined}
-            disabled={[
-              ...(min ? [{ before: dayToDate(min) }] : []),
-              ...(max ? [{ after: dayToDate(max) }] : []),
-            ]}
-            onSelect={(date) => {
-              setDraft(null)
-              // Picking the chosen day again means that day, not none.
-              if (date) onValueChange(dateToDay(date))
-              setOpen(false)
-            }}
-          />
+          <Suspense fallback={<Skeleton className="h-72 w-64" />}>
+            <Calendar
+              mode="single"
+              autoFocus
+              defaultMonth={day ? dayToDate(day) : undefined}
+              selected={day ? dayToDate(day) : undefined}
+              disabled={[
+                ...(min ? [{ before: dayToDate(min) }] : []),
+                ...(max ? [{ after: dayToDate(max) }] : []),
+              ]}
+              onSelect={(date) => {
+                setDraft(null)
+                // Picking the chosen day again means that day, not none.
+                if (date) onValueChange(dateToDay(date))
+                setOpen(false)
+              }}
+            />
+          </Suspense>
         </PopoverContent>
       </Popover>
     </div>

@@ -77,11 +77,11 @@ function ManualSignIn({ busy, onSignIn }: SignInWay) {
     if (busy) return
     const fields = event.currentTarget.elements as unknown as Record<keyof Credentials, HTMLInputElement>
     const typed = { username: fields.username.value, password: fields.password.value }
-    const { error } = terminalLoginSchema.safeParse(typed)
-    if (!error) return onSignIn(typed)
-    const { path, message } = error.issues[0]!
-    notify.error(message)
-    fields[path[0] as keyof Credentials].focus()
+    const names = ['username', 'password'] as const
+    const tooShort = names.find((name) => typed[name].length < terminalLoginSchema[name].minLength)
+    if (!tooShort) return onSignIn(typed)
+    notify.error(terminalLoginSchema[tooShort].message)
+    fields[tooShort].focus()
   }
 
   return (

@@ -54,8 +54,9 @@ async function openTill(page: Page, url: string): Promise<void> {
 
 /*
  * From the touch that accepts the payment to the frame in which the dialog is gone and the order empty. It looks only
- * when the page changes: asking before each frame would itself cost a slow device several milliseconds a sale. A script
- * as text: the runner's compiler would put helpers into a function that the page lacks.
+ * when the page changes: asking before each frame would itself cost a slow device several milliseconds a sale. A timer
+ * would tell the end of the frame too late: the browser lets the finger that leaves the screen, and the frames after
+ * it, go first. A script as text: the runner's compiler would put helpers into a function that the page lacks.
  */
 const TIME_PAYMENT = `
   window.paid = []
@@ -65,7 +66,14 @@ const TIME_PAYMENT = `
     const observer = new MutationObserver(() => {
       if (document.querySelector('[role=dialog]') || !order.textContent.includes('No items in order')) return
       observer.disconnect()
-      requestAnimationFrame(() => setTimeout(() => paid.push(performance.now() - timeStamp)))
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel()
+        port1.onmessage = () => {
+          paid.push(performance.now() - timeStamp)
+          port1.close()
+        }
+        port2.postMessage(0)
+      })
     })
     observer.observe(document.body, { childList: true, subtree: true })
   }, true)
@@ -75,7 +83,10 @@ const TIME_PAYMENT = `
 const favourite = (page: Page) =>
   page.locator('section', { hasText: 'Favourite Items' }).getByRole('button').first()
 
-/** As a finger does it, and without the questions that the runner asks the page before its own taps. */
+/**
+ * As a finger does it: it still rests on the screen when the next step has come up under it. And without the questions
+ * that the runner asks the page before its own taps.
+ */
 async function touch(page: Page, button: Locator): Promise<void> {
   const { x, y, width, height } = (await button.boundingBox())!
   const client = await page.context().newCDPSession(page)
@@ -96,7 +107,7 @@ async function sell(page: Page): Promise<number> {
     payment.getByRole('button', { name: 'Cash' }),
     payment.getByRole('button', { name: 'Exact' }),
   ]) {
-    await button.tap()
+    await touch(page, button)
     await page.waitForTimeout(HAND_MS)
   }
   await touch(page, payment.getByRole('button', { name: 'Complete Sale' }))

@@ -113,6 +113,8 @@ const slowDown = (client: CDPSession, rate = SLOWDOWN) =>
   client.send('Emulation.setCPUThrottlingRate', { rate })
 
 async function heapMb(client: CDPSession): Promise<number> {
+  // The browser keeps the last thousand messages for whoever opens its console: this till has no printer, and says so.
+  await client.send('Runtime.discardConsoleEntries')
   await client.send('HeapProfiler.collectGarbage')
   const { usedSize } = await client.send('Runtime.getHeapUsage')
   return usedSize / 1e6

@@ -13,7 +13,7 @@ import { type Cart, useCart } from '@/pos/cart/useCart'
 import { CatalogLoadError } from '@/pos/grid/CatalogLoadError'
 import { CategorySidebar } from '@/pos/grid/CategorySidebar'
 import { scannedLine } from '@/pos/grid/catalogueLine'
-import { DepartmentDrillDown } from '@/pos/grid/DepartmentDrillDown'
+import { AT_START, DepartmentDrillDown } from '@/pos/grid/DepartmentDrillDown'
 import { DepartmentRail } from '@/pos/grid/DepartmentRail'
 import { findByBarcode } from '@/pos/grid/findByBarcode'
 import { ProductGrid } from '@/pos/grid/ProductGrid'
@@ -34,13 +34,13 @@ const asked = new URLSearchParams(window.location.search)
 function Till() {
   useTillDensity()
   const catalogue = usePOSCatalog({ branchId: BRANCH, customerId: TENANT })
-  const [resetSignal, setResetSignal] = useState(0)
+  const [path, walk] = useState(AT_START)
   const { products, setSearchQuery, handleDepartmentChange, handleShowAllProducts } = catalogue
 
   const goBack = useCallback(() => {
     setSearchQuery('')
     handleDepartmentChange(null)
-    setResetSignal((before) => before + 1)
+    walk(AT_START)
   }, [setSearchQuery, handleDepartmentChange])
 
   useScannerKeys(async (code) => {
@@ -96,7 +96,8 @@ function Till() {
                 products={products}
                 onAddToCart={addToCart}
                 onDepartmentChange={handleDepartmentChange}
-                resetSignal={resetSignal}
+                path={path}
+                onWalk={walk}
               />
             </>
           ) : (

@@ -116,6 +116,16 @@ describe('a touch on a Button', () => {
     expect(clear).toHaveBeenCalledTimes(1)
   })
 
+  it('is free for the next button when it has brought a keypad up under the finger', () => {
+    const { clear, payButton, clearButton } = twoButtons()
+    render(<div data-rollover>7</div>)
+    const pointerId = down(payButton)
+    up(screen.getByText('7'), pointerId)
+    pass(100)
+    down(clearButton)
+    expect(clear).toHaveBeenCalledTimes(1)
+  })
+
   it('is refused right after the last release, and then counts as an ordinary click', () => {
     const { pay, clear, payButton, clearButton } = twoButtons()
     tap(payButton)

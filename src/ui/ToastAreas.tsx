@@ -1,5 +1,6 @@
 import { CircleAlert, CircleCheck, Info, LoaderCircle, TriangleAlert, X } from 'lucide-react'
-import { Toaster, type ToasterProps } from 'sonner'
+import { useEffect, useState } from 'react'
+import { toast as notifier, Toaster, type ToasterProps } from 'sonner'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { TOAST_AREA, TOAST_DURATION } from '@/ui/toast'
@@ -45,11 +46,34 @@ const LOOK: ToasterProps = {
   },
 }
 
+const FRESH_EVERY_MS = 5_000
+
+/**
+ * Each area also takes the other's messages, shows none of them and never lets them go: a till would keep one for every
+ * sale, and go through them all at the next. So an area begins anew while nothing is said.
+ */
+function useFreshArea(): number {
+  const [start, begin] = useState(0)
+  useEffect(() => {
+    let cleared = notifier.getHistory()
+    const clear = () => {
+      const said = notifier.getHistory()
+      if (said === cleared || notifier.getToasts().length > 0) return
+      cleared = said
+      begin((before) => before + 1)
+    }
+    const timer = setInterval(clear, FRESH_EVERY_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return start
+}
+
 /** Where `toast` speaks: clear of the notifier's corner, and of the buttons at the foot of a till. */
 export function ToastArea() {
   const phone = useMediaQuery(PHONE)
   return (
     <Toaster
+      key={useFreshArea()}
       {...LOOK}
       id={TOAST_AREA}
       position={phone ? 'bottom-center' : 'top-center'}
@@ -61,5 +85,5 @@ export function ToastArea() {
 
 /** Where `notify` speaks. */
 export function NotifierArea() {
-  return <Toaster {...LOOK} position="top-right" />
+  return <Toaster key={useFreshArea()} {...LOOK} position="top-right" />
 }

@@ -114,8 +114,8 @@ function isTypedOn(event: Event): boolean {
 }
 
 function onPointerEnd(event: globalThis.PointerEvent): void {
-  if (isTypedOn(event)) return
-  if (holder === null || holder === event.pointerId) release(event)
+  // What the touch brought up may have put a keypad under the finger that holds the lock.
+  if (holder === event.pointerId || (holder === null && !isTypedOn(event))) release(event)
 }
 
 function onPointerDown(event: globalThis.PointerEvent): void {

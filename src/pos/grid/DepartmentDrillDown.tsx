@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react'
-import { memo, useMemo, useState } from 'react'
+import { memo, useMemo } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { type PosDepartment, usePosDepartments } from '@/terminal/catalogue/usePosDepartments'
 import { Button } from '@/ui/Button'
@@ -16,18 +16,18 @@ interface DepartmentDrillDownProps {
   onAddToCart: (line: NewCartLine) => void
   /** The till shows the products of a department, or of none. */
   onDepartmentChange: (id: string | null) => void
-  /** Another number leads back to the start. */
-  resetSignal: number
+  /** The departments that were opened to get here; `AT_START` for none. */
+  path: PosDepartment[]
+  onWalk: (path: PosDepartment[]) => void
 }
 
-const NOWHERE: PosDepartment[] = []
+/** Always the same, so that leading a till back to where it stands draws nothing anew. */
+export const AT_START: PosDepartment[] = []
 
 /** From the favourites down through the departments, until one holds nothing but products. */
 export const DepartmentDrillDown = memo(function DepartmentDrillDown(props: DepartmentDrillDownProps) {
-  const { tenantId, branchId, products, onAddToCart, onDepartmentChange, resetSignal } = props
+  const { tenantId, branchId, products, onAddToCart, onDepartmentChange, path, onWalk } = props
   const departments = usePosDepartments(branchId, tenantId)
-  const [walked, setWalked] = useState({ resetSignal, path: NOWHERE })
-  const path = walked.resetSignal === resetSignal ? walked.path : NOWHERE
   const here = path.at(-1)
   const shown = useMemo(
     () => (here ? childrenOf(departments, here.id) : topDepartments(departments)),
@@ -37,7 +37,7 @@ export const DepartmentDrillDown = memo(function DepartmentDrillDown(props: Depa
 
   function open(department: PosDepartment) {
     const hasChildren = childrenOf(departments, department.id).length > 0
-    if (hasChildren) setWalked({ resetSignal, path: [...path, department] })
+    if (hasChildren) onWalk([...path, department])
     onDepartmentChange(hasChildren ? null : department.id)
   }
 
@@ -67,7 +67,7 @@ export const DepartmentDrillDown = memo(function DepartmentDrillDown(props: Depa
         caption: pages > 1 ? `Page ${page + 1} of ${pages}` : undefined,
       })}
       before={
-        <Button variant="outline" onClick={() => setWalked({ resetSignal, path: path.slice(0, -1) })}>
+        <Button variant="outline" onClick={() => onWalk(path.length > 1 ? path.slice(0, -1) : AT_START)}>
           <ArrowLeft />
           Back
         </Button>

@@ -1,5 +1,5 @@
 import { Banknote, CalendarClock, CreditCard, Ellipsis, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
@@ -75,7 +75,8 @@ export function OrderActionsBar({
   )
 }
 
-function MoreMenu(callbacks: OrderActionCallbacks) {
+/** Drawn only for other callbacks, and not with every line. */
+const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
   const [open, setOpen] = useState(false)
   const sections = MORE_ACTIONS.map(({ title, actions }) => ({ title, actions: offered(actions, callbacks) }))
   const { onHistoricalDayCapture } = callbacks
@@ -131,4 +132,4 @@ function MoreMenu(callbacks: OrderActionCallbacks) {
       </PopoverContent>
     </Popover>
   )
-}
+})

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { memo, useState } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { Badge } from '@/ui/Badge'
 import { BarcodeScanInput, type LastScannedItem } from '@/ui/BarcodeScanInput'
@@ -44,18 +44,14 @@ export function OrderPanel(props: OrderPanelProps) {
             Table {selectedTableNumber}
           </Badge>
         )}
-        <PatronBlock {...order} />
+        <PatronBlock {...patronOf(order)} />
       </div>
-      <PermissionBadges {...order} />
+      <PermissionBadges
+        canLookupPatron={order.canLookupPatron}
+        canApplyPriceLevel={order.canApplyPriceLevel}
+      />
       <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
-        <TabsList className="w-full p-0.5">
-          <TabsTrigger value="invoice" className="h-11! flex-1">
-            Invoice
-          </TabsTrigger>
-          <TabsTrigger value="scan" className="h-11! flex-1">
-            Scan
-          </TabsTrigger>
-        </TabsList>
+        <OrderTabs />
         {/* Both tabs show the order and what it costs, in the same place. */}
         <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
           {tab === 'scan' && (
@@ -81,6 +77,39 @@ export function OrderPanel(props: OrderPanelProps) {
     </aside>
   )
 }
+
+/** No more than it shows: each line changes the rest. */
+const patronOf = ({
+  selectedPatron,
+  patronAccount,
+  priceLevelName,
+  canLookupPatron,
+  canApplyPriceLevel,
+  onPatronLookup,
+  onClearPatron,
+}: PatronBlockProps): PatronBlockProps => ({
+  selectedPatron,
+  patronAccount,
+  priceLevelName,
+  canLookupPatron,
+  canApplyPriceLevel,
+  onPatronLookup,
+  onClearPatron,
+})
+
+/** By itself, so that it isn't drawn with every line. */
+const OrderTabs = memo(function OrderTabs() {
+  return (
+    <TabsList className="w-full p-0.5">
+      <TabsTrigger value="invoice" className="h-11! flex-1">
+        Invoice
+      </TabsTrigger>
+      <TabsTrigger value="scan" className="h-11! flex-1">
+        Scan
+      </TabsTrigger>
+    </TabsList>
+  )
+})
 
 /** A pack or a variant may be found by a code that its line doesn't carry: then it is the newest line. */
 function scannedLine(cart: CartLine[], code: string): LastScannedItem | null {

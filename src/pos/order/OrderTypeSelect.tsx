@@ -1,5 +1,5 @@
 import { Bike, ShoppingBag, Utensils } from 'lucide-react'
-import { useEffect } from 'react'
+import { memo, useEffect } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { Select } from '@/ui/Select'
 
@@ -16,7 +16,8 @@ interface OrderTypeSelectProps {
   onOrderTypeChange: (orderType: OrderType) => void
 }
 
-export function OrderTypeSelect({ orderType, onOrderTypeChange }: OrderTypeSelectProps) {
+export const OrderTypeSelect = memo(function OrderTypeSelect(props: OrderTypeSelectProps) {
+  const { orderType, onOrderTypeChange } = props
   const hasDineIn = useCompanyOption('pos.order_type_dinein')
   const hasDelivery = useCompanyOption('pos.order_type_delivery')
   const isAllowed = { takeaway: true, 'dine-in': hasDineIn, delivery: hasDelivery }
@@ -44,7 +45,7 @@ export function OrderTypeSelect({ orderType, onOrderTypeChange }: OrderTypeSelec
       options={allowed.map((type) => ({ value: type, label: <TypeLabel type={type} /> }))}
     />
   )
-}
+})
 
 function TypeLabel({ type }: { type: OrderType }) {
   const { label, icon: Icon } = TYPES[type]

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { memo } from 'react'
 import { formatMoney } from '@/shared/money'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import { Badge } from '@/ui/Badge'
@@ -18,7 +19,8 @@ export interface PatronBlockProps {
 }
 
 /** Whom the sale is for, or the way to say so. */
-export function PatronBlock({ selectedPatron: patron, patronAccount: account, ...props }: PatronBlockProps) {
+export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
+  const { selectedPatron: patron, patronAccount: account } = props
   const { priceLevelName, canLookupPatron = true, canApplyPriceLevel = true } = props
   const { requireClient } = useTerminalSettings()
   if (!patron) {
@@ -76,9 +78,9 @@ export function PatronBlock({ selectedPatron: patron, patronAccount: account, ..
       </Button>
     </div>
   )
-}
+})
 
-export function PermissionBadges({
+export const PermissionBadges = memo(function PermissionBadges({
   canLookupPatron = true,
   canApplyPriceLevel = true,
 }: Partial<PatronBlockProps>) {
@@ -96,4 +98,4 @@ export function PermissionBadges({
       ))}
     </p>
   )
-}
+})

@@ -1,14 +1,15 @@
-import { useCallback, useState } from 'react'
+import { useCallback, useLayoutEffect, useState } from 'react'
 import { usePOSCatalog } from '@/terminal/catalogue/usePOSCatalog'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import type { NewCartLine } from '../cart/cartLine'
 import { CatalogLoadError } from '../grid/CatalogLoadError'
 import { CategorySidebar } from '../grid/CategorySidebar'
-import { DepartmentDrillDown } from '../grid/DepartmentDrillDown'
+import { AT_START, DepartmentDrillDown } from '../grid/DepartmentDrillDown'
 import { DepartmentRail } from '../grid/DepartmentRail'
 import { ProductGrid } from '../grid/ProductGrid'
 import { SearchBox } from '../grid/SearchRow'
 import { addLineToSale } from './addLine'
+import { onChange } from './background'
 import { allowAtTill } from './tillRights'
 import { useTill, useTillState } from './useTill'
 
@@ -20,7 +21,7 @@ export function Browsing() {
   const isLeft = useTillState(({ staff }) => staff.activeWaiter === null)
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
   const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
-  const { signal, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
+  const { path, walk, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
   const add = useCallback((line: NewCartLine) => addLineToSale(till, line), [till])
   const allowWithoutScan = useCallback(
     (productName: string) =>
@@ -76,7 +77,8 @@ export function Browsing() {
               products={products}
               onAddToCart={add}
               onDepartmentChange={catalogue.handleDepartmentChange}
-              resetSignal={signal}
+              path={path}
+              onWalk={walk}
             />
           </>
         ) : (
@@ -103,34 +105,36 @@ export function Browsing() {
 
 type Catalogue = ReturnType<typeof usePOSCatalog>
 
-/** Between two customers nothing of the last one's search is left. */
+/**
+ * Between two customers nothing of the last one's search is left. Most never searched: a till that stands at its start
+ * already isn't drawn anew for it.
+ */
 function useStartOfBrowsing(catalogue: Catalogue) {
-  const resetSignal = useTillState(({ screen }) => screen.resetSignal)
-  const [seen, see] = useState(resetSignal)
-  const [choices, setChoices] = useState(0)
-  if (seen !== resetSignal) {
-    see(resetSignal)
-    catalogue.setSearchQuery('')
-    catalogue.setSelectedCategory(null)
-    catalogue.handleDepartmentChange(null)
-  }
-  const { setSearchQuery, handleDepartmentChange, handleShowAllProducts } = catalogue
+  const till = useTill()
+  const [path, walk] = useState(AT_START)
+  const { setSearchQuery, setSelectedCategory, handleDepartmentChange, handleShowAllProducts } = catalogue
   // The same functions every time: with new ones the sidebar would be drawn at every key of a search.
   const selectDepartment = useCallback(
     (id: string | null) => {
       setSearchQuery('')
       handleDepartmentChange(id)
-      setChoices((before) => before + 1)
+      walk(AT_START)
     },
     [setSearchQuery, handleDepartmentChange],
   )
   const showAll = useCallback(() => {
     setSearchQuery('')
     handleShowAllProducts()
-    setChoices((before) => before + 1)
+    walk(AT_START)
   }, [setSearchQuery, handleShowAllProducts])
-  /** Another number of the signal leads the departments back to their start. */
-  return { signal: resetSignal + choices, selectDepartment, showAll }
+  useLayoutEffect(() => {
+    const backToStart = () => {
+      setSelectedCategory(null)
+      selectDepartment(null)
+    }
+    return onChange(till, ({ screen }) => screen.resetSignal, backToStart)
+  }, [till, setSelectedCategory, selectDepartment])
+  return { path, walk, selectDepartment, showAll }
 }
 
 /** A till that sells from its own copy has goods: that there is no line, the header says already. */

@@ -18,7 +18,8 @@ function softRefresh() {
 export function Header() {
   const till = useTill()
   const place = useTillState(({ place }) => place)
-  const { saleCount, syncSummary } = useTillState(({ screen }) => screen)
+  const saleCount = useTillState(({ screen }) => screen.saleCount)
+  const syncSummary = useTillState(({ screen }) => screen.syncSummary)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
   const hasLine = useOnline()
   const isAdmin = place.userId !== null

@@ -1,6 +1,6 @@
-import { useMemo } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
-import { useTrackingModes } from '../cart/trackedLines'
+import { type TrackingModes, useTrackingModes } from '../cart/trackedLines'
 import { requestPayment } from '../completion/requestPayment'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
@@ -16,19 +16,15 @@ export function OrderSide() {
   const { cart, totals, updateQuantity, removeFromCart } = useTillCart()
   const sale = useTillState(({ sale }) => sale)
   const modes = useTrackingModes(cart)
-  const actions = useOrderActions()
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
-  const pay = () => requestPayment(till, modes)
+  const actions = useOrderActions(modes, mayPrintBill)
   return (
     <OrderPanel
       {...actions}
-      onPrintBill={mayPrintBill ? () => void printProformaBill(till) : undefined}
       cart={cart}
       totals={totals}
       onUpdateQuantity={updateQuantity}
       onRemove={removeFromCart}
-      onPayCash={pay}
-      onPayCard={pay}
       canPay={cart.length > 0}
       isPending={false}
       orderType={sale.orderType}
@@ -42,10 +38,19 @@ export function OrderSide() {
   )
 }
 
-function useOrderActions() {
+/** The same functions for each line that is rung up, so that most of the panel isn't drawn with it. */
+function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
   const till = useTill()
+  const latestModes = useRef(modes)
+  useLayoutEffect(() => {
+    latestModes.current = modes
+  })
   return useMemo(() => {
+    const pay = () => requestPayment(till, latestModes.current)
     return {
+      onPayCash: pay,
+      onPayCard: pay,
+      onPrintBill: mayPrintBill ? () => void printProformaBill(till) : undefined,
       onClear: () => requestClearSale(till),
       onUnlockLine: (index: number) =>
         till.cart.setCart((lines) =>
@@ -63,5 +68,5 @@ function useOrderActions() {
       onHistoricalDayCapture: () => void till.ask('pastDay'),
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,
     }
-  }, [till])
+  }, [till, mayPrintBill])
 }

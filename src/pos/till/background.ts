@@ -47,7 +47,7 @@ export function runTill(till: Till): () => void {
 }
 
 /** Calls back with each new value. */
-function onChange<Value>(
+export function onChange<Value>(
   till: Till,
   select: (state: TillState) => Value,
   act: (value: Value) => void,

@@ -14,10 +14,16 @@ import type { SaleSyncCounts } from './uploadSales'
 const STORE_LIMIT_MS = 2500
 
 /** A sale as the queue keeps it. One without an id of its own is known by its content. */
-async function queuedSale(record: OfflineSaleRecord): Promise<QueuedSale> {
-  const now = new Date().toISOString()
+async function queuedSale(record: OfflineSaleRecord, { isOnItsWay }: Keeping = {}): Promise<QueuedSale> {
+  const { client_sale_id: ownId } = record.sale
+  // Most of these are gone again in a second, and the till waits for the record.
+  if (isOnItsWay && ownId) return queuedAs(ownId, record, ownId)
   const fingerprint = await sha256Hex(stableStringify(record))
-  const id = record.sale.client_sale_id || `offline_${fingerprint.slice(0, 32)}`
+  return queuedAs(ownId || `offline_${fingerprint.slice(0, 32)}`, record, fingerprint)
+}
+
+function queuedAs(id: string, record: OfflineSaleRecord, fingerprint: string): QueuedSale {
+  const now = new Date().toISOString()
   return {
     ...record,
     id,
@@ -33,22 +39,24 @@ async function queuedSale(record: OfflineSaleRecord): Promise<QueuedSale> {
 }
 
 interface Keeping {
-  /** For a sale that goes to the backend at once: the kitchen hears of it when it is known how that went. */
-  tellsKitchen?: boolean
+  /** It goes to the backend at once: the kitchen hears of it when it is known how that went. */
+  isOnItsWay?: boolean
 }
 
 /** Keeps a sale until the backend holds all of it. Throws when the device's store does not take it. */
 export async function queueOfflineSale(record: OfflineSaleRecord, keeping?: Keeping): Promise<QueuedSale> {
-  const queued = await queuedSale(record)
-  await offlineStorage.set(STORES.PENDING_SALES, queued)
+  const queued = await queuedSale(record, keeping)
+  const storing = offlineStorage.set(STORES.PENDING_SALES, queued)
+  // While the disk works. It may well be noted for nothing.
+  notePending()
+  await storing
   afterQueueing(queued, keeping)
   return queued
 }
 
-function afterQueueing(queued: QueuedSale, { tellsKitchen = true }: Keeping = {}): void {
-  notePending()
+function afterQueueing(queued: QueuedSale, { isOnItsWay = false }: Keeping = {}): void {
   void journalAppend({ kind: 'offline_sale_queued', client_sale_id: queued.id, queued })
-  if (tellsKitchen) showQueuedTicket(queued)
+  if (!isOnItsWay) showQueuedTicket(queued)
 }
 
 /** Shows the kitchen's screens on this device what to make, before the backend can. */
@@ -70,7 +78,7 @@ export async function keepOfflineSale(record: OfflineSaleRecord, keeping?: Keepi
   } catch (error) {
     console.error('[POS] IndexedDB offline queue stalled — using emergency local queue:', error)
   }
-  const queued = await queuedSale(record)
+  const queued = await queuedSale(record, keeping)
   try {
     // The store may still take it later. Both copies have the same id, and count as one sale.
     addEmergencySale(queued)

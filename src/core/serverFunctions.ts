@@ -26,6 +26,11 @@ export interface CallOptions {
   timeoutMs?: number
   /** Shown when the failure brings no text of its own. */
   fallback?: string
+  /**
+   * For replies by which a device forgets or replaces what it has: they must say that all went well. The sign-in page
+   * of a guest network and a gateway in trouble answer with status 200 too.
+   */
+  mustConfirm?: boolean
 }
 
 /**
@@ -35,13 +40,16 @@ export interface CallOptions {
 export async function callServerFunction<Reply = Record<string, unknown>>(
   name: string,
   body: Record<string, unknown> = {},
-  { timeoutMs, fallback = 'The server could not do this' }: CallOptions = {},
+  { timeoutMs, fallback = 'The server could not do this', mustConfirm = false }: CallOptions = {},
 ): Promise<Reply> {
   const { data, error } = await backendClient.functions.invoke(name, { body, timeout: timeoutMs })
   if (!error) {
     const reply = asRecord(data)
-    if (!isRefusal(reply)) return data as Reply
-    throw new ServerFunctionError(textOf(reply) ?? fallback, 'refused', 200, reply)
+    if (isRefusal(reply)) throw new ServerFunctionError(textOf(reply) ?? fallback, 'refused', 200, reply)
+    if (mustConfirm && !isConfirmed(reply)) {
+      throw new ServerFunctionError('The server could not be reached', 'connection', 200, reply)
+    }
+    return data as Reply
   }
   const response = error.context instanceof Response ? error.context : null
   if (!response) {
@@ -57,10 +65,11 @@ export async function callServerFunction<Reply = Record<string, unknown>>(
   throw new ServerFunctionError(message, kindOf(response.status), response.status, reply)
 }
 
+const isConfirmed = (reply: Record<string, unknown>) => reply.ok === true || reply.success === true
+
 function isRefusal(reply: Record<string, unknown>): boolean {
   if (reply.ok === false || reply.success === false) return true
-  const saysYes = reply.ok === true || reply.success === true
-  return !saysYes && typeof reply.error === 'string' && reply.error !== ''
+  return !isConfirmed(reply) && typeof reply.error === 'string' && reply.error !== ''
 }
 
 function kindOf(status: number): FailureKind {

@@ -210,7 +210,7 @@ function closeDayEnd(
 ): Promise<CloseReply> {
   const { branch_id: branchId, tenant_id: customerId } = closure
   const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId, customerId } })
-  const options = { fallback, timeoutMs: REQUEST_LIMIT_MS }
+  const options = { fallback, timeoutMs: REQUEST_LIMIT_MS, mustConfirm: true }
   return callServerFunction<CloseReply>('close-day-end', { closure, terminalAuth }, options)
 }
 

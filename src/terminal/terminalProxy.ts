@@ -18,7 +18,7 @@ export async function askTerminalProxy<Reply = Record<string, unknown>>(
   const { branchId, customerId } = terminalAuth
   const body = { action, branchId, customerId, terminalAuth, ...fields }
   try {
-    return await callServerFunction<Reply>('sync-terminal-data', body, options)
+    return await callServerFunction<Reply>('sync-terminal-data', body, { ...options, mustConfirm: true })
   } catch (error) {
     // A record of a terminal that this device was before says nothing about the one it is now.
     if (terminalAuth.terminalId === readTerminalSession()?.terminal_id) noteTerminalProxyError(error)
@@ -48,7 +48,7 @@ export async function askForBranch<Name extends TerminalActionName>(
     throw nobodyAsks()
   }
   const body = { action, branchId, terminalAuth: null, ...fields }
-  return callServerFunction<ActionReply<Name>>('sync-terminal-data', body, options)
+  return callServerFunction<ActionReply<Name>>('sync-terminal-data', body, { ...options, mustConfirm: true })
 }
 
 const nobodyAsks = () => new ServerFunctionError(REGISTRATION_REQUIRED, 'identity', 401, {})

@@ -96,7 +96,7 @@ async function readAsTerminal(rows: CatalogueRow[], branchId: string): Promise<M
   const { modifierCatalog } = await callServerFunction<{ modifierCatalog: ModifierCatalog }>(
     'terminal-bootstrap-data',
     { ...terminalAuth, includeModifiers: true, productIds: rows.map(({ product_id }) => product_id) },
-    { fallback: 'modifier bootstrap failed' },
+    { fallback: 'modifier bootstrap failed', mustConfirm: true },
   )
   return modifierCatalog
 }

@@ -106,6 +106,31 @@ describe('a queued sale', () => {
     expect(await queued(record.client_sale_id)).toMatchObject({ attempts: 1, receipt: printed })
   })
 
+  // The page of a network that wants to be signed in to, or of a gateway, has taken nothing.
+  it.each(['<html>Sign in to the guest network</html>', '', {}, null])(
+    'stays, with everything else that waits, when something else answers than the backend: %j',
+    async (data) => {
+      await queueOfflineSale(ringUp(shop, random))
+      await holdOrderLocal({
+        branch_id: shop.tenant.branchId,
+        terminal_id: shop.tenant.terminalId,
+        customer_name: 'Thandi',
+        order_type: 'takeaway',
+        table_id: null,
+        cart_data: [],
+        held_by: null,
+      })
+      const { client } = till
+      till.client = { ...(client as object), functions: { invoke: async () => ({ data, error: null }) } }
+      await drainAll()
+      expect(await getOfflineSyncSummary()).toMatchObject({ total: 2, needsReview: 0 })
+      till.client = client
+      await drainAll()
+      expect(await getOfflineSyncSummary()).toMatchObject({ total: 0 })
+      await expectAllArrived(backend, shop)
+    },
+  )
+
   it('is repaired one by one, and forgotten when the backend had it all the time', async () => {
     const [stuck, ghost] = [ringUp(shop, random), ringUp(shop, random)]
     await queueOfflineSale(ghost)

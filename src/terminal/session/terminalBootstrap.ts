@@ -50,7 +50,11 @@ function softFailure(error: unknown): null {
 }
 
 async function request(identity: TerminalAuth): Promise<Bootstrap> {
-  const reply = await callServerFunction<Bootstrap>('terminal-bootstrap-data', { ...identity })
+  const reply = await callServerFunction<Bootstrap>(
+    'terminal-bootstrap-data',
+    { ...identity },
+    { mustConfirm: true },
+  )
   const { branchId, customerId } = identity
   keepSessionPart('branch', branchId, reply.branch)
   keepSessionPart('branding', customerId, reply.customerBranding)

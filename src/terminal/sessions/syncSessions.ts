@@ -88,6 +88,7 @@ async function open(session: OfflineCashSession, userId: string): Promise<OpenCa
   }
   return callServerFunction<OpenCashSessionReply>('open-cash-session', fields, {
     ...options,
+    mustConfirm: true,
     fallback: 'sync failed',
   })
 }

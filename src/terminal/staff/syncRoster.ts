@@ -26,6 +26,7 @@ export async function fetchTrustedTerminalRoster(
     const fallback = 'Offline roster sync failed'
     const reply = await callServerFunction<OfflineRosterReply>('terminal-offline-roster', identity, {
       fallback,
+      mustConfirm: true,
     })
     return reply.waiters ?? []
   } catch (error) {

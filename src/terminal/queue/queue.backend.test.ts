@@ -131,6 +131,23 @@ describe('a queued sale', () => {
     },
   )
 
+  it('keeps the number on its slip, which it gets while an attempt is under way', async () => {
+    const record = ringUp(shop, random)
+    await queueOfflineSale({ ...record, sale: { ...record.sale, order_number: null } })
+    const { client } = till
+    const invoke = async () => {
+      await queueOfflineSale({ ...record, sale: { ...record.sale, order_number: 'CPT-OFF007' } })
+      return { data: null, error: new TypeError('fetch failed') }
+    }
+    till.client = { ...(client as object), functions: { invoke } }
+    await syncOfflineSales()
+    till.client = client
+    expect(await syncOfflineSales()).toMatchObject({ synced: 1 })
+    expect(await rows('select notes from sales where branch_id = $1')).toEqual([
+      { notes: expect.stringContaining('CPT-OFF007') },
+    ])
+  })
+
   it('is repaired one by one, and forgotten when the backend had it all the time', async () => {
     const [stuck, ghost] = [ringUp(shop, random), ringUp(shop, random)]
     await queueOfflineSale(ghost)

@@ -114,8 +114,8 @@ export function isWaiting(record: PendingQueueItem): boolean {
 
 /**
  * Notes how an attempt goes. Only a refusal counts as one: five power cuts or five evenings without a line are no
- * reason to put a sale aside. Meanwhile the till may have printed a receipt, or somebody may have discarded a sale,
- * and neither is undone here.
+ * reason to put a sale aside. Meanwhile the till may have printed a receipt or queued the sale anew, with the number on
+ * its slip, or somebody may have discarded it, and none of that is undone here.
  */
 export async function noteSales(
   records: readonly QueuedSale[],
@@ -135,10 +135,18 @@ export async function noteSales(
   const byId = new Map(noted.map((record) => [record.id as IDBValidKey, record]))
   await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [...byId.keys()], (current, id) => {
     const record = byId.get(id)!
-    return current && { ...record, receipt: current.receipt ?? record.receipt }
+    if (!current) return undefined
+    const { attempts, status, last_error, updated_at } = record
+    return isQueuedAnew(record, current)
+      ? { ...current, attempts, status, last_error, updated_at }
+      : { ...record, receipt: current.receipt ?? record.receipt }
   })
   return noted
 }
+
+/** The store says more of the sale than what was read of it before. */
+export const isQueuedAnew = (known: QueuedSale, stored: QueuedSale): boolean =>
+  known.fingerprint !== stored.fingerprint
 
 export async function updateQueueRecordStatus(
   record: QueuedSale,

@@ -5,6 +5,7 @@ import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
 import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
 import {
+  isQueuedAnew,
   isQueuedSale,
   noteSales,
   type PendingQueueItem,
@@ -139,8 +140,9 @@ async function settle(
   await forgetArrived(arrived)
 }
 
-/** For sales that the backend holds whole. */
+/** For sales that the backend holds whole. What a sale has got since it was sent is sent with the next upload. */
 export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<void> {
+  const byId = new Map(arrived.map((sale) => [sale.id as IDBValidKey, sale]))
   const ids = arrived.map(({ id }) => id)
   const tickets = arrived.flatMap(({ kitchen_ticket }) => kitchen_ticket?.client_ticket_id ?? [])
   try {
@@ -154,7 +156,9 @@ export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<voi
   }
   removeEmergencySales(ids)
   try {
-    await offlineStorage.update(STORES.PENDING_SALES, ids, () => null)
+    await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, ids, (current, id) =>
+      current && isQueuedAnew(byId.get(id)!, current) ? undefined : null,
+    )
     // The kitchen's screens read the backend's rows from now on.
     await offlineStorage.update(STORES.KITCHEN_TICKETS, tickets, () => null)
   } catch (error) {

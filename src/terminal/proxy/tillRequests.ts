@@ -32,6 +32,15 @@ const askForAnswer = <Name extends TerminalActionName>(
 export const chargePatronAccountViaProxy = ({ branchId, ...charge }: AccountCharge) =>
   askForAnswer('charge_patron_account', branchId, charge, 'charge failed')
 
+/** A charge that waited on the device, which may be signed out since, or another terminal of the company. */
+export const chargeWaitingAccount = ({ branchId, ...charge }: AccountCharge) => {
+  const terminalAuth = getTerminalAuth({ madeAt: {} })
+  const options = { fallback: 'charge failed', timeoutMs: ANSWER_LIMIT_MS }
+  return answerOf(
+    askForBranch('charge_patron_account', terminalAuth?.branchId ?? branchId, terminalAuth, charge, options),
+  )
+}
+
 export const chargePatronWalletViaProxy = ({ branchId, ...charge }: WalletCharge) =>
   askForAnswer('charge_patron_wallet', branchId, charge, 'wallet charge failed')
 

@@ -7,7 +7,7 @@ import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { syncPendingHDCSessions } from '../pastDay/captureAudit'
-import { chargePatronAccountViaProxy } from '../proxy/tillRequests'
+import { chargeWaitingAccount } from '../proxy/tillRequests'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
@@ -35,7 +35,7 @@ const STAGES = {
   shiftClosures: syncQueuedShiftClosures,
   closures: syncQueuedClosures,
   accountCharges: async () => {
-    const { sent, failed } = await syncPendingAccountCharges(chargePatronAccountViaProxy)
+    const { sent, failed } = await syncPendingAccountCharges(chargeWaitingAccount)
     return { synced: sent, failed }
   },
   loyalty: async () => {

@@ -1,6 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { journalAppend } from '@/core/shell/desktopBridge'
 import { broadcastKdsTicket } from '@/dayend/kdsRelay'
+import { pendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
 import { sha256Hex, stableStringify } from '@/shared/stableJson'
 import { withTimeout } from '@/shared/withTimeout'
@@ -102,13 +103,15 @@ export interface OfflineSyncSummary {
 export async function getOfflineSyncSummary(): Promise<OfflineSyncSummary> {
   const waiting = (await readWholeQueue()).filter(isWaiting)
   const count = (status: string) => waiting.filter((record) => record.status === status).length
+  const failed = waiting.filter(({ kind, status, last_error }) => status === 'failed' || (kind && last_error))
+  const charges = pendingAccountCharges()
+  const refusedCharges = charges.filter(({ last_error }) => last_error)
   return {
-    queued: count('queued'),
+    queued: count('queued') + charges.length - refusedCharges.length,
     retrying: count('retrying'),
-    failed: waiting.filter((record) => record.status === 'failed' || (record.kind && record.last_error))
-      .length,
+    failed: failed.length + refusedCharges.length,
     needsReview: count('needs_review'),
-    total: waiting.length,
+    total: waiting.length + charges.length,
   }
 }
 

@@ -1,5 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { type AccountChargeQueueEntry, pendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
+import { formatMoney } from '@/shared/money'
 import { readWholeQueue } from './emergencySales'
 import {
   clearSyncedPendingItem,
@@ -16,31 +18,47 @@ import { uploadQueuedSales } from './uploadSales'
 /** One row of what waits on this device, for the person who wants to know what is stuck. */
 export interface PendingItemView {
   id: string
-  kind: 'sale' | NonNullable<PendingQueueItem['kind']>
+  kind: 'sale' | 'account_charge' | NonNullable<PendingQueueItem['kind']>
   status: string
   attempts: number
   ageMs: number
   lastError?: string
   summary: string
-  /** In rand, of a sale. */
+  /** In rand, of a sale or a charge. */
   amount?: number
 }
 
 /** The oldest first. */
 export async function listPendingItems(): Promise<PendingItemView[]> {
-  const waiting = (await readWholeQueue()).filter(isWaiting)
-  return waiting.map(viewOf).sort((one, other) => other.ageMs - one.ageMs)
+  const waiting = (await readWholeQueue()).filter(isWaiting).map(viewOf)
+  return [...waiting, ...pendingAccountCharges().map(viewOfCharge)].sort(
+    (one, other) => other.ageMs - one.ageMs,
+  )
 }
+
+const ageOf = (createdAt: string) => Math.max(0, Date.now() - Date.parse(createdAt)) || 0
 
 const viewOf = (record: PendingQueueItem): PendingItemView => ({
   id: record.id,
   kind: record.kind ?? 'sale',
   status: record.status ?? 'queued',
   attempts: record.attempts ?? 0,
-  ageMs: Math.max(0, Date.now() - Date.parse(record.created_at)) || 0,
+  ageMs: ageOf(record.created_at),
   lastError: record.last_error ?? undefined,
   summary: describePendingItem(record),
   amount: isQueuedSale(record) ? Number(record.sale.total_amount ?? 0) : undefined,
+})
+
+/** The goods are gone and the account may refuse: whoever looks here must see that somebody still owes for them. */
+const viewOfCharge = (charge: AccountChargeQueueEntry): PendingItemView => ({
+  id: charge.client_charge_id,
+  kind: 'account_charge',
+  status: charge.last_error ? 'failed' : 'queued',
+  attempts: charge.attempts,
+  ageMs: ageOf(charge.created_at),
+  lastError: charge.last_error,
+  summary: `Account charge · ${formatMoney(charge.amount)}`,
+  amount: charge.amount,
 })
 
 export function describePendingItem(record: PendingQueueItem): string {
@@ -149,7 +167,10 @@ export async function requeuePendingItems(): Promise<void> {
 
 async function repair(id: string): Promise<RepairOutcome> {
   const record = (await readWholeQueue()).find((waiting) => waiting.id === id)
-  if (!record) return 'not_found'
+  if (!record) {
+    const isCharge = pendingAccountCharges().some(({ client_charge_id }) => client_charge_id === id)
+    return isCharge ? 'still_pending' : 'not_found'
+  }
   if (await isGhostQueueItem(record)) {
     await clearSyncedPendingItem(record)
     return 'cleared'

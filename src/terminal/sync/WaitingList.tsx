@@ -56,7 +56,8 @@ export function WaitingList({ items, reload }: WaitingListProps) {
             busy={busy === item.id}
             disabled={busy !== null}
             onRepair={() => work(item.id, () => repairItem(item))}
-            onDiscard={() => setDiscarding(item)}
+            // The customer has the goods: only the office can let him off.
+            onDiscard={item.kind === 'account_charge' ? undefined : () => setDiscarding(item)}
           />
         )}
       </Items>

@@ -18,7 +18,8 @@ interface WaitingRowProps {
   busy: boolean
   disabled: boolean
   onRepair: () => void
-  onDiscard: () => void
+  /** Absent for what nobody may give up here. */
+  onDiscard?: () => void
 }
 
 export function WaitingRow({ item, isOnline, busy, disabled, onRepair, onDiscard }: WaitingRowProps) {
@@ -64,7 +65,7 @@ export function WaitingRow({ item, isOnline, busy, disabled, onRepair, onDiscard
         disabled={disabled}
         onClick={onDiscard}
         aria-label={`Discard ${summary}`}
-        className="size-control-sm text-destructive"
+        className={cn('size-control-sm text-destructive', !onDiscard && 'invisible')}
       >
         <Trash2 />
       </Button>

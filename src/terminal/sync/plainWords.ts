@@ -38,6 +38,13 @@ const REASONS: [RegExp, Explanation][] = [
   ],
   [NO_ANSWER, { why: 'The server did not answer.', what: BY_ITSELF }],
   [
+    /over credit limit/i,
+    {
+      why: 'The account is over its limit, and the goods are gone.',
+      what: 'Ask your manager to raise the limit or to take a payment. It is then charged by itself.',
+    },
+  ],
+  [
     /already (recorded|closed)/i,
     {
       why: 'Somebody else has closed this day.',
@@ -68,6 +75,7 @@ export function explainItem({ kind, status, lastError }: PendingItemView, isOnli
 }
 
 const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
+  account_charge: 'The account is not charged for goods that the customer has.',
   cash_session_open: 'The shift and its opening float are lost. Sales that were made in it are kept.',
   drawer_payout: 'The cash that was taken out will be missing when the drawer is counted.',
   cash_reconciliation: 'The count of the drawer is lost, and has to be done again.',

@@ -21,7 +21,8 @@ export async function repairAll(): Promise<void> {
     const report = await drainAll()
     if (!report.online) throw new Error(NO_LINE)
     // Only for what was refused: the upload itself recognises everything else that the server has.
-    const { cleared, stillPending, errors, inspected } = await reconcileGhostQueueItems()
+    const { cleared, errors, inspected } = await reconcileGhostQueueItems()
+    const stillPending = (await listPendingItems()).length
     const { online, problems, ...stages } = report
     const pushed = Object.values(stages).reduce((sum, { synced }) => sum + synced, 0)
     const data = { inspected, errors, cleared, pushed, repaired: stillPending, upload: report.sales }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { queueAccountCharge } from '@/pos/sale/offlineAccountCharges'
 import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
@@ -11,7 +12,7 @@ import { mirrorSaleToCache } from '../history/mirrorSale'
 import { pullSalesDelta } from '../history/pullSalesHistory'
 import { discardPendingItem } from '../queue/discardPendingItem'
 import { addEmergencySale } from '../queue/emergencySales'
-import { queueOfflineSale } from '../queue/offlineQueue'
+import { getOfflineSyncSummary, queueOfflineSale } from '../queue/offlineQueue'
 import { listPendingItems } from '../queue/queueRepair'
 import { getCompleteSync, readLastCompleteSync, runCompleteSync, subscribeCompleteSync } from './completeSync'
 import { repairAll } from './repairQueue'
@@ -123,6 +124,34 @@ describe('discarding', () => {
     await discardPendingItem(id)
     expect(await offlineStorage.getAll(STORES.DRAWER_PAYOUTS_CACHE)).toEqual([])
   })
+})
+
+it('shows an account that refuses what was bought on it, and charges it once that changes', async () => {
+  const { id: customerId, branchId } = shop.tenant
+  const sql = (text: string, ...params: unknown[]) =>
+    backend.context.db.query<{ id: string; balance: number }>(text, params)
+  const { rows: accounts } = await sql(
+    `with patron as (insert into patrons (customer_id, name, phone_number) values ($1, 'Lerato', '+27821') returning id)
+     insert into patron_accounts (customer_id, patron_id, credit_limit) select $1, id, 30 from patron returning id`,
+    customerId,
+  )
+  const { id: accountId } = accounts[0]!
+  const charge = { branchId, accountId, amount: 40, description: 'Bread', createdBy: null }
+  const ids = { clientChargeId: 'chg_pos_1', saleClientId: 'pos_1' }
+  queueAccountCharge({ ...charge, ...ids }, { patronId: 'p1', customerId })
+  // Whoever has signed the terminal out has left it to send what waits.
+  localStorage.removeItem('terminal_session')
+  await repairAll()
+  expect(await getOfflineSyncSummary()).toMatchObject({ failed: 1, total: 1 })
+  expect(await listPendingItems()).toMatchObject([
+    { id: 'chg_pos_1', summary: 'Account charge · R40.00', lastError: 'Over credit limit (R30.00)' },
+  ])
+  await sql('update patron_accounts set credit_limit = 100 where id = $1', accountId)
+  await repairAll()
+  await repairAll()
+  expect(await listPendingItems()).toEqual([])
+  const { rows } = await sql('select balance::float from patron_accounts where id = $1', accountId)
+  expect(rows).toEqual([{ balance: 40 }])
 })
 
 describe('"Repair all"', () => {

@@ -31,7 +31,7 @@ it('sends a record as the terminal that made it, also after the device became an
     { ...trust, terminalId: 't2', branchId: 'b2' },
   )
   const madeAt = { terminalId: 't1', branchId: 'b1' }
-  expect(getTerminalAuth({ madeAt })).toMatchObject({ terminalId: 't1', branchId: 'b1', customerId: 'c1' })
+  expect(getTerminalAuth({ madeAt })).toMatchObject({ terminalId: 't1', branchId: 'b1', customerId: null })
   signIn(null, trust)
   expect(getTerminalAuth({ madeAt: { branchId: 'b1' } })).toMatchObject({ terminalId: 't1' })
 })

@@ -33,10 +33,14 @@ export function getTerminalAuth(options: TerminalAuthOptions = {}): TerminalAuth
   if (madeAt) {
     const terminalId = madeAt.terminalId || session?.terminal_id || trust.terminalId
     if (!terminalId) return null
+    const own = { branchId: session?.branch_id || trust.branchId, customerId: session?.customer_id }
+    const branchId = madeAt.branchId || own.branchId || null
+    // Another branch may be another company's, and the server refuses whoever contradicts himself.
+    const customerId = branchId === own.branchId ? own.customerId || trust.customerId : null
     return {
       terminalId,
-      branchId: madeAt.branchId || session?.branch_id || trust.branchId || null,
-      customerId: madeAt.customerId || session?.customer_id || trust.customerId || null,
+      branchId,
+      customerId: madeAt.customerId || customerId || null,
       deviceId: trust.deviceId,
     }
   }

@@ -20,8 +20,10 @@ export async function askTerminalProxy<Reply = Record<string, unknown>>(
   try {
     return await callServerFunction<Reply>('sync-terminal-data', body, { ...options, mustConfirm: true })
   } catch (error) {
-    // A record of a terminal that this device was before says nothing about the one it is now.
-    if (terminalAuth.terminalId === readTerminalSession()?.terminal_id) noteTerminalProxyError(error)
+    const session = readTerminalSession()
+    const isOwn = terminalAuth.terminalId === session?.terminal_id && branchId === session.branch_id
+    // A record of what this device was before says nothing about the terminal that it is now.
+    if (isOwn) noteTerminalProxyError(error)
     throw error
   }
 }

@@ -5,6 +5,7 @@ import { type Backend, clientFor, startTestBackend, trustDevice } from '../../..
 import { expectAllArrived } from '../../../drills/arrived'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
+import { forgetTerminalRefusal, getTerminalAuth } from '../terminalAuth'
 import { drainAll } from './drainAll'
 import { holdOrderLocal, listLocalHeldOrders, markLocalHeldRecalled } from './heldOrders'
 import { getOfflineSyncSummary, queueOfflineSale, syncOfflineSales } from './offlineQueue'
@@ -32,6 +33,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 beforeEach(async () => {
   localStorage.clear()
+  forgetTerminalRefusal()
   device.onLine = true
   await offlineStorage.clear(STORES.PENDING_SALES)
   shop = await openShop(backend)
@@ -93,6 +95,35 @@ describe('a queued sale', () => {
     for (let attempt = 0; attempt < 6; attempt++) await syncOfflineSales()
     expect(localStorage.getItem('tillora.sync.lastSuccessAt')).toBeNull()
     await trusts('again')
+    expect(await syncOfflineSales()).toMatchObject({ synced: 1 })
+    await expectAllArrived(backend, shop)
+  })
+
+  it('arrives after its device has become the till of another company, or its terminal moved', async () => {
+    const first = shop
+    await queueOfflineSale(ringUp(first, random))
+    const { deviceId } = JSON.parse(localStorage.getItem('terminal_device_trust')!)
+    shop = await openShop(backend)
+    const { id: customerId, branchId, terminalId } = shop.tenant
+    signInTerminal({ customerId, branchId, terminalId, deviceId })
+    await backend.context.db.query(
+      'insert into terminal_trusted_devices (terminal_id, branch_id, device_id) values ($1, $2, $3)',
+      [terminalId, branchId, deviceId],
+    )
+    expect(await syncOfflineSales()).toMatchObject({ synced: 1 })
+    await expectAllArrived(backend, first)
+
+    await queueOfflineSale(ringUp(shop, random))
+    const { rows: moved } = await backend.context.db.query<{ branch_id: string }>(
+      `with branch as (insert into branches (customer_id, name, code) values ($1, 'New', 'NEW') returning id)
+       update terminals set branch_id = branch.id from branch where terminals.id = $2 returning branch_id`,
+      [customerId, terminalId],
+    )
+    signInTerminal({ customerId, branchId: moved[0]!.branch_id, terminalId, deviceId })
+    await syncOfflineSales()
+    // The refusal of the old branch's sale says nothing about the terminal as it is now.
+    expect(getTerminalAuth({ branchId: moved[0]!.branch_id })).not.toBeNull()
+    till.client = await clientFor(backend, shop.tenant.people.branch_manager)
     expect(await syncOfflineSales()).toMatchObject({ synced: 1 })
     await expectAllArrived(backend, shop)
   })

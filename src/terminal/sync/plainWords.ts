@@ -33,7 +33,7 @@ const REASONS: [RegExp, Explanation][] = [
     /not trusted|not registered|terminal trust|terminal device|nobody is signed in|sign in|jwt|row-level|permission denied|no rights at/i,
     {
       why: 'The server does not accept this device.',
-      what: 'Sign the terminal out and in again, then press Repair.',
+      what: 'Sign the terminal out and in again, then press Repair. If it stays, a manager can sign in to the back office on this device, and it is sent in his name.',
     },
   ],
   [NO_ANSWER, { why: 'The server did not answer.', what: BY_ITSELF }],

@@ -6,6 +6,7 @@ import type { Insert } from '@/core/writes'
 import { clientOperationId } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
+import { notePending } from '@/terminal/queue/pendingHint'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
@@ -76,6 +77,7 @@ export async function queueOfflineClosure(closure: DayEndClosure): Promise<Queue
     payload: { ...closure, closed_at, client_closure_id: id, offline_sync_status: 'pending_sync' },
   }
   await offlineStorage.set(STORES.PENDING_SALES, record)
+  notePending()
   await mirrorClosureToCache(cachedCopy(record, id, true))
   return record
 }

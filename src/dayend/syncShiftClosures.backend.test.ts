@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
+import { isAnythingWaiting } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
@@ -81,6 +82,8 @@ describe.each([
   it('arrives once, and each shift of a day for itself', async () => {
     device.onLine = false
     expect(await zRead(100)).toMatchObject({ status: 'pending_sync', shift_number: 1 })
+    // The till must go on trying: without it the branch can't close its day.
+    expect(await isAnythingWaiting()).toBe(true)
     device.onLine = true
     expect(await zRead(200)).toMatchObject({ status: 'synced', shift_number: 2 })
     expect(await syncQueuedShiftClosures()).toEqual({ synced: 0, failed: 0 })
@@ -89,6 +92,7 @@ describe.each([
       { shift_number: 2, cash_counted: 200, offline_sync_status: 'synced' },
     ]
     expect(await stored()).toEqual(both)
+    expect(await isAnythingWaiting()).toBe(false)
 
     // The answer was lost: to the device it looks as if nothing had arrived.
     const [first] = await listLocalShiftClosures()

@@ -4,6 +4,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { journalAppend } from '@/core/shell/desktopBridge'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
+import { notePending } from '@/terminal/queue/pendingHint'
 import { UUID_PATTERN } from '@/terminal/queue/queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
 import { withUploadLock } from '@/terminal/queue/uploadLock'
@@ -53,6 +54,7 @@ export async function queueTerminalShiftClose(
     offline_committed: !isOnline,
   }
   await offlineStorage.set(STORES.TERMINAL_SHIFT_CLOSURES, record)
+  notePending()
   void journalAppend({ kind: 'terminal_shift_close_queued', payload: record })
   if (isOnline) {
     const sending = withUploadLock(syncQueuedShiftClosures)

@@ -4,6 +4,7 @@ import { clientOperationId } from '@/shared/ids'
 import { backendNow } from '../backendClock'
 import { lastStaffId } from '../lastStaff'
 import type { CashUpItem } from '../proxy/actions'
+import { notePending } from '../queue/pendingHint'
 import { type QueuedReconciliation, readQueue } from '../queue/queueRecords'
 import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
@@ -48,6 +49,7 @@ export async function queueOfflineReconciliation(cashUp: CashUpToQueue): Promise
     counts,
   }
   await offlineStorage.set(STORES.PENDING_SALES, item)
+  notePending()
   const copy: CachedReconciliation = {
     session_id: null,
     created_at,

@@ -4,6 +4,7 @@ import { clientOperationId } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
 import type { DrawerPayout } from '../proxy/actions'
+import { notePending } from '../queue/pendingHint'
 import { type QueuedPayout, readQueue } from '../queue/queueRecords'
 import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
@@ -78,6 +79,7 @@ export async function queueOfflinePayout(payout: PayoutToRegister): Promise<Queu
     payload,
   }
   await offlineStorage.set(STORES.PENDING_SALES, item)
+  notePending()
   await mirrorDrawerPayoutToCache({
     id: clientPayoutId,
     branch_id: payload.p_branch_id,

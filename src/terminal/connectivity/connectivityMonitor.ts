@@ -3,7 +3,7 @@ import { isDesktop } from '@/core/shell/platform'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { pullSalesDelta } from '../history/pullSalesHistory'
-import { drainAll } from '../queue/drainAll'
+import { drainAll, isAnythingWaiting } from '../queue/drainAll'
 import { getOfflineSyncSummary } from '../queue/offlineQueue'
 import { bootCatalogSyncDone, runBootCatalogSync } from './bootCatalogSync'
 import { ConnectionJudge, OFFLINE_FAILURE_THRESHOLD, probeBackendReachable } from './connectionState'
@@ -64,7 +64,7 @@ export async function syncPendingSales(): Promise<void> {
 /** What was queued in a hiccup too short to be called an outage must not wait for the next real one. */
 async function sendWhatWaits(): Promise<void> {
   await refreshPendingCount()
-  if (!status.isOnline || status.pendingSales === 0) return
+  if (!status.isOnline || !(await isAnythingWaiting().catch(() => true))) return
   try {
     await drainAll()
   } catch (error) {

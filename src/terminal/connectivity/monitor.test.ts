@@ -7,6 +7,7 @@ vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async ()
 vi.mock('../history/pullSalesHistory', () => ({ pullSalesDelta: async () => {} }))
 vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: line.waiting }) }))
 vi.mock('../queue/drainAll', () => ({
+  isAnythingWaiting: async () => line.waiting > 0,
   drainAll: async () => {
     if (!line.isUp) return { online: false }
     line.drained++

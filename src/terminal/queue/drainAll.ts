@@ -1,12 +1,13 @@
 import { probeConnectivity } from '@/core/connectivity/connectivity'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
 import { refreshBalancesFromServer, syncQueuedLoyalty } from '@/pos/completion/offlineLoyalty'
-import { syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
+import { pendingAccountCharges, syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
-import { syncPendingHDCSessions } from '../pastDay/captureAudit'
+import { getPendingHDCSyncCount, syncPendingHDCSessions } from '../pastDay/captureAudit'
 import { chargeWaitingAccount } from '../proxy/tillRequests'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readTerminalSession } from '../terminalSession'
@@ -14,7 +15,7 @@ import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
 import { syncNewMembers } from './newMembers'
 import { notePending } from './pendingHint'
-import { isQueuedSale, isWaiting } from './queueRecords'
+import { isWaiting } from './queueRecords'
 import { withUploadLock } from './uploadLock'
 import { uploadQueuedSales } from './uploadSales'
 
@@ -59,6 +60,24 @@ export type DrainReport = { [Stage in DrainStage]: Awaited<ReturnType<Stages[Sta
   problems: { stage: DrainStage; message: string }[]
 }
 
+/** What waits in stores of its own, and stands in no list of waiting operations. */
+const OWN_STORES = [
+  STORES.TERMINAL_SHIFT_CLOSURES,
+  STORES.LOYALTY_PENDING_QUEUE,
+  STORES.VOUCHER_REDEMPTION_CACHE,
+]
+
+/** Whether there is anything to upload. An order that was taken back is: the backend may still offer it to others. */
+export async function isAnythingWaiting(): Promise<boolean> {
+  const queue = await readWholeQueue()
+  if (queue.some((record) => isWaiting(record) || record.kind === 'held_order')) return true
+  if (pendingAccountCharges().length + getPendingHDCSyncCount() > 0) return true
+  const others = await Promise.all(
+    OWN_STORES.map((store) => offlineStorage.getAll<{ status?: string }>(store)),
+  )
+  return others.flat().some(({ status }) => status !== 'synced' && status !== 'sent')
+}
+
 let running: Promise<DrainReport> | undefined
 
 /**
@@ -100,7 +119,6 @@ async function drain(): Promise<DrainReport> {
   // A terminal whose sales are all refused must say so in the end, or nobody looks for them.
   const { synced, failed, needsReview } = report.sales
   if (synced > 0 || failed + needsReview === 0) markSyncSuccess()
-  const waiting = await readWholeQueue().catch(() => null)
-  if (waiting && !waiting.some((record) => isQueuedSale(record) && isWaiting(record))) notePending(false)
+  notePending(await isAnythingWaiting().catch(() => true))
   return report
 }

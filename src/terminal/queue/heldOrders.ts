@@ -3,6 +3,7 @@ import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId, randomText } from '@/shared/ids'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
+import { notePending } from './pendingHint'
 import { type LocalHeldOrder, readQueue } from './queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
 
@@ -29,6 +30,7 @@ export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrde
     attempts: 0,
   }
   await offlineStorage.set(STORES.PENDING_SALES, record)
+  notePending()
   return record
 }
 

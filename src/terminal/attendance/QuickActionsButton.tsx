@@ -8,7 +8,12 @@ export function QuickActionsButton({ children }: { children: string }) {
   const [open, setOpen] = useState(false)
   return (
     <>
-      <Button variant="outline" size="lg" className="w-full px-4" onClick={() => setOpen(true)}>
+      <Button
+        variant="outline"
+        size="lg"
+        className="w-full whitespace-normal px-4 leading-5"
+        onClick={() => setOpen(true)}
+      >
         <Clock />
         {children}
       </Button>

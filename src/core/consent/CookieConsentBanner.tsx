@@ -21,7 +21,8 @@ export function CookieConsentBanner() {
   }, [])
 
   // Customers stand in front of some of these, and on a till it would lie over the buttons.
-  if (!visible || isCustomerPage(pathname) || isTerminalRoute(pathname)) return null
+  const isTerminal = isTerminalRoute(pathname) || pathname.startsWith('/terminal/')
+  if (!visible || isCustomerPage(pathname) || isTerminal) return null
 
   function choose(choice: CookieChoice) {
     setVisible(false)

@@ -4,7 +4,7 @@ import { clockTime } from './staffClock'
 export function RecentShifts({ shifts }: { shifts: readonly Attendance[] }) {
   if (shifts.length === 0) return null
   return (
-    <section aria-labelledby="recent-shifts" className="rounded-lg border">
+    <section aria-labelledby="recent-shifts" className="flex min-h-0 flex-col rounded-lg border">
       <h3 id="recent-shifts" className="border-b px-4 py-2.5 font-medium">
         Recent Activity
       </h3>

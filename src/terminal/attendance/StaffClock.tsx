@@ -78,10 +78,11 @@ export function StaffClock() {
           </Button>
         </div>
       </div>
-      <div className="min-w-0">
+      {/* As high as the keypad, whatever it holds: no key moves when the line goes. */}
+      <div className="flex min-w-0 flex-col gap-4 sm:h-0 sm:min-h-full">
         <RecentShifts shifts={recent} />
         {!online && (
-          <Alert variant="warning" title="No connection" className="mt-4">
+          <Alert variant="warning" title="No connection" className="shrink-0">
             Clocking in and out needs one.
           </Alert>
         )}

@@ -17,8 +17,8 @@ import {
 import { dateToDay, dayToDate } from '@/ui/dateText'
 import { Field, type FieldAria } from '@/ui/Field'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
-import { Textarea } from '@/ui/Textarea'
 import { isValidHDCDate } from './historicalDayCapture'
+import { ReasonField } from './ReasonField'
 
 interface DayChoice {
   date: TradingDate
@@ -86,17 +86,7 @@ export function CaptureDetails(props: CaptureDetailsProps) {
               </p>
             </Alert>
           )}
-          <Field label="Reason (audited)">
-            {(aria) => (
-              <Textarea
-                {...aria}
-                rows={3}
-                value={reason}
-                onValueChange={onReasonChange}
-                placeholder="e.g. Terminal was offline 25–26 Aug, capturing paper slips"
-              />
-            )}
-          </Field>
+          <ReasonField reason={reason} onReasonChange={onReasonChange} />
         </DialogBody>
         <DialogFooter>
           <Button variant="outline" size="lg" onClick={onCancel}>

@@ -1,0 +1,48 @@
+import { Keyboard } from 'lucide-react'
+import { useId, useState } from 'react'
+import { Button } from '@/ui/Button'
+import { Label } from '@/ui/Label'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
+import { Textarea } from '@/ui/Textarea'
+
+interface ReasonFieldProps {
+  reason: string
+  onReasonChange: (reason: string) => void
+}
+
+/** Many tills have a touch screen and no keyboard. */
+export function ReasonField({ reason, onReasonChange }: ReasonFieldProps) {
+  const id = useId()
+  const [isKeyboardOpen, setKeyboardOpen] = useState(false)
+  return (
+    <div className="grid gap-1.5">
+      <div className="flex items-end justify-between gap-2">
+        <Label htmlFor={id}>Reason (audited)</Label>
+        <Button variant="outline" size="sm" onClick={() => setKeyboardOpen(true)}>
+          <Keyboard />
+          On-screen keyboard
+        </Button>
+      </div>
+      <Textarea
+        id={id}
+        rows={3}
+        value={reason}
+        onValueChange={onReasonChange}
+        // Not on focus, which comes back to it when the keyboard closes.
+        onClick={() => matchMedia('(pointer: coarse)').matches && setKeyboardOpen(true)}
+        placeholder="e.g. Terminal was offline 25–26 Aug, capturing paper slips"
+      />
+      {isKeyboardOpen && (
+        <OnScreenKeyboardDialog
+          open
+          onOpenChange={setKeyboardOpen}
+          title="Reason for Historical Day Capture"
+          initialValue={reason}
+          placeholder="Type the reason…"
+          submitLabel="Save reason"
+          onSubmit={onReasonChange}
+        />
+      )}
+    </div>
+  )
+}

@@ -18,8 +18,8 @@ const KEPT: readonly string[] = [
   'tillora.heldOrderRecalls',
   'tillora.printQueue.printed',
 ]
-/** The backend's sign-in; the numbers that offline orders have had today; the shift that is open. */
-const KEPT_PREFIXES = ['sb-', 'tillora.offlineOrderCounter.', 'tillora.openCashSession.']
+/** The backend's sign-in; the numbers that offline orders have had today; the shift that is open; captured days. */
+const KEPT_PREFIXES = ['sb-', 'tillora.offlineOrderCounter.', 'tillora.openCashSession.', 'tillora.hdc.']
 
 const isKept = (key: string) =>
   KEPT.includes(key) || key.includes('-auth-token') || KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))

@@ -112,10 +112,13 @@ describe.each([
   })
 })
 
-it('ends what ran out while the till was closed, with its count', async () => {
+it.each([
+  ['ran out while the till was closed', HDC_DURATION_MS + 1],
+  ['would go on for hours, for the clock was set back', -2 * HDC_DURATION_MS],
+])('ends what %s, with its count', async (_, later) => {
   await start()
   recordHDCSale(50)
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + HDC_DURATION_MS + 1 })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + later })
   expect(getActiveHDCSession()).toBeNull()
   const seen = vi.fn()
   subscribeHDC(seen)()

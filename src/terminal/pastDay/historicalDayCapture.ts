@@ -166,7 +166,11 @@ if (typeof window !== 'undefined') {
   })
 }
 
-const remainingMs = ({ expires_at_iso }: HDCSession) => Date.parse(expires_at_iso) - Date.now()
+/** A clock that was set back since must not prolong it: what is sold now would go on landing on the past day. */
+function remainingMs({ expires_at_iso }: HDCSession): number {
+  const left = Date.parse(expires_at_iso) - Date.now()
+  return left > HDC_DURATION_MS ? 0 : left
+}
 
 function readSession(): HDCSession | null {
   try {

@@ -35,6 +35,9 @@ export async function drawerHistory(sql: Sql, branchId: string, from: string, to
   const during = [branchId, from, to]
   const find = <Row>(query: string) => jsonRows<Row>(sql, query, during)
   const within = (column: string) => `${column} >= $2 and ($3::timestamptz is null or ${column} <= $3)`
+  // Made without a line they arrive long after the time they bear, when other tills have asked past it.
+  const withinOrLate = (column: string, arrived: string) =>
+    `greatest(${column}, ${arrived}) >= $2 and ($3::timestamptz is null or coalesce(${column}, ${arrived}) <= $3)`
   return {
     payouts: await find<SalesHistory['payouts'][number]>(
       `select * from drawer_payouts where branch_id = $1 and ${within('created_at')}`,
@@ -43,11 +46,11 @@ export async function drawerHistory(sql: Sql, branchId: string, from: string, to
       `select * from cash_register_sessions where branch_id = $1 and ${within('updated_at')}`,
     ),
     closures: await find<SalesHistory['closures'][number]>(
-      `select * from day_end_closures where branch_id = $1 and ${within('closed_at')}`,
+      `select * from day_end_closures where branch_id = $1 and ${withinOrLate('closed_at', 'created_at')}`,
     ),
     reconciliations: await find<SalesHistory['reconciliations'][number]>(
       `select r.*, s.branch_id from cash_reconciliations r join cash_register_sessions s on s.id = session_id
-       where s.branch_id = $1 and ${within('coalesce(r.reconciled_at, r.created_at)')}`,
+       where s.branch_id = $1 and ${withinOrLate('r.reconciled_at', 'r.created_at')}`,
     ),
     // Of the trading days that the time touches, and never of fewer than today's and yesterday's.
     floats: await find<SalesHistory['floats'][number]>(

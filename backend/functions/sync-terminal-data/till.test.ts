@@ -363,6 +363,20 @@ describe('what a till reads', () => {
     })
   })
 
+  it('tells the other tills of a day end and a cash-up that arrive long after they were made', async () => {
+    const { branchId } = shop.tenant
+    const made = '2026-12-20T18:00:00Z'
+    await insert('day_end_closures', { branch_id: branchId, trading_date: '2026-12-20', closed_at: made })
+    const session = { branch_id: branchId, status: 'closed', created_at: made, updated_at: made }
+    const session_id = await insert('cash_register_sessions', session)
+    await insert('cash_reconciliations', { session_id, reconciled_at: made })
+    const sinceISO = new Date(Date.now() - 60_000).toISOString()
+    expect(await shop.ask('pull_sales_delta', { sinceISO })).toMatchObject({
+      closures: [{ trading_date: '2026-12-20' }],
+      reconciliations: [{ session_id }],
+    })
+  })
+
   it.each([
     ['accounting_books', 'branch_payment_methods', 'branch_printers', 'branch_trading_schedules', 'branches'],
     ['combo_group_items', 'combo_groups', 'combos', 'day_end_closure_tombstones', 'day_end_closures'],

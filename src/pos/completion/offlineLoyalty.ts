@@ -76,7 +76,9 @@ export async function syncQueuedLoyalty(): Promise<{ sent: number; failed: numbe
     sendRedemption,
     ({ redeemed_at_local }) => redeemed_at_local,
   )
-  logTerminalActivity('sync', 'Loyalty queue drained', points, points.failed > 0 ? 'warn' : 'success')
+  if (points.sent + points.failed > 0) {
+    logTerminalActivity('sync', 'Loyalty queue drained', points, points.failed > 0 ? 'warn' : 'success')
+  }
   return points
 }
 

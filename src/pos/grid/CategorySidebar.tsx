@@ -32,7 +32,8 @@ export const CategorySidebar = memo(function CategorySidebar(props: CategorySide
       <h2 className="px-4 pt-3 pb-1 font-semibold text-muted-foreground text-sm max-lg:px-3 max-lg:text-xs">
         Categories
       </h2>
-      <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto overscroll-contain p-2 max-lg:px-1">
+      {/* The desktop shell's badge and dot lie over the foot of it, and the last row must be scrollable past them. */}
+      <div className="flex min-h-0 flex-1 flex-col gap-1 overflow-y-auto overscroll-contain p-2 pb-16 max-lg:px-1">
         <Row
           name="All Items"
           count={products.length}

@@ -28,7 +28,11 @@ export default function DesktopUpdatePrompt() {
         onInstall={install}
       />
       {online && version && (downloading || downloaded || available || error) && (
-        <UpdateBadge update={update} onOpenDialog={() => setDialogOpen(true)} />
+        <UpdateBadge
+          update={update}
+          onOpenDialog={() => setDialogOpen(true)}
+          atTill={pathname.startsWith('/pos')}
+        />
       )}
       {online && <BootSyncDot />}
       {!screenHidden && !isUpdateBusy(update) && isInstalling && (

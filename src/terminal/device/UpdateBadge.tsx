@@ -12,10 +12,11 @@ interface UpdateBadgeProps {
   onOpenDialog: () => void
 }
 
-export function UpdateBadge({ update, onOpenDialog }: UpdateBadgeProps) {
+/** A till has its button for card payments in the right corner. */
+export function UpdateBadge({ update, onOpenDialog, atTill }: UpdateBadgeProps & { atTill: boolean }) {
   const [open, setOpen] = useState(false)
   return (
-    <div className="fixed right-3 bottom-3 z-40">
+    <div className={cn('fixed bottom-3 z-40', atTill ? 'left-9' : 'right-3')}>
       {open ? (
         <UpdateDetails update={update} onOpenDialog={onOpenDialog} onClose={() => setOpen(false)} />
       ) : (

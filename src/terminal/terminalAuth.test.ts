@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { getTerminalAuth, noteTerminalProxyError } from './terminalAuth'
+import { getTerminalAuth, noteTerminalProxyError, onTerminalRefused } from './terminalAuth'
 
 const signIn = (session: object | null, trust: object | null) => {
   localStorage.setItem('terminal_session', JSON.stringify(session))
@@ -38,11 +38,15 @@ it('sends a record as the terminal that made it, also after the device became an
 
 it('stops asking once the server refused the device, but still uploads what waits', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const asked = vi.fn()
+  onTerminalRefused(asked)
   noteTerminalProxyError(new Error('permission denied'))
+  expect(asked).not.toHaveBeenCalled()
   expect(getTerminalAuth()).not.toBeNull()
   noteTerminalProxyError(new Error('This device is Not Trusted.'))
   noteTerminalProxyError('not trusted')
   expect(warn).toHaveBeenCalledTimes(1)
+  expect(asked).toHaveBeenCalledTimes(1)
   expect(getTerminalAuth()).toBeNull()
   expect(getTerminalAuth({ evenIfRefused: true })).not.toBeNull()
   expect(getTerminalAuth({ madeAt: {} })).not.toBeNull()

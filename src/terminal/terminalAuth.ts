@@ -70,4 +70,13 @@ export function noteTerminalProxyError(errorOrText: unknown): void {
   if (refused || !/not trusted/i.test(text)) return
   refused = true
   console.warn('[terminalProxy] device trust rejected by server — falling back to direct/cached reads')
+  for (const listener of refusalListeners) listener()
+}
+
+const refusalListeners = new Set<() => void>()
+
+/** Calls the listener when the server no longer knows the device as this terminal. Returns how to stop that. */
+export function onTerminalRefused(listener: () => void): () => void {
+  refusalListeners.add(listener)
+  return () => void refusalListeners.delete(listener)
 }

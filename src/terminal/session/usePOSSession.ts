@@ -6,12 +6,16 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useOfflineSync } from '../connectivity/useOfflineSync'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
 import { syncOfflineSales } from '../queue/offlineQueue'
+import { onTerminalRefused } from '../terminalAuth'
 import { readTerminalSession } from '../terminalSession'
 import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
 import { readSessionPart } from './posSessionCache'
 import { bootstrapIdentity, fetchBootstrap } from './terminalBootstrap'
 
 const FRESH_FOR_MS = 5 * 60_000
+
+/** Often it is a sale that the backend refuses first. It is still to be kept, its slip printed and its change given. */
+const SALE_ENDS_WITHIN_MS = 20_000
 
 /**
  * What a till needs to know of itself before any sale. While it is open, its heartbeat runs and it listens for the
@@ -33,6 +37,7 @@ export function usePOSSession() {
     retry: false,
   })
   useLeaveWhenShutOut(bootstrap.error)
+  useAskWhenRefused(identity !== null, bootstrap.refetch)
   useHeartbeat(terminalId, branchId)
   const { status: offlineStatus } = useOfflineSync()
   useRemoteSync(terminalId)
@@ -84,6 +89,22 @@ export function usePOSSession() {
 }
 
 export type POSSession = ReturnType<typeof usePOSSession>
+
+/** Tills stay open for weeks. One that was switched off or moved would go on selling what nobody takes. */
+function useAskWhenRefused(isTerminal: boolean, ask: () => unknown): void {
+  useEffect(() => {
+    if (!isTerminal) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const stop = onTerminalRefused(() => {
+      clearTimeout(timer)
+      timer = setTimeout(ask, SALE_ENDS_WITHIN_MS)
+    })
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
+  }, [isTerminal, ask])
+}
 
 function useLeaveWhenShutOut(refusal: Error | null): void {
   const navigate = useNavigate()

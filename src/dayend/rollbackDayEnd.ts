@@ -58,7 +58,7 @@ async function removeOnBackend(
     terminalAuth: getTerminalAuth({ branchId, evenIfRefused: true }),
     approval: userId && approvalId ? { managerId: userId, approvalId } : null,
   }
-  const options = { fallback: 'Rollback failed', timeoutMs: ANSWER_LIMIT_MS }
+  const options = { fallback: 'Rollback failed', timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true }
   try {
     return await callServerFunction<Removed>('manage-day-end', request, options)
   } catch (error) {

@@ -20,7 +20,7 @@ function ask(
 ) {
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   const body = { user_id: userId, customer_id: customerId, branchId, terminalAuth, ...fields }
-  return callServerFunction(name, body, { timeoutMs: ANSWER_LIMIT_MS, ...options })
+  return callServerFunction(name, body, { timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true, ...options })
 }
 
 /** Texts a code to the number and returns how the screen may show that number. */

@@ -41,7 +41,7 @@ export default function ContactManagerDialog({ credentials, onClose }: ContactMa
           terminal_code: terminalCode,
           note: note.trim() || undefined,
         },
-        { fallback: 'Failed to notify manager' },
+        { fallback: 'Failed to notify manager', mustConfirm: true },
       )
       notify.success(notified > 1 ? `Manager notified (${notified} admins).` : 'Manager notified.')
       onClose()

@@ -77,6 +77,7 @@ describe('while the browser believes that there is a line', () => {
   it.each([
     [null, true],
     [503, true],
+    [200, true],
     [401, false],
     [403, false],
     [429, false],

@@ -117,7 +117,7 @@ async function authenticate(credentials: Credentials) {
   const request = callServerFunction<AuthenticationReply>(
     'authenticate-terminal',
     { ...credentials, device_id },
-    { fallback: 'Authentication failed' },
+    { fallback: 'Authentication failed', mustConfirm: true },
   )
   const limited = raceLoginTimeout(request, SIGN_IN_LIMIT_MS, TIMED_OUT)
   const reply = await limited.catch(async (error: Error) => {

@@ -75,7 +75,7 @@ export async function verifyManagerOverride({
     return await callServerFunction<ManagerOverrideReply>(
       'verify-manager-override',
       { pin: pin.trim(), branchId, customerId, terminalAuth },
-      { timeoutMs: ANSWER_LIMIT_MS, fallback: NO_MANAGER },
+      { timeoutMs: ANSWER_LIMIT_MS, fallback: NO_MANAGER, mustConfirm: true },
     )
   } catch (error) {
     if (!(error instanceof ServerFunctionError)) {

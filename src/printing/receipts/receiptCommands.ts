@@ -136,17 +136,18 @@ function barcode({ barcode: digits }: ReceiptItem): string {
   return `${ALIGN_CENTER}${size}${ESC_POS.BARCODE_EAN13(digits!)}\n${ALIGN_LEFT}`
 }
 
+/** In the order in which a customer adds up: the subtotal has the discount in it, and the total has no tip. */
 function totals(data: ReceiptData, { pair, rule }: Pen): string {
   const { discountAmount = 0, tipAmount = 0 } = data
   return [
     '\n',
-    pair('SUBTOTAL (excl. VAT):', money(data.subtotal)),
     discountAmount > 0 ? pair('DISCOUNT:', `-${money(discountAmount)}`) : '',
+    pair('SUBTOTAL (excl. VAT):', money(data.subtotal)),
     pair(`VAT (${data.vatRate}%):`, money(data.vatAmount)),
-    tipAmount > 0 ? pair('TIP:', money(tipAmount)) : '',
     rule('='),
     bold(pair('TOTAL (incl. VAT):', money(data.total))),
     rule('='),
+    tipAmount > 0 ? pair('TIP:', money(tipAmount)) : '',
   ].join('')
 }
 
@@ -205,6 +206,6 @@ function accountSignature({ loyaltyMember }: ReceiptData, { width, text, pair, r
     client ? pair('CLIENT:', client) : '',
     `\n${toFillIn('Signature: ')}\n${toFillIn('Print name: ')}\n${toFillIn('Date: ')}`,
     rule(),
-    `${ALIGN_CENTER}${text(ACKNOWLEDGEMENT)}\n${ALIGN_LEFT}`,
+    `${ALIGN_CENTER}${text(width < SIGNATURE_LINE ? ACKNOWLEDGEMENT.replaceAll('\n', ' ') : ACKNOWLEDGEMENT)}\n${ALIGN_LEFT}`,
   ].join('')
 }

@@ -118,13 +118,13 @@ function items(receipt: ReceiptData): string[] {
 
 function totals({ discountAmount = 0, tipAmount = 0, ...receipt }: ReceiptData): string[] {
   return [
-    pair('SUBTOTAL (excl. VAT):', money(receipt.subtotal)),
     ...when(discountAmount > 0, pair('DISCOUNT:', `-${money(discountAmount)}`)),
+    pair('SUBTOTAL (excl. VAT):', money(receipt.subtotal)),
     pair(`VAT (${receipt.vatRate}%):`, money(receipt.vatAmount)),
-    ...when(tipAmount > 0, pair('TIP:', money(tipAmount))),
     THICK,
     pair('TOTAL (incl. VAT):', money(receipt.total)),
     THICK,
+    ...when(tipAmount > 0, pair('TIP:', money(tipAmount))),
   ]
 }
 

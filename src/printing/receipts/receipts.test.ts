@@ -47,6 +47,19 @@ describe('a receipt', () => {
     expect(lines).toContain(`${'VAT (15%):'.padEnd(width - 7)}R 97.30`)
   })
 
+  it('adds up, from the subtotal down to the total', () => {
+    const summed = /SUBTOTAL[\s\S]*(?=TOTAL \(incl)/
+    for (const text of [
+      slipText(generateReceiptCommands(FULL_RECEIPT)),
+      receiptText(FULL_RECEIPT).join('\n'),
+    ]) {
+      const amounts = [...summed.exec(text)![0].matchAll(/-?R ([\d.]+)$/gm)].map(([, amount]) =>
+        Number(amount),
+      )
+      expect(amounts.reduce((sum, amount) => sum + amount)).toBeCloseTo(FULL_RECEIPT.total)
+    }
+  })
+
   it.each([40, 'abc', undefined])('is 42 columns wide where the device says %s', (width) => {
     useWidth(width)
     expect(slipText(generateReceiptCommands(FULL_RECEIPT))).toContain(`\n${'='.repeat(42)}\n`)

@@ -27,13 +27,14 @@ export class EposError extends Error {
 
 /**
  * XML has no place for most of a printer's commands, so they travel as hexadecimal digits. A printer that cuts
- * twice leaves an empty strip behind.
+ * twice, or after a drawer kick that printed no line, leaves an empty strip behind.
  */
 export function eposRequest(commands: string): string {
   const digits = Array.from(commands, (character) =>
     (character.charCodeAt(0) & 0xff).toString(16).padStart(2, '0'),
   ).join('')
-  const cut = commands.includes(ESC_POS.CUT_PAPER_FEED) ? '' : '<cut type="feed"/>'
+  const needsCut = commands.includes(ESC_POS.LINE_FEED) && !commands.includes(ESC_POS.CUT_PAPER_FEED)
+  const cut = needsCut ? '<cut type="feed"/>' : ''
   return (
     '<s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"><s:Body>' +
     '<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print">' +

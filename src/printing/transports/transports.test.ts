@@ -100,11 +100,16 @@ describe('a network printer', () => {
   const send = (commands: string, timeout?: number) =>
     sendToEpsonEpos({ ipAddress: printer.address, port: 9100, timeout }, commands)
 
-  it('gets every byte as it is, and cuts once', async () => {
+  it('gets every byte as it is, and cuts once, and only what was printed', async () => {
     const all = String.fromCharCode(...Array(256).keys())
     await send(`<"&'>${all}`)
     await send(`x${ESC_POS.CUT_PAPER_FEED}`)
-    expect(printer.prints).toEqual([`<"&'>${all}${ESC_POS.CUT_PAPER_FEED}`, `x${ESC_POS.CUT_PAPER_FEED}`])
+    await send(ESC_POS.CASH_DRAWER_KICK)
+    expect(printer.prints).toEqual([
+      `<"&'>${all}${ESC_POS.CUT_PAPER_FEED}`,
+      `x${ESC_POS.CUT_PAPER_FEED}`,
+      ESC_POS.CASH_DRAWER_KICK,
+    ])
   })
 
   it.each([
@@ -124,7 +129,7 @@ describe('a network printer', () => {
     what: 'slip',
     order: ['network', 'windows'],
     android: { timeoutMs: 8000, noPrinter: 'No printer here' },
-    network: { waitMs: 100 },
+    network: { waitMs: 1000 },
     windows: { timeoutMs: 8000 },
     qz: { notRunning: 'Not running', noPrinter: 'None' },
   }

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
 import { setBranchUsesKds } from '@/dayend/kdsUsage'
 import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
+import { printQueue } from '@/printing/queue/printQueue'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
 import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
@@ -50,6 +51,7 @@ function Running() {
   useEffect(() => runTill(till), [till])
   useAndroidResumeRefresh(refreshTerminal)
   useReceiptPrinter()
+  usePrintQueue()
   useKitchen()
   useCatalogueOfTill()
   return null
@@ -71,4 +73,10 @@ function useReceiptPrinter(): void {
   useEffect(() => {
     if (branchId) void configureTerminalReceiptPrinter({ branchId, terminalId }, printers)
   }, [branchId, terminalId, printers])
+}
+
+/** What another till had to print when it was switched off would else never come out. */
+function usePrintQueue(): void {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  useEffect(() => (branchId ? printQueue.watch(branchId) : undefined), [branchId])
 }

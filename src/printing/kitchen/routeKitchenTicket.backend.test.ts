@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { setBranchUsesKds } from '@/dayend/kdsUsage'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
@@ -11,9 +12,11 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { setActivePrinter } from '../activePrinter'
+import { cacheKitchenPrinters } from '../branchPrinters'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
 import { slipText } from '../testing/printedSlip'
 import { routeKitchenTicket } from './routeKitchenTicket'
+import { fetchBranchPrintersViaProxy } from './terminalProxyPrinters'
 
 const till = vi.hoisted(() => ({ client: null as unknown as Client }))
 vi.mock('@/core/backendClient', () => ({
@@ -97,7 +100,8 @@ it('prints each line where it is made, in the design of the company', async () =
   setActivePrinter({ connectionType: 'network', ipAddress: receipts.address })
   const result = await routeKitchenTicket(items, order())
   expect(result).toMatchObject({ printed: 2, errors: [expect.stringMatching(/^Grill: .*closed/)] })
-  expect(paper(receipts)).toMatch(/OFFLINE KITCHEN[\s\S]*1 x STEAK/)
+  // The grill's printer had the order when it hung up.
+  expect(paper(receipts)).toMatch(/POSSIBLE COPY[\s\S]*OFFLINE KITCHEN[\s\S]*1 x STEAK/)
   expect(paper(receipts)).not.toContain('SOUP')
 })
 
@@ -113,4 +117,15 @@ it('says so when there is no printer, and prints nothing of a past day', async (
   localStorage.setItem('tillora.hdc.session.v1', JSON.stringify({ expires_at_iso }))
   expect(await routeKitchenTicket([dish('Soup')], order())).toEqual({ printed: 0, skipped: 1, errors: [] })
   expect(pass.prints).toEqual([])
+})
+
+it('reaches a kitchen that has printers and no screen, and prints nothing where there is neither', async () => {
+  setBranchUsesKds(tenant.branchId, false)
+  const receipts = await newPrinterDevice()
+  setActivePrinter({ connectionType: 'network', ipAddress: receipts.address })
+  expect(await routeKitchenTicket([dish('Chops')], order())).toMatchObject({ printed: 0, errors: [] })
+  const pass = await newPrinter('Pass', 'kitchen')
+  cacheKitchenPrinters(tenant.branchId, await fetchBranchPrintersViaProxy(tenant.branchId))
+  expect(await routeKitchenTicket([dish('Soup')], order())).toMatchObject({ printed: 1, errors: [] })
+  expect([receipts.prints, paper(pass)]).toEqual([[], expect.stringContaining('SOUP')])
 })

@@ -15,7 +15,7 @@ import { defaultTemplate, type SlipTemplate, type SlipType } from '../templates/
 import { groupItemsByPrinter } from './groupItemsByPrinter'
 import { type KitchenTicketContext, renderKitchenSlip } from './kitchenSlip'
 import { hasLocalRoute, printKitchenSlipDirect } from './printDirect'
-import { messageOf } from './slipPrinter'
+import { mayHavePrinted, messageOf, POSSIBLE_COPY } from './slipPrinter'
 import { fetchBranchPrintersViaProxy } from './terminalProxyPrinters'
 
 export interface KitchenRouteResult {
@@ -42,7 +42,10 @@ export async function routeKitchenTicket(
   if (isHDCActive()) return { printed: 0, skipped: items.length, errors: [] }
   const reason = whyLocal(forceLocal)
   if (reason) return printKitchenSlipsLocally(items, context, reason)
-  if (!branchUsesKds(branchId)) return { printed: 0, skipped: 0, errors: [] }
+  // A kitchen without a screen lives by its printers; a butchery has neither.
+  if (!branchUsesKds(branchId) && loadCachedKitchenPrinters(branchId).length === 0) {
+    return { printed: 0, skipped: 0, errors: [] }
+  }
 
   let printers: BranchPrinter[]
   try {
@@ -169,6 +172,7 @@ async function printKitchenSlipsLocally(
   const facts = { reason, branchId: context.branchId, printers: printers.length, items: items.length }
   printDebugLog.append('kitchen.localStart', 'Printing kitchen slips directly from terminal', facts, 'warn')
   const unprinted = new Set<KitchenItem>()
+  let mayBeCopy = false
   for (const { printer, items: lines } of groupItemsByPrinter(printers, items)) {
     try {
       const template = defaultTemplate(slipTypeOf(printer))
@@ -180,13 +184,14 @@ async function printKitchenSlipsLocally(
       const message = `Local kitchen print failed on ${printer.name}`
       printDebugLog.append('kitchen.localFail', message, error, 'error')
       for (const line of lines) unprinted.add(line)
+      mayBeCopy ||= mayHavePrinted(error)
     }
   }
   if (unprinted.size > 0 && cached.length > 0 && thermal) {
     const lines = items.filter((item) => unprinted.has(item))
     try {
       const slip = renderKitchenSlip(defaultTemplate('kitchen'), 'OFFLINE KITCHEN', context, lines)
-      await printKitchenSlipDirect(thermal, slip)
+      await printKitchenSlipDirect(thermal, (mayBeCopy ? POSSIBLE_COPY : '') + slip)
       result.printed++
       const message = 'All kitchen items printed on terminal thermal fallback'
       logSlip('kitchen.localFallbackOk', message, context, lines)

@@ -1,5 +1,8 @@
+import { TimeoutError } from '@/shared/withTimeout'
 import { ESC_POS } from '../escpos/commands'
 import { type PrinterRecord, reachOf } from '../printer'
+import { EposError } from '../transports/networkPrinter'
+import { NotPrintedError } from '../transports/sendToPrinter'
 
 /*
  * What kitchen routing and the print queue know alike about the branch's printers.
@@ -17,6 +20,15 @@ export function systemNameOf(printer: PrinterRecord): string | null {
 export function finishKitchenPayload(payload: string): string {
   if (payload.includes(ESC_POS.CUT_PAPER_FEED)) return payload
   return `${payload}${payload.endsWith('\n') ? '' : '\n'}\n\n${ESC_POS.CUT_PAPER_FEED}`
+}
+
+/** Stands above an order that prints again, or a dish could be cooked twice. */
+export const POSSIBLE_COPY = `${ESC_POS.INIT}${ESC_POS.ALIGN_CENTER}${ESC_POS.BOLD_ON}** POSSIBLE COPY **\nCHECK BEFORE YOU MAKE IT${ESC_POS.BOLD_OFF}\n\n`
+
+/** A printer or QZ Tray that had the slip already when it fell silent. */
+export function mayHavePrinted(error: unknown): boolean {
+  if (error instanceof NotPrintedError) return [...error.failures.values()].some(mayHavePrinted)
+  return error instanceof EposError ? error.mayHavePrinted : error instanceof TimeoutError
 }
 
 export const messageOf = (error: unknown): string =>

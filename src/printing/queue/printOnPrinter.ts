@@ -1,8 +1,7 @@
 import { isAndroidTerminal } from '@/core/shell/platform'
-import { TimeoutError } from '@/shared/withTimeout'
 import type { BranchPrinter } from '../branchPrinters'
 import { isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
-import { finishKitchenPayload, messageOf, systemNameOf } from '../kitchen/slipPrinter'
+import { finishKitchenPayload, mayHavePrinted, messageOf, systemNameOf } from '../kitchen/slipPrinter'
 import { reachOf } from '../printer'
 import { EposError } from '../transports/networkPrinter'
 import { NotPrintedError, type PrintKind, sendToPrinter } from '../transports/sendToPrinter'
@@ -73,15 +72,12 @@ export const sanitizeKitchenPayload = (payload: string): string =>
 
 function asQueuedPrintError(error: unknown, { ip_address }: BranchPrinter): QueuedPrintError {
   const cause = error instanceof NotPrintedError ? [...error.failures.values()].at(-1) : error
-  if (!(cause instanceof EposError)) {
-    // QZ Tray had the job by then: connecting to it fails in words of its own.
-    return new QueuedPrintError(messageOf(cause), cause instanceof TimeoutError)
-  }
+  if (!(cause instanceof EposError)) return new QueuedPrintError(messageOf(cause), mayHavePrinted(error))
   const messages = {
     refused: `Printer error (code: ${cause.status ?? 'unknown'}) — check paper/cover/cutter`,
     timeout: 'WebSocket connection timeout',
     unreachable: `Cannot connect to printer at ${ip_address}`,
     closed: cause.message,
   }
-  return new QueuedPrintError(messages[cause.reason], cause.mayHavePrinted)
+  return new QueuedPrintError(messages[cause.reason], mayHavePrinted(error))
 }

@@ -6,8 +6,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
-import { ESC_POS } from '../escpos/commands'
-import { messageOf } from '../kitchen/slipPrinter'
+import { messageOf, POSSIBLE_COPY } from '../kitchen/slipPrinter'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
 import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
 import { reachablePrinters } from './reachablePrinters'
@@ -32,8 +31,6 @@ const REQUEST_LIMIT_MS = 10_000
 const ASK_AGAIN_MS = 5000
 /** How soon somebody notices what a till left behind that was switched off. */
 const LOOK_AROUND_MS = 60_000
-
-const POSSIBLE_COPY = `${ESC_POS.INIT}${ESC_POS.ALIGN_CENTER}${ESC_POS.BOLD_ON}** POSSIBLE COPY **\nCHECK BEFORE YOU MAKE IT${ESC_POS.BOLD_OFF}\n\n`
 
 /**
  * Prints on the branch's printers, and keeps a record of each job that every till of the branch can see. The backend

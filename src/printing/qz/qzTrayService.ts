@@ -298,5 +298,7 @@ export const qzTrayService = new QzTrayService()
 
 if (typeof window !== 'undefined') {
   void ensureOfflineSigningKey()
+  // A slow answer would else use up the time that the day's first receipt has for connecting.
+  if (isOnline()) void qzTrayService.signing.fetchCertificate()
   window.addEventListener('online', () => void qzTrayService.renewWhenOnline())
 }

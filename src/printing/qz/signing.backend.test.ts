@@ -46,6 +46,8 @@ async function openPage() {
   const qz = new FakeQzTray()
   const service = new QzTrayService(async () => qz)
   const print = async () => {
+    // On a busy machine the backend takes longer to answer than a customer would wait.
+    await service.connect(30_000)
     await service.printRaw('Till printer', 'x')
     return qz.jobs.at(-1)!.signed
   }

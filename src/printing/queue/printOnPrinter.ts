@@ -72,7 +72,7 @@ export const sanitizeKitchenPayload = (payload: string): string =>
 
 function asQueuedPrintError(error: unknown, { ip_address }: BranchPrinter): QueuedPrintError {
   const cause = error instanceof NotPrintedError ? [...error.failures.values()].at(-1) : error
-  if (!(cause instanceof EposError)) return new QueuedPrintError(messageOf(cause), mayHavePrinted(error))
+  if (!(cause instanceof EposError)) return new QueuedPrintError(messageOf(error), mayHavePrinted(error))
   const messages = {
     refused: `Printer error (code: ${cause.status ?? 'unknown'}) — check paper/cover/cutter`,
     timeout: 'WebSocket connection timeout',

@@ -55,7 +55,9 @@ export class NotPrintedError extends Error {
   override readonly name = 'NotPrintedError'
 
   constructor(readonly failures: ReadonlyMap<DesktopRoad, Error>) {
-    super([...failures.values()].at(-1)?.message || 'No way to this printer from this terminal.')
+    // "Paper out" is worth more than that QZ Tray, which was tried next, isn't there.
+    const messages = [...failures.values()].map(({ message }) => message).filter(Boolean)
+    super(messages.join(' — ') || 'No way to this printer from this terminal.')
   }
 }
 

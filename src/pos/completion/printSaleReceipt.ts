@@ -10,6 +10,9 @@ import type { AcceptedSale, SaleResult } from './acceptedSale'
 /** Without a network a printer that is slow is still the only one. */
 const PRINT_LIMIT_MS = { online: 7000, offline: 9000 }
 
+/** The change is counted out first, and the customer asks for the receipt then. */
+const PRINT_NOW_MS = 20_000
+
 export async function autoPrintReceipt(
   { snapshot, isDrawerOpen }: AcceptedSale,
   { offline, saleId }: SaleResult,
@@ -50,10 +53,16 @@ function reportFailure(
   const message = offline ? 'Offline receipt print failed' : 'Receipt print failed'
   logTerminalActivity('print', message, { receiptNumber, ...failure }, 'error')
   if (offline) {
-    notify.warning('Sale completed locally — printer unavailable.', { description: failure.error })
+    notify.warning('Sale completed locally — printer unavailable.', {
+      description: failure.error,
+      duration: PRINT_NOW_MS,
+      closeButton: true,
+    })
     return
   }
   notify.info('Receipt saved — use Reprint to print again', {
+    duration: PRINT_NOW_MS,
+    closeButton: true,
     action: { label: 'Print Now', onClick: () => void printReceiptViaBrowser(receipt) },
   })
 }

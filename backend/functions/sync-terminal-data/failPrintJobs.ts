@@ -12,15 +12,22 @@ interface Failure {
   mayHavePrinted: boolean
 }
 
+interface Outcome {
+  /** The id of the printer that takes over. */
+  movedTo: string | null
+  /** The name of the printer whose jobs nobody tries any more. */
+  gaveUpOn: string | null
+}
+
 /** Before the second, the third and every later attempt. */
 const WAITS = "(array[interval '2 seconds', interval '5 seconds', interval '10 seconds'])"
 
 /**
  * Out of paper is out of paper for every slip: what else the page would try on this printer now fails with the one
  * that it tried. 200 slips would otherwise find out one after another, each waiting for an answer that never comes.
- * Gives the printer to which those went that have no attempts left.
+ * Those that have no attempts left go to another printer, or nowhere.
  */
-export async function failPrintJobs(call: Call, failure: Failure): Promise<string | null> {
+export async function failPrintJobs(call: Call, failure: Failure): Promise<Outcome> {
   const { pageId, jobId, error, mayHavePrinted } = failure
   const failed = await call.sql.query<{ id: string; printer_id: string; isOver: boolean }>(
     `with tried as (
@@ -38,12 +45,12 @@ export async function failPrintJobs(call: Call, failure: Failure): Promise<strin
     [jobId, call.place.branchId, pageId, error, mayHavePrinted],
   )
   const given = failed.rows.filter(({ isOver }) => isOver)
-  if (!given[0]) return null
+  if (!given[0]) return { movedTo: null, gaveUpOn: null }
   const jobIds = given.map(({ id }) => id)
   return giveUpOn(call, given[0].printer_id, jobIds, error)
 }
 
-async function giveUpOn(call: Call, printerId: string, jobIds: string[], error: string) {
+async function giveUpOn(call: Call, printerId: string, jobIds: string[], error: string): Promise<Outcome> {
   const { sql } = call
   // Before another is looked for, or two dead printers would hand the jobs to each other for ever.
   const broken = await sql.query<Row<'branch_printers'>>(
@@ -51,10 +58,10 @@ async function giveUpOn(call: Call, printerId: string, jobIds: string[], error: 
     [printerId],
   )
   const movedTo = await tryAutoReroute(sql, broken.rows[0]!, jobIds)
-  if (movedTo) return movedTo
+  if (movedTo) return { movedTo, gaveUpOn: null }
   await createFailureTicket(call, broken.rows[0]!, error)
   await sql.query(`update print_jobs set status = 'failed' where id = any ($1::uuid[])`, [jobIds])
-  return null
+  return { movedTo: null, gaveUpOn: broken.rows[0]!.name }
 }
 
 async function tryAutoReroute(sql: Sql, broken: Row<'branch_printers'>, jobIds: string[]) {

@@ -14,9 +14,9 @@ export const nextPrintJob = terminalAction<'next_print_job'>({
   async run({ sql, caller, fields: { pageId, printerIds, printed, failed }, place }) {
     const { branchId } = place
     if (printed.length > 0) await notePrinted(sql, branchId, printed)
-    const movedTo = failed ? await failPrintJobs({ sql, place, caller }, { ...failed, pageId }) : null
+    const outcome = failed && (await failPrintJobs({ sql, place, caller }, { ...failed, pageId }))
     await failStaleJobs(sql, branchId)
-    return { movedTo, ...(await takePrintJob(sql, { branchId, pageId, printerIds })) }
+    return { movedTo: null, ...outcome, ...(await takePrintJob(sql, { branchId, pageId, printerIds })) }
   },
 })
 

@@ -1,4 +1,4 @@
-import { lastNumberSegment } from '@/printing/escpos/lines'
+import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
@@ -19,7 +19,7 @@ export async function printKitchenAfterPayment(
     if (errors.length > 0) {
       logTerminalActivity('print', 'Kitchen print issue after sale', { errors, printed, skipped }, 'warn')
       // A shop without any kitchen printer would else be told so at every sale.
-      if (skipped < items.length) reportFailure(errors, order.orderNumber)
+      if (skipped < items.length) reportPrintIssue(errors, order.orderNumber)
     } else if (offline) {
       const level = printed > 0 ? 'success' : 'warn'
       const message = `Offline kitchen print finished — ${order.orderNumber}`
@@ -31,14 +31,4 @@ export async function printKitchenAfterPayment(
     logTerminalActivity('print', 'Kitchen print on payment failed', { error: message }, 'error')
     notify.error(`Kitchen printer error: ${message}`)
   }
-}
-
-/** Stays until somebody closes it: nobody cooks what the kitchen doesn't know of. */
-function reportFailure(errors: readonly string[], orderNumber: string | null | undefined): void {
-  notify.warning(`Kitchen print issue on ${errors.length} printer(s)`, {
-    id: 'kitchen-print-issue',
-    description: orderNumber ? `Order ${lastNumberSegment(orderNumber)} — ${errors[0]}` : errors[0],
-    duration: Number.POSITIVE_INFINITY,
-    closeButton: true,
-  })
 }

@@ -7,6 +7,7 @@ import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { getActivePrinter } from '../activePrinter'
 import { type BranchPrinter, cacheKitchenPrinters, loadCachedKitchenPrinters } from '../branchPrinters'
+import { connectionOf } from '../connection'
 import { printDebugLog } from '../printDebugLog'
 import { printQueue } from '../queue/printQueue'
 import { loadTemplate } from '../templates/loadTemplate'
@@ -137,22 +138,21 @@ type KitchenPrinter = Pick<
   | 'qz_printer_name'
 >
 
-/** The terminal's receipt printer, for when no kitchen printer can be found or reached. */
+/** The terminal's receipt printer, for when no kitchen printer can be found or reached. A print dialog is none. */
 function terminalThermalPrinter(): KitchenPrinter | null {
   const printer = getActivePrinter()
-  return (
-    printer && {
-      id: 'terminal-local-thermal',
-      name: 'Terminal Thermal',
-      printer_type: 'kitchen',
-      assigned_station_id: null,
-      connection_type: printer.connectionType,
-      ip_address: printer.ipAddress ?? null,
-      port: printer.port ?? null,
-      model: printer.model ?? null,
-      qz_printer_name: printer.qzPrinterName ?? null,
-    }
-  )
+  if (!printer || (connectionOf(printer) === 'browser' && !printer.qzPrinterName)) return null
+  return {
+    id: 'terminal-local-thermal',
+    name: 'Terminal Thermal',
+    printer_type: 'kitchen',
+    assigned_station_id: null,
+    connection_type: printer.connectionType,
+    ip_address: printer.ipAddress ?? null,
+    port: printer.port ?? null,
+    model: printer.model ?? null,
+    qz_printer_name: printer.qzPrinterName ?? null,
+  }
 }
 
 async function printKitchenSlipsLocally(

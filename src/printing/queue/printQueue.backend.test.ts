@@ -26,6 +26,10 @@ vi.mock('@/core/backendClient', () => ({
     return net.client
   },
 }))
+const told = vi.hoisted(() => [] as unknown[])
+vi.mock('@/ui/toast', () => ({
+  notify: { warning: (_: string, { description }: { description: string }) => told.push(description) },
+}))
 
 let backend: Backend
 let tenant: Tenant
@@ -51,6 +55,7 @@ const allowAttempts = (count: number) =>
   backend.context.db.exec(`alter table print_jobs alter max_attempts set default ${count}`)
 
 beforeEach(async () => {
+  told.length = 0
   await allowAttempts(1)
   tenant = await newTenant(backend)
   net.client = await clientFor(backend)
@@ -163,6 +168,7 @@ describe('a job of the print queue', () => {
     const message = 'Printer error (code: 524288) — check paper/cover/cutter'
     const failed = { status: 'failed', attempts: 3, error_message: message }
     expect(await jobs()).toMatchObject([failed, failed, failed])
+    await vi.waitFor(() => expect(told).toEqual([`Kitchen: ${message}`]))
     // A till without a person signed in has to raise it all the same.
     expect(await tickets()).toMatchObject([
       { created_by: null, description: expect.stringContaining(message) },

@@ -6,6 +6,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
+import { reportPrintIssue } from '../kitchen/reportPrintIssue'
 import { messageOf, POSSIBLE_COPY } from '../kitchen/slipPrinter'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
 import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
@@ -182,8 +183,9 @@ export class PrintQueue {
     let failed = lastFailure
     for (;;) {
       try {
-        const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
+        const { job, waitMs, movedTo, gaveUpOn } = await this.next(branchId, [printerId], failed)
         if (movedTo) this.wake(branchId, movedTo, 0)
+        if (gaveUpOn) reportPrintIssue([`${gaveUpOn}: ${failed?.error}`])
         if (!job) return this.release(branchId, printerId, waitMs)
         failed = await this.attempt(branchId, job)
       } catch (error) {

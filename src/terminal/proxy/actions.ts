@@ -533,8 +533,11 @@ export interface TerminalActions {
       printed: string[]
       failed?: { jobId: string; error: string; mayHavePrinted: boolean } | null
     }
-    /** `movedTo`: the printer that takes over jobs which failed for good on their own. */
-    reply: PrintQueueReply & { movedTo: string | null }
+    /**
+     * `movedTo`: the printer that takes over jobs which failed for good on their own. `gaveUpOn`: the name of the
+     * printer whose jobs none takes over.
+     */
+    reply: PrintQueueReply & { movedTo: string | null; gaveUpOn?: string | null }
   }
   list_branch_printers: {
     fields: { printerTypes?: string[] | null }

@@ -116,14 +116,22 @@ export async function seedFloor(sql: Sql): Promise<void> {
       printer_type: 'thermal_slip',
       connection_type: 'browser',
     },
-    // Without a station: it prints for those that have no printer of their own.
-    { branch_id: RESTAURANT.id, name: 'Kitchen', printer_type: 'kitchen', connection_type: 'browser' },
+    // Switched off until there is a printer: every order would raise an alarm. Without a station it prints for those
+    // that have no printer of their own.
+    {
+      branch_id: RESTAURANT.id,
+      name: 'Kitchen',
+      printer_type: 'kitchen',
+      connection_type: 'browser',
+      is_active: false,
+    },
     {
       branch_id: RESTAURANT.id,
       name: 'Bar',
       printer_type: 'bar',
       connection_type: 'browser',
       assigned_station_id: stationIdOf('Bar'),
+      is_active: false,
     },
     { branch_id: SHOP.id, name: 'Till slip', printer_type: 'thermal_slip', connection_type: 'browser' },
   ]

@@ -128,4 +128,10 @@ it('reaches a kitchen that has printers and no screen, and prints nothing where 
   cacheKitchenPrinters(tenant.branchId, await fetchBranchPrintersViaProxy(tenant.branchId))
   expect(await routeKitchenTicket([dish('Soup')], order())).toMatchObject({ printed: 1, errors: [] })
   expect([receipts.prints, paper(pass)]).toEqual([[], expect.stringContaining('SOUP')])
+
+  await backend.context.db.query('update branch_printers set is_active = false where branch_id = $1', [
+    tenant.branchId,
+  ])
+  await routeKitchenTicket([dish('Stew')], order())
+  expect([paper(receipts), pass.prints.length]).toEqual([expect.stringContaining('STEW'), 1])
 })

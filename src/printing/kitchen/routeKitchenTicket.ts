@@ -57,12 +57,13 @@ export async function routeKitchenTicket(
     printDebugLog.append('kitchen.configFail', message, error, 'warn')
     return printKitchenSlipsLocally(items, context, 'printer config lookup failed')
   }
+  // Also when none is left: those that were switched off would go on getting orders.
+  cacheKitchenPrinters(branchId, printers)
   if (printers.length === 0) {
     const message = 'No active kitchen/bar printers configured for branch — falling back to local thermal'
     printDebugLog.append('kitchen.noPrinters', message, { branchId }, 'warn')
     return printKitchenSlipsLocally(items, context, 'no kitchen printers configured')
   }
-  cacheKitchenPrinters(branchId, printers)
   return printOnStations(printers, items, context)
 }
 

@@ -12,11 +12,10 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { setActivePrinter } from '../activePrinter'
-import { cacheKitchenPrinters } from '../branchPrinters'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
 import { slipText } from '../testing/printedSlip'
 import { routeKitchenTicket } from './routeKitchenTicket'
-import { fetchBranchPrintersViaProxy } from './terminalProxyPrinters'
+import { refreshBranchPrinters } from './terminalProxyPrinters'
 
 const till = vi.hoisted(() => ({ client: null as unknown as Client }))
 vi.mock('@/core/backendClient', () => ({
@@ -125,7 +124,7 @@ it('reaches a kitchen that has printers and no screen, and prints nothing where 
   setActivePrinter({ connectionType: 'network', ipAddress: receipts.address })
   expect(await routeKitchenTicket([dish('Chops')], order())).toMatchObject({ printed: 0, errors: [] })
   const pass = await newPrinter('Pass', 'kitchen')
-  cacheKitchenPrinters(tenant.branchId, await fetchBranchPrintersViaProxy(tenant.branchId))
+  await refreshBranchPrinters(tenant.branchId)
   expect(await routeKitchenTicket([dish('Soup')], order())).toMatchObject({ printed: 1, errors: [] })
   expect([receipts.prints, paper(pass)]).toEqual([[], expect.stringContaining('SOUP')])
 

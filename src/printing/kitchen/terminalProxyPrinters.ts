@@ -1,6 +1,11 @@
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
-import type { BranchPrinter } from '../branchPrinters'
+import {
+  type BranchPrinter,
+  cacheAllBranchPrinters,
+  cacheKitchenPrinters,
+  isKitchenPrinter,
+} from '../branchPrinters'
 
 /** The branch's active printers, in the name of the terminal or of whoever is signed in. */
 export async function fetchBranchPrintersViaProxy(
@@ -17,4 +22,11 @@ export async function fetchBranchPrintersViaProxy(
     options,
   )
   return printers ?? []
+}
+
+/** Tills in a browser download no catalogue by themselves, and need the printers on the device all the same. */
+export async function refreshBranchPrinters(branchId: string): Promise<void> {
+  const printers = await fetchBranchPrintersViaProxy(branchId)
+  cacheAllBranchPrinters(branchId, printers)
+  cacheKitchenPrinters(branchId, printers.filter(isKitchenPrinter))
 }

@@ -8,6 +8,7 @@ import { readTerminalSession } from '@/terminal/terminalSession'
 import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
 import { reportPrintIssue } from '../kitchen/reportPrintIssue'
 import { messageOf, POSSIBLE_COPY } from '../kitchen/slipPrinter'
+import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
 import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
 import { reachablePrinters } from './reachablePrinters'
@@ -95,7 +96,9 @@ export class PrintQueue {
     const look = () => void this.lookAround(branchId)
     const timer = setInterval(look, LOOK_AROUND_MS)
     window.addEventListener('online', look)
-    look()
+    void refreshBranchPrinters(branchId)
+      .catch((error) => console.warn('[printQueue] printers as they were last known', error))
+      .then(look)
     return () => {
       clearInterval(timer)
       window.removeEventListener('online', look)

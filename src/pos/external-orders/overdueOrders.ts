@@ -26,11 +26,3 @@ export const findNewOverdueIds = (
   now: number,
   alerted: ReadonlySet<string>,
 ): string[] => findOverdueCollectionIds(orders, now).filter((id) => !alerted.has(id))
-
-let alertAudio: AudioContext | null = null
-
-/** Browsers allow a page only a few of them, so the chime and the alarm share one. */
-export function getAlertAudioContext(): AudioContext {
-  alertAudio ??= new AudioContext()
-  return alertAudio
-}

@@ -1,10 +1,13 @@
 import { getActivePrinter } from '@/printing/activePrinter'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import type { Tender } from '../sale/tender'
 
 /**
- * The cashier gives change now, and the receipt waits for its number. False when the drawer is left to the receipt.
+ * The cashier gives change now, and the receipt waits for its number. False when the drawer is left to the receipt,
+ * which opens it for every split payment: also for a voucher and a card, where nobody has a hand on it.
  */
-export async function openDrawerAtOnce(method: string): Promise<boolean> {
+export async function openDrawerAtOnce({ method, parts }: Tender): Promise<boolean> {
+  if (method === 'split' && !parts.some(({ method, amount }) => method === 'cash' && amount > 0)) return true
   if ((method !== 'cash' && method !== 'split') || !getActivePrinter()) return false
   try {
     await openCashDrawer()

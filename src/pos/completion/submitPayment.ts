@@ -58,7 +58,7 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     const sale = { ...recordSale(till, snapshot, choice), approval }
     // The log is long, and writing it down would hold up the answer of the disk.
     const kept = await keepOnDevice(sale).finally(() => afterPaint(() => logPayment(snapshot, choice)))
-    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender.method) }
+    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender) }
     // A scanner doesn't wait for the disk.
     const next = addedSince(till, snapshot.cart)
     resetTillAfterSale(till, sale.tender.method)

@@ -50,7 +50,7 @@ export interface ReceiptData {
   paymentMethod?: string
   cashTendered?: number
   changeGiven?: number
-  /** The till has opened the drawer already: by the time the receipt prints it may be shut again. */
+  /** The drawer stands open already, or needn't: by the time the receipt prints it may be shut again. */
   isDrawerOpen?: boolean
   isProforma?: boolean
   isRefund?: boolean
@@ -71,7 +71,8 @@ export function receiptItems(lines: readonly CartLine[]): ReceiptItem[] {
     unitPrice: line.price,
     subtotal: lineAmount(line),
     barcode: line.barcode,
-    variant: line.variantName,
+    // Scanned variants carry it in their name.
+    variant: line.name.endsWith(`(${line.variantName})`) ? undefined : line.variantName,
     serials: line.selectedUnitLabels?.length ? line.selectedUnitLabels : undefined,
   }))
 }

@@ -1,0 +1,19 @@
+import { expect, it, vi } from 'vitest'
+import { openDrawerAtOnce } from './drawer'
+
+const drawer = vi.hoisted(() => ({ opened: 0 }))
+vi.mock('@/printing/activePrinter', () => ({ getActivePrinter: () => ({ connectionType: 'usb' }) }))
+vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: async () => void drawer.opened++ }))
+
+// Once the answer is true, the receipt leaves the drawer alone.
+it.each([
+  ['cash', ['cash'], { opened: 1, isSettled: true }],
+  ['split', ['cash', 'card'], { opened: 1, isSettled: true }],
+  ['split', ['voucher', 'card'], { opened: 0, isSettled: true }],
+  ['card', ['card'], { opened: 0, isSettled: false }],
+])('opens the drawer only where cash changes hands: %s of %s', async (method, methods, outcome) => {
+  drawer.opened = 0
+  const parts = methods.map((part) => ({ method: part, amount: 10 }))
+  const isSettled = await openDrawerAtOnce({ method, parts, tipAmount: 0 })
+  expect({ opened: drawer.opened, isSettled }).toEqual(outcome)
+})

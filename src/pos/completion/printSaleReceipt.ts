@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { isAndroidTerminal } from '@/core/shell/platform'
 import { printReceipt, printReceiptViaBrowser } from '@/printing/receipts/printReceipt'
 import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
@@ -60,11 +61,27 @@ function reportFailure(
     })
     return
   }
+  offerAnotherTry(receipt)
+}
+
+function offerAnotherTry(receipt: ReceiptData, description?: string): void {
   notify.info('Receipt saved — use Reprint to print again', {
+    description,
     duration: PRINT_NOW_MS,
     closeButton: true,
-    action: { label: 'Print Now', onClick: () => void printReceiptViaBrowser(receipt) },
+    action: { label: 'Print Now', onClick: () => void printAgain(receipt) },
   })
+}
+
+/** The web view of the Android app has no print dialog: there the printer gets another chance. */
+async function printAgain(receipt: ReceiptData): Promise<void> {
+  try {
+    await (isAndroidTerminal()
+      ? printReceipt({ ...receipt, isDrawerOpen: true })
+      : printReceiptViaBrowser(receipt))
+  } catch (error) {
+    offerAnotherTry(receipt, (error as Error).message)
+  }
 }
 
 async function notePrinted(id: string): Promise<void> {

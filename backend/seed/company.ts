@@ -152,7 +152,7 @@ export async function seedCompanies(sql: Sql): Promise<void> {
       business_email: 'office@demo.tillora.test',
       registration_number: '2019/000001/07',
       vat_rate: 15,
-      header_text: 'Tax invoice',
+      header_text: 'Welcome, welkom, wamkelekile!',
       footer_text: 'Thank you, dankie, enkosi!',
       show_barcode: true,
     },

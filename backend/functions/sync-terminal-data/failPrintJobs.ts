@@ -15,8 +15,8 @@ interface Failure {
 interface Outcome {
   /** The id of the printer that takes over. */
   movedTo: string | null
-  /** The name of the printer whose jobs nobody tries any more. */
-  gaveUpOn: string | null
+  /** "Printer: what is wrong with it", where nobody tries its jobs any more. */
+  gaveUp: string[]
 }
 
 /** Before the second, the third and every later attempt. */
@@ -45,7 +45,7 @@ export async function failPrintJobs(call: Call, failure: Failure): Promise<Outco
     [jobId, call.place.branchId, pageId, error, mayHavePrinted],
   )
   const given = failed.rows.filter(({ isOver }) => isOver)
-  if (!given[0]) return { movedTo: null, gaveUpOn: null }
+  if (!given[0]) return { movedTo: null, gaveUp: [] }
   const jobIds = given.map(({ id }) => id)
   return giveUpOn(call, given[0].printer_id, jobIds, error)
 }
@@ -58,10 +58,10 @@ async function giveUpOn(call: Call, printerId: string, jobIds: string[], error: 
     [printerId],
   )
   const movedTo = await tryAutoReroute(sql, broken.rows[0]!, jobIds)
-  if (movedTo) return { movedTo, gaveUpOn: null }
+  if (movedTo) return { movedTo, gaveUp: [] }
   await createFailureTicket(call, broken.rows[0]!, error)
   await sql.query(`update print_jobs set status = 'failed' where id = any ($1::uuid[])`, [jobIds])
-  return { movedTo: null, gaveUpOn: broken.rows[0]!.name }
+  return { movedTo: null, gaveUp: [`${broken.rows[0]!.name}: ${error}`] }
 }
 
 async function tryAutoReroute(sql: Sql, broken: Row<'branch_printers'>, jobIds: string[]) {

@@ -15,8 +15,12 @@ export const nextPrintJob = terminalAction<'next_print_job'>({
     const { branchId } = place
     if (printed.length > 0) await notePrinted(sql, branchId, printed)
     const outcome = failed && (await failPrintJobs({ sql, place, caller }, { ...failed, pageId }))
-    await failStaleJobs(sql, branchId)
-    return { movedTo: null, ...outcome, ...(await takePrintJob(sql, { branchId, pageId, printerIds })) }
+    const gaveUp = [...(outcome?.gaveUp ?? []), ...(await failStaleJobs(sql, branchId))]
+    return {
+      movedTo: outcome?.movedTo ?? null,
+      gaveUp,
+      ...(await takePrintJob(sql, { branchId, pageId, printerIds })),
+    }
   },
 })
 

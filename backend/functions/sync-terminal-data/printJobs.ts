@@ -54,14 +54,20 @@ export async function takePrintJob(sql: Sql, request: Request): Promise<PrintQue
   return { job: null, waitMs: waiting.rows[0]!.waitMs }
 }
 
-/** What nobody could print in time turns up among the failures, where people look. */
-export async function failStaleJobs(sql: Sql, branchId: string): Promise<void> {
-  await sql.query(
-    `update print_jobs set status = 'failed', claimed_until = null,
-       may_be_copy = may_be_copy or claimed_until is not null,
-       error_message = concat_ws(' — ', nullif(error_message, ''), 'Not printed within 30 minutes')
-     where branch_id = $1 and status in ('queued', 'retrying') and next_attempt_at < now() - ${STALE}
-       and (claimed_until is null or claimed_until <= now())`,
+/** What nobody could print in time turns up among the failures, where people look. Gives a line for each printer. */
+export async function failStaleJobs(sql: Sql, branchId: string): Promise<string[]> {
+  const { rows } = await sql.query<{ line: string }>(
+    `with stale as (
+       update print_jobs set status = 'failed', claimed_until = null,
+         may_be_copy = may_be_copy or claimed_until is not null,
+         error_message = concat_ws(' — ', nullif(error_message, ''), 'Not printed within 30 minutes')
+       where branch_id = $1 and status in ('queued', 'retrying') and next_attempt_at < now() - ${STALE}
+         and (claimed_until is null or claimed_until <= now())
+         returning printer_id
+     )
+     select distinct name || ': Not printed within 30 minutes' as line
+     from stale join branch_printers on id = printer_id`,
     [branchId],
   )
+  return rows.map(({ line }) => line)
 }

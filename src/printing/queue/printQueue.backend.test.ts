@@ -230,6 +230,7 @@ describe('a job of the print queue', () => {
       'just queued': 'queued',
       'from yesterday': 'failed',
     })
+    expect(told).toEqual(['Kitchen: Not printed within 30 minutes'])
   })
 })
 

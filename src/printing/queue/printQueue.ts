@@ -161,6 +161,7 @@ export class PrintQueue {
     const fields = { pageId: this.pageId, printerIds, printed, failed }
     const reply = await this.ask('next_print_job', branchId, fields)
     if (printed.length > 0) forgetPrinted(branchId, printed)
+    if (reply.gaveUp?.length) reportPrintIssue(reply.gaveUp)
     return reply
   }
 
@@ -186,9 +187,8 @@ export class PrintQueue {
     let failed = lastFailure
     for (;;) {
       try {
-        const { job, waitMs, movedTo, gaveUpOn } = await this.next(branchId, [printerId], failed)
+        const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
         if (movedTo) this.wake(branchId, movedTo, 0)
-        if (gaveUpOn) reportPrintIssue([`${gaveUpOn}: ${failed?.error}`])
         if (!job) return this.release(branchId, printerId, waitMs)
         failed = await this.attempt(branchId, job)
       } catch (error) {

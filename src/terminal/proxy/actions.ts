@@ -534,10 +534,10 @@ export interface TerminalActions {
       failed?: { jobId: string; error: string; mayHavePrinted: boolean } | null
     }
     /**
-     * `movedTo`: the printer that takes over jobs which failed for good on their own. `gaveUpOn`: the name of the
-     * printer whose jobs none takes over.
+     * `movedTo`: the printer that takes over jobs which failed for good on their own. `gaveUp`: "Printer: what is
+     * wrong with it", where none takes over.
      */
-    reply: PrintQueueReply & { movedTo: string | null; gaveUpOn?: string | null }
+    reply: PrintQueueReply & { movedTo: string | null; gaveUp?: string[] }
   }
   list_branch_printers: {
     fields: { printerTypes?: string[] | null }

@@ -69,6 +69,13 @@ export function wrapReceiptText(text: unknown, width = RECEIPT_COLUMNS): string[
   return line ? [...lines, line] : lines
 }
 
+/** A pair that is too long for its line goes on below, so that no amount and no word is torn in two. */
+export function receiptPair(left: string, right: string, width = getReceiptWidth()): string {
+  if (left.length + right.length < width) return padReceiptPair(left, right, width)
+  const lines = wrapReceiptText(right, width)
+  return [left, ...(lines.length === 1 ? [right.trim().padStart(width)] : lines)].join('\n')
+}
+
 /** Keeps the lines of a text, and breaks those between words that a printer would break anywhere. */
 export const breakLines = (text: string, width = getReceiptWidth()): string =>
   text.replace(/[^\n]+/g, (line) => (line.length > width ? wrapReceiptText(line, width).join('\n') : line))

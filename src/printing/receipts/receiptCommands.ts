@@ -8,7 +8,7 @@ import {
   lastNumberSegment,
   maskAlternateCharacters,
   formatReceiptMoney as money,
-  padReceiptPair,
+  receiptPair,
   receiptRule,
   slipStart,
 } from '../escpos/lines'
@@ -28,7 +28,7 @@ function pen(width: number) {
     text: (text: string) => breakLines(text, width),
     rule: (character = '-') => `${receiptRule(character, width)}\n`,
     pair: (left: string, right: unknown) =>
-      `${padReceiptPair(left, printerText(right).replace(/\n/g, ' '), width)}\n`,
+      `${receiptPair(left, printerText(right).replace(/\n/g, ' '), width)}\n`,
   }
 }
 type Pen = ReturnType<typeof pen>

@@ -47,6 +47,17 @@ describe('a receipt', () => {
     expect(lines).toContain(`${'VAT (15%):'.padEnd(width - 7)}R 97.30`)
   })
 
+  it('tears no amount and no word in two on the narrow paper', () => {
+    useWidth(32)
+    const refundReason = 'The steak came back cold, and the customer wants no other'
+    const text = slipText(
+      generateReceiptCommands({ ...FULL_RECEIPT, subtotal: 123_456.78, isRefund: true, refundReason }),
+      32,
+    )
+    expect(text).toContain(`\nSUBTOTAL (excl. VAT):\n${'R 123456.78'.padStart(32)}\n`)
+    expect(text).toContain('\nREASON:\nThe steak came back cold, and\nthe customer wants no other\n')
+  })
+
   it('adds up, from the subtotal down to the total', () => {
     const summed = /SUBTOTAL[\s\S]*(?=TOTAL \(incl)/
     for (const text of [

@@ -1,7 +1,7 @@
 import { format } from 'date-fns'
 import { escapeHtml } from '@/shared/html'
 import { ESC_POS } from '../escpos/commands'
-import { breakLines, formatReceiptMoney, padReceiptPair, receiptRule, slipStart } from '../escpos/lines'
+import { breakLines, formatReceiptMoney, receiptPair, receiptRule, slipStart } from '../escpos/lines'
 import { printerText } from '../escpos/text'
 
 /*
@@ -22,7 +22,7 @@ export const slipLine = (text: string | null | undefined) =>
   text ? `${breakLines(printerText(text))}\n` : ''
 
 export const slipPair = (left: string, right: string, width?: number) =>
-  `${padReceiptPair(left, printerText(right), width)}\n`
+  `${receiptPair(left, printerText(right), width)}\n`
 
 export const slipRows = (rows: readonly SlipRow[]) =>
   rows.map(([label, value]) => (value ? slipPair(label, value) : '')).join('')

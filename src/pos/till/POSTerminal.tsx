@@ -51,7 +51,6 @@ function Running() {
   useEffect(() => runTill(till), [till])
   useAndroidResumeRefresh(refreshTerminal)
   useReceiptPrinter()
-  usePrintQueue()
   useKitchen()
   useCatalogueOfTill()
   return null
@@ -73,10 +72,6 @@ function useReceiptPrinter(): void {
   useEffect(() => {
     if (branchId) void configureTerminalReceiptPrinter({ branchId, terminalId }, printers)
   }, [branchId, terminalId, printers])
-}
-
-/** What another till had to print when it was switched off would else never come out. */
-function usePrintQueue(): void {
-  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  // What another till had to print when it was switched off would else never come out.
   useEffect(() => (branchId ? printQueue.watch(branchId) : undefined), [branchId])
 }

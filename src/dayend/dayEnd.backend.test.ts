@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
   type Client,
@@ -28,12 +29,7 @@ import {
 } from './tradingDayOverride'
 import { fetchTradingSchedule } from './tradingSchedule'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let tenant: Tenant

@@ -3,6 +3,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { isAnythingWaiting } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
   clientFor,
@@ -21,12 +22,7 @@ import {
 } from './syncShiftClosures'
 import { getLatestShiftClosureForTerminal, listLocalShiftClosures } from './terminalShiftClosures'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 
 let backend: Backend

@@ -2,9 +2,9 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
-  type Client,
   clientFor,
   newTenant,
   startTestBackend,
@@ -16,13 +16,7 @@ import type { Till } from '../till/till'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from './heldOrderActions'
 import { readOrdersOfBranch, readOrdersOnDevice } from './heldOrders'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  BACKEND_URL: '',
-  get backendClient() {
-    return till.client as Client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 
 let backend: Backend

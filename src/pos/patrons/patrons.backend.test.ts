@@ -3,7 +3,8 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { queueOfflineSale } from '@/terminal/queue/offlineQueue'
 import { newDevice, signInTerminal } from '@/testing/device'
-import { type Backend, type Client, clientFor, startTestBackend, trustDevice } from '../../../backend/testing'
+import { till } from '@/testing/tillClient'
+import { type Backend, clientFor, startTestBackend, trustDevice } from '../../../backend/testing'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
 import { testTill } from '../till/testTill'
@@ -11,14 +12,7 @@ import { isLoyaltyCardToken, resolveLoyaltyCard } from './loyaltyCard'
 import { type MemberPlace, numbersLike, registerMember, searchClients, searchMembers } from './members'
 import { selectPatronWithPriceLevel } from './selectPatron'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  BACKEND_URL: '',
-  BACKEND_ANON_KEY: '',
-  get backendClient() {
-    return till.client as Client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 
 let backend: Backend

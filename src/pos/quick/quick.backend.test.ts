@@ -2,9 +2,9 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
-  type Client,
   clientFor,
   newTenant,
   startTestBackend,
@@ -15,13 +15,7 @@ import { testTill } from '../till/testTill'
 import { requestDrawerOpen } from './cashDrawer'
 import { printProformaBill } from './proformaBill'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  BACKEND_URL: '',
-  get backendClient() {
-    return till.client as Client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: vi.fn() }))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: vi.fn(), downloadReceiptAsText: vi.fn() }))
 

@@ -3,6 +3,7 @@ import { sastDateString } from '@/shared/tradingDay'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { syncPendingSessions } from '@/terminal/sessions/syncSessions'
 import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
   type Client,
@@ -14,12 +15,7 @@ import {
 } from '../../../backend/testing'
 import { countedTotal, openShift, type ShiftToOpen } from './openShift'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let tenant: Tenant

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
   clientFor,
@@ -13,12 +14,7 @@ import {
 import { sendPhoneCode, verifyPhoneCode } from './phoneCheck'
 import { readStaffBadge, signInWithStaffCode } from './staffSignIn'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let tenant: Tenant

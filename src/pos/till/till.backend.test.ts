@@ -8,6 +8,7 @@ import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
 import { decideOnPin } from '@/terminal/staff/managerOverride'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till as line } from '@/testing/tillClient'
 import {
   type Backend,
   clientFor,
@@ -25,12 +26,7 @@ import { recallHeldOrder } from './saleOperations'
 import { testTill } from './testTill'
 import type { Till } from './till'
 
-const line = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return line.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/ui/toast', () => {
   const say = vi.fn()
   return { notify: Object.assign(say, { error: say, success: say, info: say, warning: say }) }

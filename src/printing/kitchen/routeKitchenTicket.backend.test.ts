@@ -2,9 +2,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { WebSocket } from 'ws'
 import { setBranchUsesKds } from '@/dayend/kdsUsage'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
-  type Client,
   clientFor,
   newTenant,
   startTestBackend,
@@ -17,12 +17,7 @@ import { slipText } from '../testing/printedSlip'
 import { routeKitchenTicket } from './routeKitchenTicket'
 import { refreshBranchPrinters } from './terminalProxyPrinters'
 
-const till = vi.hoisted(() => ({ client: null as unknown as Client }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let tenant: Tenant

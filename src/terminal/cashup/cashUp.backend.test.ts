@@ -5,6 +5,7 @@ import { queueTerminalShiftClose } from '@/dayend/syncShiftClosures'
 import { getLatestShiftClosureForTerminal } from '@/dayend/terminalShiftClosures'
 import { addDays, endOfTradingDayIso, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { backendNow } from '../backendClock'
@@ -23,16 +24,7 @@ import { queueOfflinePayout, registerDrawerPayout } from './offlineDrawerPayouts
 import { getSalesItemsForCashUpWindow } from './soldItems'
 import { getCachedTerminalFloats } from './terminalFloats'
 
-const till = vi.hoisted(() => ({ client: null as unknown, url: '' }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-  get BACKEND_URL() {
-    return till.url
-  },
-  BACKEND_ANON_KEY: 'tillora-local',
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let shop: Shop

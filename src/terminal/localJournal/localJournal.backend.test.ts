@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, startTestBackend } from '../../../backend/testing'
 import { queueOfflinePayout, registerDrawerPayout } from '../cashup/offlineDrawerPayouts'
@@ -12,16 +13,7 @@ import type { JournalEntity } from './journal'
 import { loadLocalJournalRows } from './localRows'
 import { reconcileLocalJournal, rowsToCsv } from './reconcile'
 
-const till = vi.hoisted(() => ({ client: null as unknown, url: '' }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-  get BACKEND_URL() {
-    return till.url
-  },
-  BACKEND_ANON_KEY: 'tillora-local',
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let shop: Shop

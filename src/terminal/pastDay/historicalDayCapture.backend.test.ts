@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { getLastHDCSyncError, getPendingHDCSyncCount, syncPendingHDCSessions } from './captureAudit'
@@ -15,12 +16,7 @@ import {
   subscribeHDC,
 } from './historicalDayCapture'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let shop: Shop

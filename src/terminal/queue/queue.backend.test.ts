@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../../../backend/testing'
 import { expectAllArrived } from '../../../drills/arrived'
 import { randomFrom } from '../../../drills/random'
@@ -12,13 +13,7 @@ import { getOfflineSyncSummary, queueOfflineSale, syncOfflineSales } from './off
 import type { LocalHeldOrder, QueuedSale } from './queueRecords'
 import { listPendingItems, reconcileGhostQueueItems, repairSinglePendingItem } from './queueRepair'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  BACKEND_URL: '',
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 
 let backend: Backend

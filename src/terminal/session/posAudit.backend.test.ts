@@ -1,14 +1,10 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, newTenant, startTestBackend, trustDevice } from '../../../backend/testing'
 import { posAudit } from './posAudit'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 newDevice()

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, startTestBackend, type Tenant, trustDevice } from '../../../backend/testing'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
@@ -10,12 +11,7 @@ import { closeCachedOpenSession, createOfflineSession, findOpenLocalSession } fr
 import { readCachedOpenSession } from './rememberedSession'
 import { syncPendingSessions } from './syncSessions'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let shop: Shop

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { newDevice } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
   clientFor,
@@ -13,12 +14,7 @@ import { bootstrapIdentity, fetchBootstrap } from '../session/terminalBootstrap'
 import { readTerminalSession } from '../terminalSession'
 import { type Credentials, signInTerminal } from './terminalSignIn'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let tenant: Tenant

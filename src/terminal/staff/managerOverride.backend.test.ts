@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import {
   type Backend,
   clientFor,
@@ -12,12 +13,7 @@ import { decideOnPin } from './managerOverride'
 import { findOfflineWaiterByCode, readOfflineRoster } from './offlineRoster'
 import { syncOfflineWaiterRoster } from './syncRoster'
 
-const till = vi.hoisted(() => ({ client: null as unknown }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let tenant: Tenant

@@ -3,6 +3,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { queueAccountCharge } from '@/pos/sale/offlineAccountCharges'
 import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, startTestBackend } from '../../../backend/testing'
 import { runDesktopBootSync } from '../bootSync/desktopBootSync'
@@ -17,16 +18,7 @@ import { listPendingItems } from '../queue/queueRepair'
 import { getCompleteSync, readLastCompleteSync, runCompleteSync, subscribeCompleteSync } from './completeSync'
 import { repairAll } from './repairQueue'
 
-const till = vi.hoisted(() => ({ client: null as unknown, url: '' }))
-vi.mock('@/core/backendClient', () => ({
-  get backendClient() {
-    return till.client
-  },
-  get BACKEND_URL() {
-    return till.url
-  },
-  BACKEND_ANON_KEY: 'tillora-local',
-}))
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
 let backend: Backend
 let shop: Shop

@@ -143,10 +143,15 @@ const TRY_ALL = `
     return _outcomes;
   end $$`
 
-/** Keys, checks and triggers would ask for believable rows; the row rules hold all the same. */
+/**
+ * Keys, checks and triggers would ask for believable rows; the row rules hold all the same, and so do the triggers
+ * that look at what a row names.
+ */
 const WITHOUT_CHECKS = `
   set local session_replication_role = replica;
   do $$ declare c record; begin
+    for c in select tgrelid::regclass as home from pg_trigger where tgname = '_references'
+    loop execute format('alter table %s enable always trigger _references', c.home); end loop;
     for c in select conrelid::regclass as home, conname from pg_constraint
       where contype = 'c' and conrelid <> 0 and connamespace in ('public'::regnamespace, 'access'::regnamespace)
     loop execute format('alter table %s drop constraint %I', c.home, c.conname); end loop;
@@ -156,6 +161,18 @@ interface Try {
   entry: AccessEntry
   command: Command
   statement: string
+}
+
+function insertOf(home: string, row: object): string {
+  const names = Object.keys(row).join(', ')
+  return `insert into ${home} (${names}) select ${names} from ${recordOf(home, row)}`
+}
+
+const recordOf = (home: string, row: object) =>
+  `jsonb_populate_record(null::${home}, '${JSON.stringify(row)}')`
+
+interface Filled extends Pick<Probed, 'table' | 'home' | 'columns'> {
+  row: Record<string, unknown>
 }
 
 /**
@@ -178,20 +195,20 @@ async function fillTables(sql: Sql, tables: Probed[], entries: Map<string, Acces
   }
 
   const tries: Try[] = []
+  const filled: Filled[] = []
   const conditions = new Map<string, string>()
   for (const { table, home, columns, key } of tables) {
     const entry = entries.get(table)!
     const values = columns.map((column) => [column.name, fill(entry, column)] as const)
     const row = Object.fromEntries(values.filter(([, value]) => value !== undefined))
-    const names = Object.keys(row).join(', ')
-    const record = `jsonb_populate_record(null::${home}, '${JSON.stringify(row)}')`
-    const insert = `insert into ${home} (${names}) select ${names} from ${record}`
+    const insert = insertOf(home, row)
     // What the schema brought or a trigger made would be in its way; the people must stay who they are.
     const others = table.startsWith('user_') ? `where user_id = '${CASHIER}'` : ''
     if (!PEOPLED.includes(table)) await sql.exec(`delete from ${home} ${others}; ${insert}`)
+    filled.push({ table, home, columns, row })
 
     const at = key.length ? key : Object.keys(row)
-    const where = `where (${at.join(', ')}) = (select ${at.join(', ')} from ${record})`
+    const where = `where (${at.join(', ')}) = (select ${at.join(', ')} from ${recordOf(home, row)})`
     const statements = {
       select: `select from ${home} ${where}`,
       insert,
@@ -209,7 +226,7 @@ async function fillTables(sql: Sql, tables: Probed[], entries: Map<string, Acces
   for (const [name, query] of conditions) {
     if ((await sql.query<{ met: boolean }>(query)).rows[0]?.met) met.add(name)
   }
-  return { tries, met }
+  return { tries, met, filled }
 }
 
 test('lets nobody do more or less with a table than the list says', async () => {
@@ -255,6 +272,59 @@ test('lets nobody do more or less with a table than the list says', async () => 
     }
   })
   expect(wrong).toEqual([])
+})
+
+/** The same row of another company, for the same people. */
+const nextDoor = <T>(row: T): T =>
+  JSON.parse(
+    JSON.stringify(row).replace(/"[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}"/g, (id) =>
+      id === `"${CASHIER}"` ? id : `"ffffffff${id.slice(9)}`,
+    ),
+  )
+
+test('lets nobody name the rows of another company in his own', async () => {
+  const entries = new Map(readAccessList().map((entry) => [entry.table, entry]))
+  const ownedByCompany = (home: string) => {
+    const table = home.replace(/^\w+\./, '')
+    return table !== 'profiles' && !/^(public|platform)$|=/.test(entries.get(table)!.paths[0]!)
+  }
+  await undone(async (sql) => {
+    await sql.exec(WITHOUT_CHECKS)
+    await sql.exec(TRY_ALL)
+    const { filled } = await fillTables(sql, (await sql.query<Probed>(PROBED)).rows, entries)
+    // Else a copy would be refused for what it has in common with the first row.
+    await sql.exec(`do $$ declare i record; begin
+      for i in select conrelid::regclass as home, conname from pg_constraint
+        where contype in ('u', 'p') and connamespace in ('public'::regnamespace, 'access'::regnamespace)
+      loop execute format('alter table %s drop constraint %I cascade', i.home, i.conname); end loop;
+      for i in select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
+        where indisunique and relnamespace in ('public'::regnamespace, 'access'::regnamespace)
+      loop execute format('drop index %s', i.name); end loop;
+    end $$`)
+    for (const { table, home, row } of filled) {
+      if (table !== 'profiles' && !table.startsWith('user_')) await sql.exec(insertOf(home, nextDoor(row)))
+    }
+    const tries = filled.flatMap(({ home, columns, row }) =>
+      columns
+        .filter(({ name, refers }) => refers && row[name] && ownedByCompany(refers))
+        .map(({ name }) => ({
+          what: `${home}.${name}`,
+          statement: insertOf(home, {
+            ...row,
+            ...('id' in row && { id: id(99) }),
+            [name]: nextDoor(row[name]),
+          }),
+        })),
+    )
+    await actAs(sql, signedIn(OWNER))
+    const { rows } = await sql.query<{ outcomes: unknown[] }>('select try_all($1) as outcomes', [
+      JSON.stringify(tries.map(({ statement }) => statement)),
+    ])
+    const wrong = tries
+      .map(({ what }, at) => ({ what, did: rows[0]!.outcomes[at] }))
+      .filter(({ did }) => did !== false)
+    expect(wrong).toEqual([])
+  })
 })
 
 const COLUMN_REFUSED = /permission denied for column/

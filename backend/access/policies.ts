@@ -1,5 +1,6 @@
 import type { Sql } from '../db/database'
 import { type AccessEntry, COMMANDS, type Command, type Grantee, readAccessList } from './list'
+import { type Reference, referenceGuard } from './references'
 
 /**
  * Turns the access list into row-level security. Where somebody may read a row but not all of its columns,
@@ -22,12 +23,19 @@ interface Relation {
   name: string
   isView: boolean
   columns: Column[]
+  references: Reference[]
 }
 
 const CATALOGUE = `
   select c.relname as name, c.relkind = 'v' as "isView",
     json_agg(json_build_object('name', a.attname, 'nullable', not a.attnotnull, 'generated', a.attgenerated <> '',
-      'initial', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end) order by a.attnum) as columns
+      'initial', case when a.attgenerated = '' then pg_get_expr(d.adbin, d.adrelid) end) order by a.attnum) as columns,
+    (select coalesce(json_agg(json_build_object('column', a.attname, 'table', parent.relname) order by a.attnum), '[]')
+      from pg_constraint f
+      join pg_class parent on parent.oid = f.confrelid
+      join pg_attribute a on a.attrelid = c.oid and f.conkey = array[a.attnum]
+      join pg_attribute key on key.attrelid = parent.oid and f.confkey = array[key.attnum] and key.attname = 'id'
+      where f.conrelid = c.oid and f.contype = 'f') as references
   from pg_class c
   join pg_attribute a on a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped
   left join pg_attrdef d on d.adrelid = c.oid and d.adnum = a.attnum
@@ -255,7 +263,11 @@ export async function accessSql(sql: Sql, entries = readAccessList()): Promise<s
       // A view reads with the caller's own rights, so the rules of its tables hold.
       guarded.push(`alter view public.${relation.name} set (security_invoker = true);`)
     } else {
-      guarded.push(...policies(entry, relation), ...columnGuard(entry, relation))
+      guarded.push(
+        ...policies(entry, relation),
+        ...columnGuard(entry, relation),
+        ...referenceGuard(entry, relation.references, byName),
+      )
       veils.push(...veil(entry, relation))
     }
   }

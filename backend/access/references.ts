@@ -1,0 +1,65 @@
+import type { AccessEntry } from './list'
+
+/** A column with the table whose `id` it holds. */
+export interface Reference {
+  column: string
+  table: string
+}
+
+/** The steps from a row to the column with its company. */
+const WAY = /^(\w+)(?:&\w+)?(?: or null)?((?:>\w+\.\w+)*)$/
+
+/** The company of the row that a column names, as SQL; null where no company owns such rows. */
+function companyOf({ column, table }: Reference, entries: Map<string, AccessEntry>): string | null {
+  // People work for more than one company, and the operator's staff for none.
+  if (table === 'profiles') return null
+  const [, first, steps = ''] = WAY.exec(entries.get(table)?.paths[0] ?? '') ?? []
+  if (!first || first === 'public' || first === 'platform') return null
+  return [...steps.matchAll(/>(\w+)\.(\w+)/g)].reduce(
+    (found, [, parent, key]) => `(select ${key} from public.${parent} where id = ${found})`,
+    `(select ${first} from public.${table} where id = new.${column})`,
+  )
+}
+
+/**
+ * Keys look past the row rules: whoever knows the id of a neighbour's branch or product could name it in a row of
+ * his own, and the triggers, which run with their owner's rights, would act on it. A transfer would empty the
+ * neighbour's shelf.
+ */
+export function referenceGuard(
+  entry: AccessEntry,
+  references: Reference[],
+  entries: Map<string, AccessEntry>,
+): string[] {
+  const { table, paths } = entry
+  const writers = [...entry.insert, ...entry.update].filter(({ level }) => level !== 'operator')
+  if (!writers.length) return []
+  // What the only path begins with is checked by the row rule.
+  const checked = paths.length === 1 ? (/^(\w+)(?:&(\w+))?/.exec(paths[0]!)?.slice(1) ?? []) : []
+  const named = references.flatMap((reference) => {
+    const company = checked.includes(reference.column) ? null : companyOf(reference, entries)
+    return company ? [{ column: reference.column, company }] : []
+  })
+  if (!named.length) return []
+  return [
+    `create function access.guard_references_of_${table}() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  _foreign text := (
+    select string_agg(name, ', ')
+    from (values
+      ${named.map(({ column, company }) => `('${column}', ${company})`).join(',\n      ')}
+    ) as named (name, company)
+    where company <> all ((select access.tenants())::uuid[]));
+begin
+  if _foreign is not null then
+    raise exception 'permission denied: % of this row in ${table} belongs to another company', _foreign
+      using errcode = '42501';
+  end if;
+  return null;
+end $$;`,
+    `create trigger _references after insert or update of ${named.map(({ column }) => column).join(', ')}
+  on public.${table} for each row
+  when (current_user in ('anon', 'authenticated')) execute function access.guard_references_of_${table}();`,
+  ]
+}

@@ -477,3 +477,29 @@ test('has_permission: by role, by grant, and by the place of the grant', async (
   expect((await add(COMPANY)).affected).toBe(1)
   await expect(add(NEIGHBOUR_COMPANY)).rejects.toThrow('row-level security')
 })
+
+test('lets procedures act for people of the company alone', async () => {
+  const book = id(61)
+  await db.exec(`insert into accounting_books (id, customer_id, name) values ('${book}', '${COMPANY}', 'Book');
+    insert into patrons (id, customer_id, name, phone_number) values ('${id(62)}', '${NEIGHBOUR_COMPANY}', 'Lerato', '0825550162');
+    insert into sales (id, branch_id, order_number) values ('${id(63)}', '${BRANCH}', 'P1')`)
+  const call = (caller: Caller | string, procedure: string) =>
+    as(
+      caller,
+      async (query) => (await query<{ result: unknown }>(`select ${procedure} as result`)).rows[0]!.result,
+    )
+  const numbers = [`generate_invoice_number('${BRANCH}')`, `generate_order_number('M')`]
+  for (const number of numbers) {
+    expect(await call(CASHIER, number)).toMatch(/M-.*1$/)
+    // Each would leave a gap between the company's invoices.
+    for (const stranger of [NEIGHBOUR, OTHER_CASHIER, ANONYMOUS])
+      expect(await call(stranger, number)).toBeNull()
+  }
+  const rebuild = `rebuild_account_balances('${book}')`
+  await call(OWNER, rebuild)
+  for (const person of [NEIGHBOUR, CASHIER])
+    await expect(call(person, rebuild)).rejects.toThrow('permission denied')
+  const award = `add_loyalty_points('${id(62)}', 5, 'earn', 'Sale'`
+  expect(await call(NEIGHBOUR, `${award})`)).toBe(5)
+  await expect(call(NEIGHBOUR, `${award}, '${id(63)}')`)).rejects.toThrow('permission denied')
+})

@@ -68,6 +68,14 @@ begin
 end
 $$;
 
+-- Whether a procedure that runs with its owner's rights may act at a branch for whoever calls it. The server may
+-- act anywhere: it has checked its caller itself.
+create function access.serves(_branch_id uuid) returns boolean
+language sql stable as $$
+  select coalesce(auth.role(), 'server') not in ('anon', 'authenticated')
+    or coalesce(_branch_id = any (access.branches()), false)
+$$;
+
 -- The employees who report to the caller.
 create function access.reports() returns uuid[]
 language sql stable security definer set search_path = public, pg_temp as $$

@@ -78,7 +78,7 @@ language plpgsql volatile security definer set search_path = public as $$
 declare
   _me constant text := coalesce(auth.uid()::text, 'server');
 begin
-  if auth.role() = 'anon' or auth.role() = 'authenticated' and not p_branch_id = any (access.branches()) then
+  if not access.serves(p_branch_id) then
     raise exception 'permission denied for the staff of this branch' using errcode = '42501';
   end if;
   if internal.try_code(_me) < 0 then

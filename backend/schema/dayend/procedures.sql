@@ -72,7 +72,7 @@ declare
   _person uuid := (select id from profiles where id = auth.uid());
   _payout drawer_payouts;
 begin
-  if auth.role() = 'anon' or auth.role() = 'authenticated' and not p_branch_id = any (access.branches()) then
+  if not access.serves(p_branch_id) then
     raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
   end if;
   if p_amount is null or p_amount <= 0 then

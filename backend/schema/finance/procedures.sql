@@ -87,6 +87,12 @@ end $$;
 create function rebuild_account_balances(_book_id uuid) returns void
 language plpgsql volatile security definer set search_path = public as $$
 begin
+  if auth.role() = 'authenticated' and not exists (
+    select from accounting_books
+    where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
+  ) then
+    raise exception 'permission denied for this book' using errcode = '42501';
+  end if;
   perform from accounts where book_id = _book_id order by id for no key update;
   update accounts
   set balance = coalesce((

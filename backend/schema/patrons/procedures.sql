@@ -43,7 +43,12 @@ create function add_loyalty_points(
 language plpgsql volatile security definer set search_path = public as $$
 begin
   if auth.role() in ('anon', 'authenticated') and not exists (
-    select from patrons where id = p_patron_id and customer_id = any (access.tenants())
+    select from patrons
+    where id = p_patron_id and customer_id = any (access.tenants())
+      -- The award is noted on the sale.
+      and (p_sale_id is null or exists (
+        select from sales join branches on branches.id = branch_id
+        where sales.id = p_sale_id and branches.customer_id = patrons.customer_id))
   ) then
     raise exception 'permission denied for the points of this member' using errcode = '42501';
   end if;

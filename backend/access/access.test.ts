@@ -478,6 +478,9 @@ test('has_permission: by role, by grant, and by the place of the grant', async (
   await expect(add(NEIGHBOUR_COMPANY)).rejects.toThrow('row-level security')
 })
 
+/** Somebody with a link to a picture: its token is genuine, but names no role. */
+const READER: Caller = { role: 'anon', userId: null, claims: { url: 'avatars/1.png' } }
+
 test('lets procedures act for people of the company alone', async () => {
   const book = id(61)
   await db.exec(`insert into accounting_books (id, customer_id, name) values ('${book}', '${COMPANY}', 'Book');
@@ -492,7 +495,7 @@ test('lets procedures act for people of the company alone', async () => {
   for (const number of numbers) {
     expect(await call(CASHIER, number)).toMatch(/M-.*1$/)
     // Each would leave a gap between the company's invoices.
-    for (const stranger of [NEIGHBOUR, OTHER_CASHIER, ANONYMOUS])
+    for (const stranger of [NEIGHBOUR, OTHER_CASHIER, ANONYMOUS, READER])
       expect(await call(stranger, number)).toBeNull()
   }
   const rebuild = `rebuild_account_balances('${book}')`

@@ -58,11 +58,8 @@ export function identify({ tokenSecret, serviceKey }: Keys, anonKey: string) {
     if (sameText(token, serviceKey)) return SERVER
     try {
       const { payload } = await jwtVerify(token, secret, { algorithms: ['HS256'], issuer: ISSUER })
-      const caller: Caller = {
-        role: payload.role === 'authenticated' ? 'authenticated' : 'anon',
-        userId: payload.sub ?? null,
-        claims: payload,
-      }
+      const role = payload.role === 'authenticated' ? 'authenticated' : 'anon'
+      const caller: Caller = { role, userId: payload.sub ?? null, claims: { ...payload, role } }
       if (payload.exp !== undefined) {
         // A map keeps the order of insertion: the oldest goes.
         if (checked.size >= MOST_REMEMBERED) checked.delete(checked.keys().next().value!)

@@ -68,12 +68,15 @@ begin
 end
 $$;
 
--- Whether a procedure that runs with its owner's rights may act at a branch for whoever calls it. The server may
--- act anywhere: it has checked its caller itself.
-create function access.serves(_branch_id uuid) returns boolean
-language sql stable as $$
-  select coalesce(auth.role(), 'server') not in ('anon', 'authenticated')
-    or coalesce(_branch_id = any (access.branches()), false)
+-- Whether the server itself calls a procedure that runs with its owner's rights: it has checked its caller and may
+-- do anything. The database's own word counts, for a token needs no role in it, such as the one in a file's link.
+create function access.is_server() returns boolean language sql stable as $$
+  select coalesce(current_setting('role', true), 'none') not in ('anon', 'authenticated')
+$$;
+
+-- Whether such a procedure may act at a branch for whoever calls it.
+create function access.serves(_branch_id uuid) returns boolean language sql stable as $$
+  select access.is_server() or coalesce(_branch_id = any (access.branches()), false)
 $$;
 
 -- The employees who report to the caller.

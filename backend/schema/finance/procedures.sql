@@ -87,7 +87,7 @@ end $$;
 create function rebuild_account_balances(_book_id uuid) returns void
 language plpgsql volatile security definer set search_path = public as $$
 begin
-  if auth.role() = 'authenticated' and not exists (
+  if not access.is_server() and not exists (
     select from accounting_books
     where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
   ) then

@@ -42,7 +42,7 @@ create function add_loyalty_points(
 ) returns numeric
 language plpgsql volatile security definer set search_path = public as $$
 begin
-  if auth.role() in ('anon', 'authenticated') and not exists (
+  if not access.is_server() and not exists (
     select from patrons
     where id = p_patron_id and customer_id = any (access.tenants())
       -- The award is noted on the sale.

@@ -16,6 +16,7 @@ import { logEdgeCompat, probeBrowser } from '../performance/browserProbe'
 import { endSession, isLeftOverSession, markSessionActive, unmarkSession } from './browserSession'
 import { noteSignIn } from './firstSignIn'
 import { InactivityWatcher } from './InactivityWatcher'
+import { clearMfaVerified } from './mfaDevice'
 import { readUserRole } from './userRole'
 
 /** Without a network the client tries for half a minute to renew a session; a till must not wait for that. */
@@ -90,7 +91,10 @@ function useAcceptSession(setState: (change: (before: AuthState) => AuthState) =
       const { user } = session
       markSessionActive()
       // What the last person at this computer has read is not for the next one.
-      if (lastUserId.current && lastUserId.current !== user.id) queryClient.clear()
+      if (lastUserId.current && lastUserId.current !== user.id) {
+        queryClient.clear()
+        clearMfaVerified()
+      }
       lastUserId.current = user.id
 
       setState((before) =>
@@ -123,6 +127,8 @@ function followSession(accept: AcceptSession): () => void {
   let restoring = true
   const { data } = backendClient.auth.onAuthStateChange((event, session) => {
     if (event === 'SIGNED_IN' && session) noteSignIn(session.user.id)
+    // Told to all tabs: the next person would else pass here by the code of the last.
+    if (event === 'SIGNED_OUT') clearMfaVerified()
     if (!restoring) accept(session)
   })
   const finish = (session: Session | null) => {

@@ -4,6 +4,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AuthProvider, useAuth } from './AuthProvider'
+import { isMfaVerified, markMfaVerified } from './mfaDevice'
 
 type Listener = (event: AuthChangeEvent, session: Session | null) => void
 type Reply = { data: { role: string } | null; status: number }
@@ -128,6 +129,20 @@ it('keeps a known role without a connection, never lends it to the next user, an
   backend.role = async () => ({ data: { role: 'waiter' }, status: 200 })
   act(() => void window.dispatchEvent(new Event('tillora:connectivity-ok')))
   await screen.findByText(/^sipho waiter/)
+})
+
+it.each<[string, AuthChangeEvent, Session | null]>([
+  ['signed out', 'SIGNED_OUT', null],
+  ['made way for another', 'SIGNED_IN', sessionOf('sipho')],
+])('forgets the second factor of somebody who has %s in another tab', async (_, event, session) => {
+  open()
+  await screen.findByText(/nobody/)
+  act(() => backend.notify('SIGNED_IN', sessionOf('lerato')))
+  markMfaVerified()
+  act(() => backend.notify('TOKEN_REFRESHED', sessionOf('lerato')))
+  expect(isMfaVerified()).toBe(true)
+  act(() => backend.notify(event, session))
+  expect(isMfaVerified()).toBe(false)
 })
 
 it('signs out for good when the server cannot be told', async () => {

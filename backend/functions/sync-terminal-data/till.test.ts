@@ -289,6 +289,17 @@ describe('codes of the staff', () => {
     expect(await override(manager.waiterCode!)).toMatchObject({ ok: true })
   })
 
+  it('are not found by trying them between the own one', async () => {
+    const { ask, tenant } = await openShop(backend)
+    const enter = (code: string) => ask('lookup_waiter_by_code', { code })
+    let tried = 0
+    while (tried < 50 && (await enter('none')).code !== '1004') {
+      tried++
+      if (tried % 3 === 0) await enter(tenant.people.cashier.waiterCode!)
+    }
+    expect(tried).toBe(15)
+  })
+
   it('find a person for a till, and for colleagues who are signed in, but for nobody else', async () => {
     const { branchId, people } = shop.tenant
     const code = people.waiter.waiterCode!

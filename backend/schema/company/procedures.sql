@@ -50,6 +50,7 @@ language plpgsql set search_path = public as $$
 declare
   _lock constant interval := '15 minutes';
   _failures integer;
+  _lately integer;
 begin
   insert into internal.failed_attempts as past (key, failures, last_at)
   values ('code ' || _guesser, 1, clock_timestamp())
@@ -61,11 +62,19 @@ begin
       else clock_timestamp()
     end
   returning failures into _failures;
-  return 5 - _failures;
+  -- A right code forgives the wrong ones before it. Whoever tries a manager's between his own is stopped here.
+  insert into internal.failed_attempts as past (key, failures, last_at)
+  values ('codes ' || _guesser, 1, clock_timestamp())
+  on conflict (key) do update set
+    failures = case when past.last_at < clock_timestamp() - _lock then 1 else past.failures + 1 end,
+    last_at = case when past.last_at < clock_timestamp() - _lock then clock_timestamp() else past.last_at end
+  returning failures into _lately;
+  return least(5 - _failures, 15 - _lately);
 end $$;
 
 create function internal.forgive_codes(_guesser text) returns void language sql as $$
-  delete from internal.failed_attempts where key = 'code ' || _guesser
+  delete from internal.failed_attempts where key = 'code ' || _guesser;
+  update internal.failed_attempts set failures = failures - 1 where key = 'codes ' || _guesser
 $$;
 
 -- For people who are signed in; a terminal without anybody asks in its own name. Codes repeat between companies,

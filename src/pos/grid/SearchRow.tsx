@@ -21,6 +21,8 @@ interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'o
   onChange: (text: string) => void
   /** Enter, with the text as it stands. */
   onSubmit?: (text: string) => void
+  /** For a form with a button of its own, which must know the text as it stands; the till's products needn't. */
+  tellsEachKey?: boolean
 }
 
 /** The search that has just gone had the focus. */
@@ -72,7 +74,7 @@ function useTypedText(value: string, onChange: (text: string) => void) {
 }
 
 /** The till's search, by keyboard or on the screen. */
-export function SearchBox({ value, onChange, onSubmit, className, ...props }: SearchBoxProps) {
+export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, ...props }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   const { text, type, settle } = useTypedText(value, onChange)
@@ -95,7 +97,7 @@ export function SearchBox({ value, onChange, onSubmit, className, ...props }: Se
         {...props}
         className="pr-13 pl-10 [&::-webkit-search-cancel-button]:hidden"
         value={text}
-        onValueChange={type}
+        onValueChange={tellsEachKey ? onChange : type}
         onKeyDown={(event) => {
           if (event.key !== 'Enter') return
           settle(event.currentTarget.value)

@@ -52,6 +52,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
                 placeholder="Enter phone, name, email or client code..."
                 value={text}
                 onChange={onTextChange}
+                tellsEachKey
                 onSubmit={search}
               />
               <Button

@@ -13,11 +13,13 @@ export function signInList(): string {
   return [
     table(
       'People',
-      SEEDED_SIGN_INS.map(({ email, password, role, code }) => [
+      SEEDED_SIGN_INS.map(({ email, password, role, code, branch }) => [
         email,
         password,
         role,
         code ? `till code ${code}` : '',
+        // A till knows only the codes of its own branch.
+        branch?.name ?? '',
       ]),
     ),
     table(

@@ -48,7 +48,8 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
           <Label htmlFor="split-card">Card Amount</Label>
           <Input
             id="split-card"
-            className="h-16 text-right font-semibold text-3xl tabular-nums"
+            // It follows from the cash, and with the focus it would seem to wait for the pad.
+            className="pointer-events-none h-16 text-right font-semibold text-3xl tabular-nums"
             placeholder="0.00"
             readOnly
             tabIndex={-1}

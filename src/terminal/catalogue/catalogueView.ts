@@ -132,11 +132,13 @@ export function filterCatalogue(
   const { departments, category, search } = filter
   const found = searchCatalogue(rows, search)
   if (!departments && !category) return found
-  return found.filter(
+  const inside = found.filter(
     ({ product }) =>
       (!departments || departments.has(product.department_group_id ?? '')) &&
       (!category || product.category === category),
   )
+  // The department is left over from the last article: "nothing found" would send the customer away.
+  return inside.length > 0 || !search.trim() ? inside : found
 }
 
 const CATEGORY_COLOURS = [

@@ -113,6 +113,18 @@ it('reads the catalogue that an older release has stored, each product once', as
   }
 })
 
+it('looks for an article in the open department first, and then everywhere', () => {
+  const rows = [
+    row('Beef mince', 10, { department_group_id: 'butchery' }),
+    row('Mince pie', 10, { department_group_id: 'bakery' }),
+    row('Gouda', 10, { department_group_id: 'fresh' }),
+  ]
+  const find = (search: string) =>
+    names(filterCatalogue(rows, { departments: new Set(['butchery']), category: null, search }))
+  expect(find('mince')).toEqual(['Beef mince'])
+  expect(find('gouda')).toEqual(['Gouda'])
+})
+
 it('finds the products of a department and of all below it, also in a circle', () => {
   const department = (id: string, parent_id: string | null) => ({ id, parent_id }) as Department
   const tree = [department('a', 'c'), department('b', 'a'), department('c', 'b'), department('d', null)]

@@ -10,6 +10,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   opened.mockReset()
+  document.body.replaceChildren()
 })
 
 function print(html: string): HTMLIFrameElement {
@@ -40,5 +41,24 @@ it('waits for a picture, but not for one that never comes', async () => {
   frame.remove()
   print('<img>')
   await vi.advanceTimersByTimeAsync(5300)
+  expect(opened).toHaveBeenCalledTimes(2)
+})
+
+it('prints between the keys of a scanner and of a cashier, and not only when all typing ends', async () => {
+  const type = async (keys: number) => {
+    for (let key = 0; key < keys; key++) {
+      window.dispatchEvent(new KeyboardEvent('keydown', { key: '6' }))
+      await vi.advanceTimersByTimeAsync(100)
+    }
+  }
+  print('<p>Slip</p>')
+  await type(13)
+  expect(opened).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(300)
+  expect(opened).toHaveBeenCalledTimes(1)
+
+  document.querySelector('iframe')!.remove()
+  print('<p>Slip</p>')
+  await type(34)
   expect(opened).toHaveBeenCalledTimes(2)
 })

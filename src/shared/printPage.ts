@@ -6,6 +6,11 @@ const IMAGE_WAIT_MS = 5000
 /** Browsers that don't stop at the dialog still read from the frame meanwhile. */
 const FRAME_LIFETIME_MS = 15_000
 
+/** Between two keys of a scanner, or of a cashier's code. */
+const KEYS_REST_MS = 300
+/** Somebody may type for long, and a customer waits for the receipt. */
+const KEYS_WAIT_MS = 3000
+
 const isLoaded = (image: HTMLImageElement) => image.complete && image.naturalWidth > 0
 
 const settled = (image: HTMLImageElement) =>
@@ -28,6 +33,26 @@ async function imagesSettled(page: Document): Promise<void> {
 }
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/**
+ * A browser drops the keys that arrive while it hands a page to the printer, and right after a sale the next cashier
+ * signs in and scans: an article with one digit less is not found, or is another one.
+ */
+async function printBetweenKeys(layOut: Promise<void>, print: () => void): Promise<void> {
+  let lastKeyAt = Number.NEGATIVE_INFINITY
+  const hear = () => {
+    lastKeyAt = performance.now()
+  }
+  window.addEventListener('keydown', hear, true)
+  try {
+    await layOut
+    const latest = performance.now() + KEYS_WAIT_MS
+    while (performance.now() - lastKeyAt < KEYS_REST_MS && performance.now() < latest) await pause(50)
+    print()
+  } finally {
+    window.removeEventListener('keydown', hear, true)
+  }
+}
 
 /**
  * Prints a whole HTML page without leaving the screen. The dialog opens later, and nobody learns what becomes of it.
@@ -54,19 +79,24 @@ export function printHtmlInHiddenFrame(html: string, beforePrint?: (page: Docume
   )
 }
 
+async function laidOut(page: Document): Promise<void> {
+  if (page.images.length) await imagesSettled(page)
+  await pause(page.images.length ? LAYOUT_WITH_IMAGES_MS : LAYOUT_MS)
+}
+
 async function printWhenReady(
   page: Document,
   view: Window,
   beforePrint?: (page: Document) => void,
 ): Promise<void> {
-  if (page.images.length) await imagesSettled(page)
-  await pause(page.images.length ? LAYOUT_WITH_IMAGES_MS : LAYOUT_MS)
   try {
-    beforePrint?.(page)
-    const focused = document.activeElement
-    view.focus()
-    view.print()
-    returnFocus(focused)
+    await printBetweenKeys(laidOut(page), () => {
+      beforePrint?.(page)
+      const focused = document.activeElement
+      view.focus()
+      view.print()
+      returnFocus(focused)
+    })
   } catch (error) {
     console.error('Browser print failed:', error)
   }

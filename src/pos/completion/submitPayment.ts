@@ -24,6 +24,9 @@ import { openDrawerAtOnce } from './drawer'
 import { forgetPayment, notePayment } from './paymentUnderWay'
 import { settleSale } from './settleSale'
 
+/** Notes and coins are counted out by it, from a drawer that has only now sprung open. */
+const CHANGE_SHOWN_MS = 15_000
+
 /**
  * Takes the payment that the dialog reports. Resolves as soon as the till is ready for the next customer: the sale then
  * stands on the device, and whatever has to be sent, printed and told goes on behind. Rejects when there is no sale;
@@ -63,7 +66,10 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     const next = addedSince(till, snapshot.cart)
     resetTillAfterSale(till, sale.tender.method)
     if (next.length > 0) till.cart.setCart(next)
-    if (sale.change > 0) notify.success(`Change ${formatMoney(sale.change)}`, { id: snapshot.clientSaleId })
+    if (sale.change > 0) {
+      const options = { id: snapshot.clientSaleId, duration: CHANGE_SHOWN_MS }
+      notify.success(`Change ${formatMoney(sale.change)}`, options)
+    }
     return accepted
   } catch (error) {
     notify.error(`Sale failed: ${(error as Error).message}`)

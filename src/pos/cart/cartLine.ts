@@ -84,6 +84,10 @@ export const isRefundLine = (line: Pick<CartLine, 'refundRef'>) => Boolean(line.
 export const packSize = (line: Pick<CartLine, 'stockMultiplier'>) =>
   line.stockMultiplier && line.stockMultiplier > 1 ? line.stockMultiplier : 1
 
+/** For a scanned pack, whose name is that of the single item; a unit chosen in the picker stands in the name. */
+export const packNote = (line: Pick<CartLine, 'stockMultiplier' | 'unitName'>) =>
+  line.unitName || packSize(line) === 1 ? undefined : `Pack of ${packSize(line)}`
+
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 /** A quoted text has an id of its own making, which the backend's tables refuse. */

@@ -4,7 +4,7 @@ import { formatMoney } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { type CartLine, packSize } from '../cart/cartLine'
+import { type CartLine, packNote } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 
 interface OrderLineProps {
@@ -116,13 +116,12 @@ function LockMark({ onUnlock }: { onUnlock?: () => void }) {
 
 function LineDetails({ line }: { line: CartLine }) {
   const { variantName, modifiers, removedIngredients, specialNote, comboSelections, refundRef } = line
-  // A unit chosen in the picker stands in the name already.
-  const scannedPack = line.unitName ? 1 : packSize(line)
+  const pack = packNote(line)
   const isPlain = !variantName && !modifiers && !removedIngredients && !specialNote && !comboSelections
-  if (isPlain && !refundRef && scannedPack === 1) return null
+  if (isPlain && !refundRef && !pack) return null
   return (
     <ul className="text-sm leading-5">
-      {scannedPack > 1 && <li>Pack of {scannedPack}</li>}
+      {pack && <li>{pack}</li>}
       {variantName && (
         <li>
           <Badge variant="secondary">{variantName}</Badge>

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { expect, it, vi } from 'vitest'
 import { setQuantity } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
+import { receiptItems } from '../sale/receiptData'
 import { OrderLinesList } from './OrderLinesList'
 
 Element.prototype.scrollIntoView = vi.fn()
@@ -59,4 +60,16 @@ it('keeps a paid online line and a full return as they are', () => {
   }
   expect(screen.getByRole('button', { name: 'One less: Shirt' })).toBeEnabled()
   expect(screen.getByText('-R50.00')).toBeVisible()
+})
+
+it('names a scanned pack as one on the order and on the receipt, and a chosen unit once', () => {
+  const lines = [
+    line('Cola', { stockMultiplier: 6 }),
+    line('Water (Case)', { stockMultiplier: 24, unitName: 'Case' }),
+    line('Cola (Cherry)', { stockMultiplier: 6, variantName: 'Cherry' }),
+  ]
+  render(<Order lines={lines} />)
+  expect(screen.getAllByText('Pack of 6')).toHaveLength(2)
+  expect(screen.queryByText('Pack of 24')).toBeNull()
+  expect(receiptItems(lines).map(({ variant }) => variant)).toEqual(['Pack of 6', undefined, 'Pack of 6'])
 })

@@ -1,4 +1,4 @@
-import type { CartLine } from '../cart/cartLine'
+import { type CartLine, packNote } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 
 export interface ReceiptItem {
@@ -72,7 +72,9 @@ export function receiptItems(lines: readonly CartLine[]): ReceiptItem[] {
     subtotal: lineAmount(line),
     barcode: line.barcode,
     // Scanned variants carry it in their name.
-    variant: line.name.endsWith(`(${line.variantName})`) ? undefined : line.variantName,
+    variant: line.name.endsWith(`(${line.variantName})`)
+      ? packNote(line)
+      : (line.variantName ?? packNote(line)),
     serials: line.selectedUnitLabels?.length ? line.selectedUnitLabels : undefined,
   }))
 }

@@ -106,7 +106,7 @@ export function DepartmentTiles({
               <button
                 key={department.id}
                 type="button"
-                className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card px-1 py-3 hover:border-mark"
+                className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card py-3 hover:border-mark"
                 onClick={() => onDepartment(department)}
               >
                 <DepartmentPicture

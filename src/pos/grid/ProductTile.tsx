@@ -21,7 +21,8 @@ const BACK =
 
 const ICON = 'm-auto size-10 min-h-0 shrink'
 /** A short name stands at its price, and the picture above is as high as its neighbours'. */
-const NAME = 'mt-1 line-clamp-2 min-h-10 shrink-0 content-end break-words font-medium text-base leading-5'
+const NAME =
+  'mt-1 -mr-1.5 line-clamp-2 min-h-10 shrink-0 content-end break-words font-medium text-base leading-5'
 const PRICE =
   '-mr-2 shrink-0 overflow-x-clip whitespace-nowrap font-semibold text-base tabular-nums leading-6'
 /** On the low tiles of a square screen the picture needs the room, and the stripe says the category. */

@@ -95,7 +95,7 @@ function FavouriteItem({ row, onPress }: { row: CatalogueRow; onPress: () => voi
     <button
       type="button"
       title={product.name}
-      className="pressable focus-ring relative flex w-37.5 shrink-0 flex-col overflow-hidden rounded-lg border bg-card text-left hover:border-mark"
+      className="pressable-tile focus-ring relative flex w-37.5 shrink-0 flex-col overflow-hidden rounded-lg border bg-card text-left hover:border-mark"
       onClick={onPress}
     >
       <span className="flex min-h-0 w-full flex-1 items-center justify-center bg-muted">

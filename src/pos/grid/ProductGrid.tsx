@@ -67,7 +67,8 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   }
 
   return (
-    <section aria-label="Products" className="flex min-h-0 min-w-0 flex-1 flex-col gap-2">
+    // Isolated, so that the browser keeps what it has painted here when a line comes to the order.
+    <section aria-label="Products" className="isolate flex min-h-0 min-w-0 flex-1 flex-col gap-2">
       {settings.scanOnly ? (
         <ScanOnlyScreen
           catalogue={catalogProducts}

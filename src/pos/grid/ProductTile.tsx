@@ -12,12 +12,12 @@ import { filledWith, markedWith } from './tileColours'
  * its classes are plain texts, and only the button itself has colours of its own.
  */
 const TILE =
-  'pressable focus-ring flex min-h-22 min-w-0 flex-col justify-end rounded-lg border p-2 text-left [contain:size]'
+  'pressable-tile focus-ring flex min-h-22 min-w-0 flex-col justify-end rounded-lg border p-2 text-left [contain:size]'
 const CARD = `${TILE} bg-card hover:border-mark`
 const FILLED = `${TILE} border-transparent`
 const COMBO = `${TILE} border-primary/40 bg-[linear-gradient(var(--primary-fill)_0.25rem,transparent_0)] bg-primary/10 bg-no-repeat text-primary hover:border-mark`
 const BACK =
-  'pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-2 rounded-lg border border-dashed p-2 font-medium text-base hover:border-mark'
+  'pressable-tile focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-2 rounded-lg border border-dashed p-2 font-medium text-base hover:border-mark'
 
 const ICON = 'm-auto size-10 min-h-0 shrink'
 /** A short name stands at its price, and the picture above is as high as its neighbours'. */

@@ -108,7 +108,7 @@ function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
     <button
       type="button"
       title={product.name}
-      className="pressable focus-ring grid min-h-28 content-between gap-1 rounded-lg border bg-card p-3 text-left hover:border-mark"
+      className="pressable-tile focus-ring grid min-h-28 content-between gap-1 rounded-lg border bg-card p-3 text-left hover:border-mark"
       {...fastTapHandlers(() => onPress(row))}
     >
       <span className="line-clamp-2 font-medium leading-5">{product.name}</span>

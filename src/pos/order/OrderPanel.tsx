@@ -35,7 +35,7 @@ export function OrderPanel(props: OrderPanelProps) {
   return (
     <aside
       aria-label="Order"
-      className="tillora-order-panel flex h-full w-80 shrink-0 flex-col gap-1.5 border-l bg-card p-2 text-card-foreground lg:w-96"
+      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1.5 border-l bg-card p-2 text-card-foreground lg:w-96"
     >
       <div className="flex flex-wrap items-start gap-1.5">
         <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />

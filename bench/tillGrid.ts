@@ -35,16 +35,24 @@ const TIME_CHANGES = `
     addEventListener(kind, (event) => timed.push({ from: askedAt = event.timeStamp, ms: 0, pictureMs: 0 }), true)
   }
   const channel = new MessageChannel()
-  channel.port1.onmessage = ({ data: { from, what } }) => {
-    timed.find((entry) => entry.from === from)[what] = performance.now() - from
+  // What changed is looked through when the time is taken: before, it would cost a part of what is measured.
+  const shown = []
+  channel.port1.onmessage = () => {
+    const now = performance.now()
+    const { from, records } = shown.shift()
+    const what = records.every(areOfPictures) ? 'pictureMs' : 'ms'
+    timed.find((entry) => entry.from === from)[what] = now - from
   }
   const isPicture = (node) => node.localName === 'img' || node.localName === 'svg'
   const areOfPictures = ({ type, addedNodes, removedNodes }) =>
     type === 'childList' && [...addedNodes, ...removedNodes].every(isPicture)
   window.watch = (selector) => {
     new MutationObserver((records) => {
-      const change = { from: askedAt, what: records.every(areOfPictures) ? 'pictureMs' : 'ms' }
-      requestAnimationFrame(() => channel.port2.postMessage(change))
+      const change = { from: askedAt, records }
+      requestAnimationFrame(() => {
+        shown.push(change)
+        channel.port2.postMessage(null)
+      })
     }).observe(document.querySelector(selector), { childList: true, subtree: true, characterData: true })
   }
 `

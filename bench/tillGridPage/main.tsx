@@ -131,7 +131,7 @@ function Order() {
   const { cart, addToCart, totals } = useCart()
   addToOrder = addToCart
   return (
-    <aside className="flex w-95 shrink-0 flex-col border-l bg-card">
+    <aside className="isolate flex w-95 shrink-0 flex-col border-l bg-card">
       <ol aria-label="Order" className="min-h-0 flex-1 overflow-y-auto p-2">
         {cart.map((line) => (
           <li key={line.key} className="flex min-h-12 items-center gap-3 border-b px-2">

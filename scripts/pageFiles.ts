@@ -71,16 +71,17 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     const isCommon = pages.length >= COMMON_FROM || (pages.length > 1 && pages.includes('auth'))
     return isCommon ? COMMON : `for-${pages.join('-')}`
   }
-  const names = new Map([
+  const nameForLater = ([first, ...others]: string[] = []) => {
+    if (!first) return `for-${LATER.name}`
+    // The dashboard's share is large. The others' is too little for files of its own.
+    if (first === 'dashboard') return `for-dashboard-${LATER.name}`
+    return nameFor([first, LATER.page.slice(1), ...others])
+  }
+  return new Map([
     ...modulesOf(always).map((id) => [id, COMMON] as const),
     ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
+    ...modulesOf(later).map((id) => [id, nameForLater(neededBy.get(id))] as const),
   ])
-  for (const id of modulesOf(later)) {
-    const name = names.get(id)
-    // What is common to other pages would come before this one is drawn.
-    if (name !== COMMON) names.set(id, name ? `${name}-${LATER.name}` : `for-${LATER.name}`)
-  }
-  return names
 }
 
 /**

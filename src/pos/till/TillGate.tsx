@@ -24,7 +24,8 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   const { isSessionKnown, lock } = useShiftChecks()
   const closedDay = useClosedDay()
   const isBehindLauncher = useTillState(isAtLauncher)
-  const hasCatalogue = useTillState(({ place }) => place.catalogue.length > 0)
+  // What is drawn behind the launcher follows nothing by itself.
+  useTillState(({ place }) => isBehindLauncher && place.catalogue)
 
   const isTerminal = Boolean(session?.branch_id)
   if (isUserKnown && !userId && !isTerminal) return <SignInNeeded />
@@ -33,7 +34,7 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   if (lock?.locked && isStarted && !isReopened) return <Locked tradingDate={lock.tradingDate} />
   // Terminals show theirs before any of this is there.
   if (!isStarted && session.customer_id && !isTerminal) return <StartLauncher />
-  if (isBehindLauncher && (closedDay || !cashSessionId || !hasCatalogue)) return null
+  if (isBehindLauncher && (closedDay || !cashSessionId)) return null
   if (closedDay) return <ClosedDay {...closedDay} />
   if (isSessionKnown && !cashSessionId) return <OpeningFloat />
   // Drawn while the cashier types his code, and does nothing before he has signed in.

@@ -88,6 +88,7 @@ export function Browsing() {
             {...place}
             products={filteredProducts}
             catalogProducts={products}
+            isLoading={products.length === 0 && catalogue.isCatalogLoading}
             categoryColors={catalogue.categoryColors}
             searchQuery={searchQuery}
             onSearchChange={setSearchQuery}

@@ -13,7 +13,7 @@ export function TapToStart() {
   const [hasPicture, showPicture] = useState(false)
   useEffect(() => afterPaint(() => showPicture(true)), [])
   if (isFullscreen || leavingTill) return null
-  const key = 'rounded-sm border bg-muted px-2 py-0.5 text-sm'
+  const key = 'rounded-sm border bg-muted px-2 py-0.5 font-sans text-sm'
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the button in it serves the keyboard
     <section

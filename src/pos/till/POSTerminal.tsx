@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
@@ -39,7 +40,16 @@ export function POSTerminal() {
 function Screens() {
   const isLauncherShown = useTillState(isAtLauncher)
   const [isDrawn, setDrawn] = useState(false)
-  useEffect(() => afterPaint(() => setDrawn(true)), [])
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  useEffect(
+    () =>
+      afterPaint(() => {
+        setDrawn(true)
+        // The device fetches it while the till's own files are unpacked. Whoever needs it hears of a failure.
+        if (branchId) readStoredCatalogue(branchId).catch(() => {})
+      }),
+    [branchId],
+  )
   return (
     <>
       {isLauncherShown && <StartLauncher />}

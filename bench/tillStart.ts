@@ -25,7 +25,8 @@ const WATCH = `
   addEventListener('keydown', (event) => { if (event.key === 'Enter') window.enteredAt = event.timeStamp }, true)
   window.untilShown = (selector) => new Promise((resolve) => {
     const look = () => {
-      if (!document.querySelector(selector)) return
+      // The till is drawn while its launcher still covers it.
+      if (!document.querySelector(selector)?.checkVisibility()) return
       observer.disconnect()
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel()

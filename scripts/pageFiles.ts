@@ -11,12 +11,15 @@ const PAGES = {
 }
 const ADDRESSES = Object.keys(PAGES)
 
+/** What a page fetches by itself as soon as it has been drawn, and its address. */
+const LATER = { page: '/pos', name: 'open-till', module: 'pos/till/OpenTill.tsx' }
+
 const COMMON = 'always'
 
 type Chunks = Map<string, Rolldown.OutputChunk>
 
-const pageModule = (address: string) =>
-  fileURLToPath(new URL(`../src/${PAGES[address as keyof typeof PAGES]}`, import.meta.url))
+const source = (path: string) => fileURLToPath(new URL(`../src/${path}`, import.meta.url))
+const pageModule = (address: string) => source(PAGES[address as keyof typeof PAGES])
 
 const chunksIn = (output: Iterable<Rolldown.OutputChunk | Rolldown.OutputAsset>): Chunks =>
   new Map([...output].flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
@@ -33,13 +36,13 @@ function closureOf(chunks: Chunks, start: Rolldown.OutputChunk): Set<Rolldown.Ou
 function divide(chunks: Chunks) {
   const all = [...chunks.values()]
   const always = closureOf(chunks, all.find(({ isEntry }) => isEntry)!)
-  const ofPages = ADDRESSES.flatMap((address) => {
-    const page = all.find(({ moduleIds }) => moduleIds.includes(pageModule(address)))
-    return page
-      ? [[address, [...closureOf(chunks, page)].filter((chunk) => !always.has(chunk))] as const]
-      : []
-  })
-  return { always: [...always], ofPages }
+  const beyond = (module: string, known: Set<Rolldown.OutputChunk>) => {
+    const start = all.find(({ moduleIds }) => moduleIds.includes(module))
+    return start ? [...closureOf(chunks, start)].filter((chunk) => !known.has(chunk)) : []
+  }
+  const ofPages = new Map(ADDRESSES.map((address) => [address, beyond(pageModule(address), always)]))
+  const later = beyond(source(LATER.module), new Set([...always, ...ofPages.get(LATER.page)!]))
+  return { always: [...always], ofPages, later }
 }
 
 const modulesOf = (chunks: Rolldown.OutputChunk[]) => chunks.flatMap(({ moduleIds }) => moduleIds)
@@ -57,7 +60,7 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     plugins: [{ name: 'without-styles', enforce: 'pre', load: (id) => (/\.css$/.test(id) ? '' : null) }],
     build: { write: false, minify: false, modulePreload: false, target: 'es2022' },
   })) as Rolldown.RolldownOutput
-  const { always, ofPages } = divide(chunksIn(output))
+  const { always, ofPages, later } = divide(chunksIn(output))
   const neededBy = new Map<string, string[]>()
   for (const [address, chunks] of ofPages) {
     for (const id of modulesOf(chunks)) {
@@ -68,9 +71,16 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     const isCommon = pages.length >= COMMON_FROM || (pages.length > 1 && pages.includes('auth'))
     return isCommon ? COMMON : `for-${pages.join('-')}`
   }
+  const nameForLater = ([first, ...others]: string[] = []) => {
+    if (!first) return `for-${LATER.name}`
+    // The dashboard's share is large. The others' is too little for files of its own.
+    if (first === 'dashboard') return `for-dashboard-${LATER.name}`
+    return nameFor([first, LATER.page.slice(1), ...others])
+  }
   return new Map([
     ...modulesOf(always).map((id) => [id, COMMON] as const),
     ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
+    ...modulesOf(later).map((id) => [id, nameForLater(neededBy.get(id))] as const),
   ])
 }
 
@@ -100,9 +110,8 @@ export function pageFiles(): Plugin {
     name: 'page-files',
     apply: 'build',
     async config(config) {
-      const moved = ADDRESSES.filter((address) => !existsSync(pageModule(address)))
-      if (moved.length > 0)
-        throw new Error(`The pages of ${moved.join(' and ')} aren't where the build looks for them`)
+      const moved = [...ADDRESSES.map(pageModule), source(LATER.module)].filter((file) => !existsSync(file))
+      if (moved.length > 0) throw new Error(`The build looks for these pages in vain: ${moved.join(', ')}`)
       const names = await fileNames(config)
       const groups: Rolldown.CodeSplittingGroup[] = [{ name: (id) => names.get(id), debugName: 'pages' }]
       return {
@@ -117,9 +126,10 @@ export function pageFiles(): Plugin {
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle }) {
-        const { always, ofPages } = divide(chunksIn(Object.values(bundle!)))
+        const { always, ofPages, later } = divide(chunksIn(Object.values(bundle!)))
         const namesOf = (files: Rolldown.OutputChunk[]) => files.map(({ fileName }) => `/${fileName}`)
-        const pages = Object.fromEntries(ofPages.map(([address, files]) => [address, namesOf(files)]))
+        ofPages.get(LATER.page)!.push(...later)
+        const pages = Object.fromEntries([...ofPages].map(([address, files]) => [address, namesOf(files)]))
         const script = askForFiles(namesOf(always), pages)
         return html.replace('</title>', `</title>\n    ${script}`)
       },

@@ -4,6 +4,7 @@ import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import { EmptyState } from '@/ui/EmptyState'
+import { Skeleton } from '@/ui/Skeleton'
 import type { NewCartLine } from '../cart/cartLine'
 import { useSellUnits } from '../lines/sellUnits'
 import { AddDialogs } from './AddDialogs'
@@ -27,6 +28,8 @@ export interface ProductGridProps {
   products: readonly CatalogueRow[]
   /** All that the branch sells. */
   catalogProducts: readonly CatalogueRow[]
+  /** The first of them are still to come. */
+  isLoading?: boolean
   categoryColors: Readonly<Record<string, string>>
   searchQuery: string
   onSearchChange: (text: string) => void
@@ -97,6 +100,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
           {mustScan && <ScanBox onScan={sellScanned} />}
           <Tiles
             products={products}
+            isLoading={props.isLoading}
             search={searchQuery}
             categoryColors={props.categoryColors}
             tenantId={tenantId}
@@ -129,7 +133,10 @@ function useSameFunction(given: (() => void) | undefined): (() => void) | undefi
 }
 
 interface GridTilesProps
-  extends Pick<ProductGridProps, 'products' | 'categoryColors' | 'tenantId' | 'branchId' | 'onBack'> {
+  extends Pick<
+    ProductGridProps,
+    'products' | 'isLoading' | 'categoryColors' | 'tenantId' | 'branchId' | 'onBack'
+  > {
   search: string
   onProduct: (row: CatalogueRow) => void
   onCombo: (combo: Combo) => void
@@ -150,6 +157,7 @@ const Tiles = memo(function Tiles(props: GridTilesProps) {
   const list = useListNumber(products, search)
 
   if (products.length === 0 && combos.length === 0) {
+    if (props.isLoading) return <TilesToCome columns={columns} rows={rows} />
     return <EmptyState icon={PackageSearch} title="No products found" className="m-auto" />
   }
   const tiles = { products, combos, categoryColors, iconFor, onProduct, onCombo, onBack }
@@ -159,6 +167,22 @@ const Tiles = memo(function Tiles(props: GridTilesProps) {
     <ScrollingTiles {...tiles} list={list} columns={columns} profile={profile} />
   )
 })
+
+function TilesToCome({ columns, rows }: { columns: number; rows: number }) {
+  return (
+    <div
+      role="status"
+      aria-label="Loading products"
+      className="grid flex-1 auto-rows-fr gap-2"
+      style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+    >
+      {Array.from({ length: columns * rows }, (_, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+        <Skeleton key={at} className="rounded-lg" />
+      ))}
+    </div>
+  )
+}
 
 /**
  * Grows when the cashier looks at something else. A product that has a new price keeps its place: the catalogue is

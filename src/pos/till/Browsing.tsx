@@ -18,7 +18,7 @@ export function Browsing() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
-  const isLeft = useTillState(({ staff }) => staff.activeWaiter === null)
+  const leavings = useLeavings()
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
   const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
   const { path, walk, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
@@ -84,10 +84,11 @@ export function Browsing() {
         ) : (
           <ProductGrid
             // What it was asking goes with the waiter who left it.
-            key={String(isLeft)}
+            key={leavings}
             {...place}
             products={filteredProducts}
             catalogProducts={products}
+            isLoading={products.length === 0 && catalogue.isCatalogLoading}
             categoryColors={catalogue.categoryColors}
             searchQuery={searchQuery}
             onSearchChange={setSearchQuery}
@@ -101,6 +102,14 @@ export function Browsing() {
       </main>
     </>
   )
+}
+
+/** How often a waiter has left this till. */
+function useLeavings(): number {
+  const isLeft = useTillState(({ staff }) => staff.activeWaiter === null)
+  const [known, setKnown] = useState({ isLeft, count: 0 })
+  if (known.isLeft !== isLeft) setKnown({ isLeft, count: known.count + Number(isLeft) })
+  return known.count
 }
 
 type Catalogue = ReturnType<typeof usePOSCatalog>

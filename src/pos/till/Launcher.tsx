@@ -1,13 +1,11 @@
-import { requestDrawerOpen } from '../quick/cashDrawer'
 import { clockIn } from '../staff/clockIn'
 import { StaffLauncher } from '../staff/StaffLauncher'
-import { exitProgram } from './exits'
 import { enterTillFullscreen } from './fullscreen'
 import { signInAtTill } from './signIn'
 import { TapToStart } from './TapToStart'
 import { useTill, useTillState } from './useTill'
 
-/** Before anybody has signed in since the till was opened. */
+/** Before anybody has signed in since the till was opened. What it leads to is there once it has been drawn. */
 export function StartLauncher() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
@@ -21,8 +19,11 @@ export function StartLauncher() {
           signInAtTill(till, staff)
           void clockIn(staff)
         }}
-        onOpenDrawer={() => requestDrawerOpen(till, 'waiter_login_more')}
-        onExitProgram={() => exitProgram(till)}
+        onOpenDrawer={async () => {
+          const { requestDrawerOpen } = await import('../quick/cashDrawer')
+          await requestDrawerOpen(till, 'waiter_login_more')
+        }}
+        onExitProgram={async () => (await import('./exits')).exitProgram(till)}
       />
       <TapToStart />
     </>

@@ -1,25 +1,28 @@
-import { useEffect, useMemo, useState } from 'react'
+import { Suspense, useEffect, useMemo, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
-import { setBranchUsesKds } from '@/dayend/kdsUsage'
-import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
-import { printQueue } from '@/printing/queue/printQueue'
-import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
+import { readTerminalSession } from '@/terminal/terminalSession'
 import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
-import { runTill } from './background'
-import { GateDialogs } from './GateDialogs'
-import { configureTerminalReceiptPrinter } from './receiptPrinter'
-import { TillGate } from './TillGate'
-import { useAndroidResumeRefresh } from './useAndroidResumeRefresh'
-import { useCatalogueOfTill, useNewTill } from './usePlace'
-import { TillContext, useTill, useTillState } from './useTill'
+import { StartLauncher } from './Launcher'
+import { createTill, placeBeforeAll } from './till'
+import { isAtLauncher, TillContext, useTillState } from './useTill'
 
-const refreshTerminal = () => void runDesktopBootSync({ force: true })
+const OpenTill = loadedOnDemand(() => import('./OpenTill'))
 
-/** The till: what it does by itself, and the screen that it has for whoever stands before it. */
+/**
+ * The till. Its launcher stands alone at first, and this file leads to nothing that the launcher can do without: the
+ * cashier needs a moment for his code, in which a slow till gets the rest ready.
+ */
 export function POSTerminal() {
   useTillDensity()
-  const { till, isUserKnown } = useNewTill()
+  const navigate = useNavigate()
+  const [till] = useState(() =>
+    createTill(placeBeforeAll(readTerminalSession()), (path, options) => navigate(path, options)),
+  )
   const { customer_id: customerId, branch_id: branchId } = till.read().place.session ?? {}
   const scope = useMemo(
     () => ({ type: 'branch' as const, customerId: customerId ?? undefined, branchId: branchId ?? undefined }),
@@ -28,50 +31,35 @@ export function POSTerminal() {
   return (
     <PortalScopeOf scope={scope}>
       <TillContext value={till}>
-        <Background />
-        <TillGate isUserKnown={isUserKnown} />
-        <GateDialogs />
+        <Screens />
       </TillContext>
     </PortalScopeOf>
   )
 }
 
-/**
- * Draws nothing. By itself, so that none of it draws the till anew; and after the first picture, for the cashier needs
- * a moment for his code, and on a slow till all that begins here takes longer than the launcher itself.
- */
-function Background() {
+function Screens() {
+  const isLauncherShown = useTillState(isAtLauncher)
   const [isDrawn, setDrawn] = useState(false)
-  useEffect(() => afterPaint(() => setDrawn(true)), [])
-  return isDrawn && <Running />
-}
-
-function Running() {
-  const till = useTill()
-  useEffect(() => runTill(till), [till])
-  useAndroidResumeRefresh(refreshTerminal)
-  useReceiptPrinter()
-  useKitchen()
-  useCatalogueOfTill()
-  return null
-}
-
-/** Shops without a kitchen send it nothing. */
-function useKitchen(): void {
   const branchId = useTillState(({ place }) => place.session?.branch_id)
-  const { data: usesKds } = useBranchUsesKds(branchId)
-  useEffect(() => {
-    if (usesKds !== undefined) setBranchUsesKds(branchId, usesKds)
-  }, [branchId, usesKds])
-}
-
-function useReceiptPrinter(): void {
-  const session = useTillState(({ place }) => place.session)
-  const printers = useTillState(({ place }) => place.receiptPrinters)
-  const { branch_id: branchId, terminal_id: terminalId = null } = session ?? {}
-  useEffect(() => {
-    if (branchId) void configureTerminalReceiptPrinter({ branchId, terminalId }, printers)
-  }, [branchId, terminalId, printers])
-  // What another till had to print when it was switched off would else never come out.
-  useEffect(() => (branchId ? printQueue.watch(branchId) : undefined), [branchId])
+  useEffect(
+    () =>
+      afterPaint(() => {
+        setDrawn(true)
+        // The device fetches it while the till's own files are unpacked. Whoever needs it hears of a failure.
+        if (branchId) readStoredCatalogue(branchId).catch(() => {})
+      }),
+    [branchId],
+  )
+  return (
+    <>
+      {isLauncherShown && <StartLauncher />}
+      <div className={isLauncherShown ? 'hidden' : 'contents'}>
+        {isDrawn && (
+          <Suspense fallback={<PageSkeleton />}>
+            <OpenTill />
+          </Suspense>
+        )}
+      </div>
+    </>
+  )
 }

@@ -1,3 +1,5 @@
+import { useEffect, useState } from 'react'
+import { afterPaint } from '@/ui/afterPaint'
 import { Button } from '@/ui/Button'
 import { enterTillFullscreen } from './fullscreen'
 import { useTill, useTillState } from './useTill'
@@ -7,8 +9,11 @@ export function TapToStart() {
   const till = useTill()
   const isFullscreen = useTillState(({ screen }) => screen.isFullscreen)
   const leavingTill = useTillState(({ screen }) => screen.leavingTill)
+  // The font that has it is the largest on the device, and the first picture would wait for it.
+  const [hasPicture, showPicture] = useState(false)
+  useEffect(() => afterPaint(() => showPicture(true)), [])
   if (isFullscreen || leavingTill) return null
-  const key = 'rounded-sm border bg-muted px-2 py-0.5 text-sm'
+  const key = 'rounded-sm border bg-muted px-2 py-0.5 font-sans text-sm'
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the button in it serves the keyboard
     <section
@@ -16,8 +21,8 @@ export function TapToStart() {
       className="fixed inset-0 z-60 grid place-content-center justify-items-center gap-4 bg-background/95 p-6 text-center"
       onClick={() => enterTillFullscreen(till)}
     >
-      <span aria-hidden className="text-6xl">
-        🖥️
+      <span aria-hidden className="h-15 text-6xl leading-none">
+        {hasPicture && '🖥️'}
       </span>
       <h2 className="font-semibold text-2xl">Tap to Start Shift</h2>
       <p className="text-muted-foreground">

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { Activity, useState } from 'react'
 import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
 import { describeClosedDay, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
 import { sastDateString } from '@/shared/tradingDay'
@@ -11,7 +11,7 @@ import { resumeAfterShiftOpened } from './lockedTill'
 import { SellingScreen } from './SellingScreen'
 import { TerminalLocked } from './TerminalLocked'
 import { useShiftChecks } from './useShiftChecks'
-import { useTill, useTillDialog, useTillState } from './useTill'
+import { isAtLauncher, useTill, useTillDialog, useTillState } from './useTill'
 
 /** The first that stands between this till and the next sale, or the till itself. */
 export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
@@ -23,16 +23,26 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
   const { isSessionKnown, lock } = useShiftChecks()
   const closedDay = useClosedDay()
+  const isBehindLauncher = useTillState(isAtLauncher)
+  // What is drawn behind the launcher follows nothing by itself.
+  useTillState(({ place }) => isBehindLauncher && place.catalogue)
 
   const isTerminal = Boolean(session?.branch_id)
   if (isUserKnown && !userId && !isTerminal) return <SignInNeeded />
   if (!session) return <TerminalNeeded />
   if (!isTerminal && isUserKnown && !mayOpen) return <AccessDenied />
   if (lock?.locked && isStarted && !isReopened) return <Locked tradingDate={lock.tradingDate} />
-  if (!isStarted && session.customer_id) return <StartLauncher />
+  // Terminals show theirs before any of this is there.
+  if (!isStarted && session.customer_id && !isTerminal) return <StartLauncher />
+  if (isBehindLauncher && (closedDay || !cashSessionId)) return null
   if (closedDay) return <ClosedDay {...closedDay} />
   if (isSessionKnown && !cashSessionId) return <OpeningFloat />
-  return <SellingScreen />
+  // Drawn while the cashier types his code, and does nothing before he has signed in.
+  return (
+    <Activity mode={isBehindLauncher ? 'hidden' : 'visible'}>
+      <SellingScreen />
+    </Activity>
+  )
 }
 
 /** Why the branch doesn't trade today, unless somebody has opened the day all the same. */

@@ -2,6 +2,7 @@ import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
 import type { POSSession } from '@/terminal/session/usePOSSession'
 import type { Approver, OverrideRequest } from '@/terminal/staff/managerOverride'
+import type { TerminalSession } from '@/terminal/terminalSession'
 import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { StockEnforcementMode } from '../cart/stockEnforcement'
@@ -34,7 +35,8 @@ import type {
  * by `answer(value)`. A new dialog is a row in `TillDialogs` and an element in TillDialogsLayer.
  *
  * Where things are mounted:
- *   POSTerminal           StaffLauncher, OpeningFloatScreen, NonTradingDayGate (staff, shift), before selling
+ *   POSTerminal           StaffLauncher, and behind it OpenTill
+ *   TillGate              OpeningFloatScreen, NonTradingDayGate (staff, shift), before selling
  *   SellingScreen         POSHeaderBar on top; DepartmentRail or CategorySidebar, DepartmentDrillDown, ProductGrid,
  *                         CatalogLoadError at the left and centre; OrderPanel at the right
  *   TillDialogsLayer      every dialog of `TillDialogs`
@@ -151,6 +153,29 @@ export const NEW_SALE: SaleSlice = {
   priceLevel: null,
   currentTabSaleId: null,
 }
+
+export const STANDARD_VAT = 15
+
+/** All that a till knows of its place when it opens. */
+export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => ({
+  session,
+  branchData: null,
+  customerBranding: null,
+  loyaltySettings: null,
+  receiptTemplate: null,
+  receiptPrinters: [],
+  displayName: 'Point of Sale',
+  shiftStart: new Date(new Date().setHours(0, 0, 0, 0)),
+  businessName: 'Point of Sale',
+  logoUrl: null,
+  vatRate: STANDARD_VAT,
+  isOnline: navigator.onLine,
+  userId: null,
+  permissions: {},
+  catalogue: [],
+  isUsingOfflineCatalog: false,
+  stockEnforcement: undefined,
+})
 
 const OPENED: Omit<TillState, 'place'> = {
   sale: NEW_SALE,

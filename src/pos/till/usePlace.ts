@@ -1,17 +1,14 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect, useState } from 'react'
-import { useNavigate } from 'react-router'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
 import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
 import { type StockEnforcementMode, useStockEnforcement } from '../cart/stockEnforcement'
-import { createTill, type PlaceSlice, type Till } from './till'
+import { type PlaceSlice, STANDARD_VAT } from './till'
 import { TILL_PERMISSION_KEYS } from './tillRights'
 import { useTill, useTillState } from './useTill'
-
-const STANDARD_VAT = 15
 
 type KnownPlace = Omit<PlaceSlice, 'catalogue' | 'isUsingOfflineCatalog'>
 
@@ -37,8 +34,9 @@ function placeOf(
   }
 }
 
-/** The till of this page, and always with what is known of its place. */
-export function useNewTill() {
+/** Keeps the till's knowledge of its place up to date. Nothing that sells may stand before it is there. */
+export function usePlace() {
+  const till = useTill()
   const known = usePOSSession()
   const { user, loading } = useAuth()
   const { session, branchData } = known
@@ -54,22 +52,18 @@ export function useNewTill() {
     stockEnforcement,
   )
 
-  const navigate = useNavigate()
-  const [till] = useState(() =>
-    createTill({ ...place, catalogue: [], isUsingOfflineCatalog: false }, (path, options) =>
-      navigate(path, options),
-    ),
-  )
+  const [isPlaceKnown, setPlaceKnown] = useState(false)
   useLayoutEffect(() => {
     // What comes from the device is read anew each time; only what differs may draw the till anew.
     till.change('place', replaceEqualDeep(till.read().place, { ...till.read().place, ...place }))
+    setPlaceKnown(true)
   })
-  return { till, isUserKnown: !loading && !rights.isLoading }
+  return { isPlaceKnown, isUserKnown: !loading && !rights.isLoading }
 }
 
 /** What the branch sells, for whoever looks something up in it. */
 export function useCatalogueOfTill(): void {
-  const till: Till = useTill()
+  const till = useTill()
   const session = useTillState(({ place }) => place.session)
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
   const { rows, isUsingOfflineCatalog } = useCatalogueRows({

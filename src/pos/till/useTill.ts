@@ -17,6 +17,10 @@ export function useTillState<Value>(select: (state: TillState) => Value): Value 
   return useSyncExternalStore(till.subscribe, () => select(till.read()))
 }
 
+/** Nobody has signed in at this terminal since the till was opened. */
+export const isAtLauncher = ({ place: { session }, staff }: TillState): boolean =>
+  !staff.staffSessionStarted && Boolean(session?.branch_id && session.customer_id)
+
 /** Dialogs that are closed need not be drawn with every line that is rung up. */
 export function useTillCart(isShown = true) {
   const vatRate = useTillState(({ place }) => place.vatRate)

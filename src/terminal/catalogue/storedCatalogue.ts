@@ -56,9 +56,21 @@ interface KnownCatalogue {
 export const lastFetched = (branchId: string): KnownCatalogue | null =>
   known?.branchId === branchId && known.version ? { ...known } : null
 
+let reading: { branchId: string; rows: Promise<CatalogueRow[]> } | null = null
+
+/** Whoever asks while it is being read gets the same rows. */
 export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
-  if (known?.branchId !== branchId) known = { branchId, rows: await readFromDevice(branchId) }
-  return known.rows
+  if (known?.branchId === branchId) return known.rows
+  if (reading?.branchId !== branchId) reading = { branchId, rows: readFromDevice(branchId) }
+  const current = reading
+  try {
+    const rows = await current.rows
+    // What was stored meanwhile is newer.
+    if (known?.branchId !== branchId) known = { branchId, rows }
+    return known.rows
+  } finally {
+    if (reading === current) reading = null
+  }
 }
 
 /** What was fetched, joined with what the device knows better. Nothing is stored yet. */

@@ -1,0 +1,58 @@
+import { useEffect } from 'react'
+import { setBranchUsesKds } from '@/dayend/kdsUsage'
+import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
+import { printQueue } from '@/printing/queue/printQueue'
+import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
+import { runTill } from './background'
+import { GateDialogs } from './GateDialogs'
+import { configureTerminalReceiptPrinter } from './receiptPrinter'
+import { TillGate } from './TillGate'
+import { useAndroidResumeRefresh } from './useAndroidResumeRefresh'
+import { useCatalogueOfTill, usePlace } from './usePlace'
+import { useTill, useTillState } from './useTill'
+
+const refreshTerminal = () => void runDesktopBootSync({ force: true })
+
+/** All of the till but its launcher: what it does by itself, and the screen that it has for whoever stands before it. */
+export default function OpenTill() {
+  const { isPlaceKnown, isUserKnown } = usePlace()
+  if (!isPlaceKnown) return null
+  return (
+    <>
+      <Background />
+      <TillGate isUserKnown={isUserKnown} />
+      <GateDialogs />
+    </>
+  )
+}
+
+/** Draws nothing. By itself, so that none of it draws the till anew. */
+function Background() {
+  const till = useTill()
+  useEffect(() => runTill(till), [till])
+  useAndroidResumeRefresh(refreshTerminal)
+  useReceiptPrinter()
+  useKitchen()
+  useCatalogueOfTill()
+  return null
+}
+
+/** Shops without a kitchen send it nothing. */
+function useKitchen(): void {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const { data: usesKds } = useBranchUsesKds(branchId)
+  useEffect(() => {
+    if (usesKds !== undefined) setBranchUsesKds(branchId, usesKds)
+  }, [branchId, usesKds])
+}
+
+function useReceiptPrinter(): void {
+  const session = useTillState(({ place }) => place.session)
+  const printers = useTillState(({ place }) => place.receiptPrinters)
+  const { branch_id: branchId, terminal_id: terminalId = null } = session ?? {}
+  useEffect(() => {
+    if (branchId) void configureTerminalReceiptPrinter({ branchId, terminalId }, printers)
+  }, [branchId, terminalId, printers])
+  // What another till had to print when it was switched off would else never come out.
+  useEffect(() => (branchId ? printQueue.watch(branchId) : undefined), [branchId])
+}

@@ -162,7 +162,7 @@ async function reopenShifts({ sql, branchId, tradingDate }: Change, { closedAt }
     `update cash_register_sessions as shift set
        status = 'open', closed_at = null, closing_balance = null, expected_balance = null, variance = null
      where branch_id = $1 and status = 'closed' and closed_at = $2
-       and $3 = ((now() at time zone 'UTC') + interval '2 hours')::date
+       and $3 = internal.day_of(now())
        and not exists (
          select from cash_register_sessions
          where branch_id = $1 and status = 'open' and terminal_id is not distinct from shift.terminal_id

@@ -56,10 +56,10 @@ export async function drawerHistory(sql: Sql, branchId: string, from: string, to
     floats: await find<SalesHistory['floats'][number]>(
       `select * from terminal_floats where branch_id = $1
          and trading_date >= least(
-           ($2::timestamptz at time zone 'UTC' + interval '2 hours')::date,
-           (now() at time zone 'UTC' - interval '22 hours')::date)
+           internal.day_of($2),
+           internal.day_of(now()) - 1)
          and ($3::timestamptz is null
-           or trading_date <= ($3::timestamptz at time zone 'UTC' + interval '2 hours')::date)`,
+           or trading_date <= internal.day_of($3))`,
     ),
   }
 }

@@ -4,6 +4,11 @@
 -- Tables of the server's own functions. The table queries never reach this schema.
 create schema if not exists internal;
 
+-- Trading days are calendar days at UTC+2.
+create function internal.day_of(_at timestamptz) returns date language sql immutable as $$
+  select (_at at time zone interval '2 hours')::date
+$$;
+
 -- Devices ask for rows newer than the last they saw, so this is the time of the write, not of the
 -- transaction's start: a long transaction would else slip behind what a device has already read.
 create function touch_updated_at() returns trigger language plpgsql as $$

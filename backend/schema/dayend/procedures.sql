@@ -33,20 +33,15 @@ begin
 end $$;
 
 -- Puts sales back into the day in which they were rung, for a day end that will be made anew.
-create function internal.release_sales_of_trading_day(_branch_id uuid, _trading_date date) returns integer
-language plpgsql set search_path = public as $$
-declare
-  _released integer;
-begin
-  update sales set trading_date = ((created_at at time zone 'UTC') + interval '2 hours')::date
+create function internal.release_sales_of_trading_day(_branch_id uuid, _trading_date date) returns void
+language sql set search_path = public as $$
+  update sales set trading_date = internal.day_of(created_at)
   where branch_id = _branch_id
     and trading_date = _trading_date
-    and trading_date <> ((created_at at time zone 'UTC') + interval '2 hours')::date
+    and trading_date <> internal.day_of(created_at)
     and effective_trading_date is null
-    and not is_historical;
-  get diagnostics _released = row_count;
-  return _released;
-end $$;
+    and not is_historical
+$$;
 
 -- Cash that leaves a drawer during the day, with what it pays for: a petty cash float, a supplier, or nothing when
 -- it only goes to the safe. Sent again it answers the first row.

@@ -68,7 +68,7 @@ begin
         when exists (
           select from fiscal_periods
           where book_id = _entry.book_id and is_closed and _entry.entry_date between start_date and end_date
-        ) then ((now() at time zone 'UTC') + interval '2 hours')::date
+        ) then internal.day_of(now())
         else _entry.entry_date
       end,
       concat_ws(': ', 'Reversal of ' || _entry.entry_number, _entry.description),

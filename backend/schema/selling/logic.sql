@@ -23,11 +23,10 @@ begin
     new.cash_session_id := null;
   end if;
 
-  -- Trading days are calendar days at UTC+2.
   new.trading_date := coalesce(
     new.trading_date,
     new.effective_trading_date,
-    ((new.created_at at time zone 'UTC') + interval '2 hours')::date
+    internal.day_of(new.created_at)
   );
 
   -- A sale made offline keeps the mark it was made with: uploaded while the branch tests, a real one would

@@ -20,7 +20,7 @@ $$;
 -- Both null when no branch of the caller's has the code.
 create function generate_order_number(branch_code text) returns text
 language sql volatile security definer set search_path = public as $$
-  select internal.order_number(branch_code, ((now() at time zone 'UTC') + interval '2 hours')::date)
+  select internal.order_number(branch_code, internal.day_of(now()))
 $$;
 
 -- For sales captured later for a past day.

@@ -36,7 +36,7 @@ export function ScrollingTiles({
   const count = Math.min(wanted, products.length)
   const hasMore = count < products.length
   const end = useRef<HTMLDivElement>(null)
-  // The end may still be in view after the list has grown
+  // The end may still be in view after the list has grown.
   useEffect(() => {
     if (!end.current || !hasMore) return
     const observer = new IntersectionObserver(

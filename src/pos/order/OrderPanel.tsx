@@ -44,7 +44,16 @@ export function OrderPanel(props: OrderPanelProps) {
             Table {selectedTableNumber}
           </Badge>
         )}
-        <PatronBlock {...patronOf(order)} />
+        <PatronBlock
+          // No more than it shows: it would be drawn with every line.
+          selectedPatron={order.selectedPatron}
+          patronAccount={order.patronAccount}
+          priceLevelName={order.priceLevelName}
+          canLookupPatron={order.canLookupPatron}
+          canApplyPriceLevel={order.canApplyPriceLevel}
+          onPatronLookup={order.onPatronLookup}
+          onClearPatron={order.onClearPatron}
+        />
       </div>
       <PermissionBadges
         canLookupPatron={order.canLookupPatron}
@@ -77,25 +86,6 @@ export function OrderPanel(props: OrderPanelProps) {
     </aside>
   )
 }
-
-/** No more than it shows: each line changes the rest. */
-const patronOf = ({
-  selectedPatron,
-  patronAccount,
-  priceLevelName,
-  canLookupPatron,
-  canApplyPriceLevel,
-  onPatronLookup,
-  onClearPatron,
-}: PatronBlockProps): PatronBlockProps => ({
-  selectedPatron,
-  patronAccount,
-  priceLevelName,
-  canLookupPatron,
-  canApplyPriceLevel,
-  onPatronLookup,
-  onClearPatron,
-})
 
 /** By itself, so that it isn't drawn with every line. */
 const OrderTabs = memo(function OrderTabs() {

@@ -1,13 +1,17 @@
 import type { z } from 'zod'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
 import { type BackendContext, HttpError } from '../../context'
-import type { Sql } from '../../db/database'
+import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
 const TIME_LIMIT_MS = 30_000
+
+/** Two tills may each wait for what the other holds. The database then undoes one call whole, and it begins again. */
+const DEADLOCK = '40P01'
+const ATTEMPTS = 3
 
 export interface Call {
   request: Request
@@ -27,7 +31,7 @@ export async function runFunction(
   const given = inputOf(request, body)
   const answer = await askFirst(context, definition, { caller, given, address })
 
-  return context.db.transaction(async (sql) => {
+  const work = async (sql: Sql): Promise<Response> => {
     await sql.query(`select set_config('request.jwt.claims', $1, true)`, [
       // Row rules don't apply here, but triggers and procedures still learn who acts.
       JSON.stringify({ ...caller.claims, role: 'service_role' }),
@@ -59,7 +63,14 @@ export async function runFunction(
       await sql.query('rollback to savepoint kept')
       return refusal
     }
-  })
+  }
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await context.db.transaction(work)
+    } catch (error) {
+      if (attempt === ATTEMPTS || !isDatabaseError(error) || error.code !== DEADLOCK) throw error
+    }
+  }
 }
 
 async function askFirst(

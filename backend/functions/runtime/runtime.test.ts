@@ -50,6 +50,12 @@ it.each(['crash', 'sql'])(
   },
 )
 
+it('begins again when it and another call waited for each other', async () => {
+  expect((await checkPin('deadlocks')).data).toMatchObject({ ok: true })
+  expect(await trials()).toEqual(['counted', 'half done'])
+  expect(await messagesTo(backend, '+27820000000')).toHaveLength(1)
+})
+
 it('refuses input of the wrong kind with a text that names the field', async () => {
   expect((await checkPin(2468)).data).toMatchObject({ ok: false, error: expect.stringContaining('pin') })
   expect(await trials()).toEqual([])

@@ -31,7 +31,8 @@ async function notePrinted(sql: Sql, branchId: string, jobIds: string[]): Promis
        returning printer_id
      )
      update branch_printers set status = 'online', last_heartbeat = now()
-     where id in (select printer_id from printed)`,
+     -- In one order, or two tills that print on the same printers wait for each other.
+     where id in (select id from branch_printers where id in (select printer_id from printed) order by id for no key update)`,
     [branchId, jobIds],
   )
 }

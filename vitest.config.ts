@@ -17,8 +17,6 @@ export default defineConfig({
           setupFiles: ['src/testing/setup.ts'],
           // A busy machine draws a page many times slower than a till does.
           testTimeout: 60_000,
-          // What a stall of the machine has broken runs once more. The report says so: look at whatever does it twice.
-          retry: 1,
         },
       },
       {
@@ -32,7 +30,6 @@ export default defineConfig({
           setupFiles: ['src/testing/patience.ts'],
           testTimeout: 60_000,
           hookTimeout: 120_000,
-          retry: 1,
         },
       },
     ],

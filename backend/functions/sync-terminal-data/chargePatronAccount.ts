@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
+import { refusePaidSale } from './refusePaidSale'
 
 interface Account {
   balance: number
@@ -37,6 +38,7 @@ export const chargePatronAccount = terminalAction<'charge_patron_account'>({
     if (charged !== null) {
       throw new Refusal(`This sale was charged before, with R${charged.toFixed(2)}`, { code: 'INVALID' })
     }
+    await refusePaidSale(sql, fields.saleClientId, 'account')
     if (status !== 'active') throw new Refusal(`Account is ${status}`, { code: 'NOT_ACTIVE' })
     if (limit > 0 && Math.round((balance + amount) * 100) > Math.round(limit * 100)) {
       const more = { code: 'OVER_LIMIT', balance, creditLimit: limit }

@@ -3,6 +3,7 @@ import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 import { findWallet, walletBalance } from './patronWallet'
+import { refusePaidSale } from './refusePaidSale'
 
 interface Debit {
   id: string
@@ -32,6 +33,7 @@ export const chargePatronWallet = terminalAction<'charge_patron_wallet'>({
         code: 'INVALID',
       })
     }
+    await refusePaidSale(sql, saleClientId, 'wallet')
     if (wallet.status !== 'active') throw new Refusal(`Wallet is ${wallet.status}`, { code: 'NOT_ACTIVE' })
     if (Math.round(balance * 100) < Math.round(amount * 100)) {
       throw new Refusal('Insufficient wallet balance', { code: 'INSUFFICIENT_FUNDS', balance })

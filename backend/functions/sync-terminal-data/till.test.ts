@@ -89,6 +89,44 @@ describe('money of a member', () => {
     expect(await nobody('get_patron_wallet_balance', { patronId: patron })).toMatchObject({ status: 401 })
   })
 
+  it('comes back when the sale that it was for is paid in another way after all', async () => {
+    const { patron, account } = await newMember()
+    const charge = (item: ReturnType<typeof newSale>, amount = 38) => {
+      const { client_sale_id: saleClientId } = item
+      return Promise.all([
+        shop.ask('charge_patron_wallet', {
+          ...{ patronId: patron, amount, saleClientId },
+          clientChargeId: `wal_${saleClientId}`,
+        }),
+        shop.ask('charge_patron_account', {
+          ...{ accountId: account, amount, saleClientId },
+          clientChargeId: `chg_${saleClientId}`,
+        }),
+      ])
+    }
+    const left = async () => {
+      const { wallet } = await shop.ask('get_patron_wallet_balance', { patronId: patron })
+      return [
+        wallet!.balance,
+        ...(await rows('select balance from patron_accounts where id = $1', [account])),
+      ]
+    }
+    const before = await left()
+    // Nobody heard of the charges, and the customer had cash.
+    const item = newSale(shop, { patron_id: patron })
+    await charge(item)
+    expect(await left()).not.toEqual(before)
+    for (const _ of ['sent', 'sent again'])
+      expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true })
+    expect(await left()).toEqual(before)
+
+    const late = newSale(shop, { patron_id: patron })
+    await shop.ask('sync_sale', { item: late })
+    const error = 'This sale was paid in another way'
+    expect(await charge(late)).toMatchObject([{ error }, { error }])
+    expect(await left()).toEqual(before)
+  })
+
   it('on a voucher is spent once, and the rest goes to a new one', async () => {
     const voucherId = await insert('refund_vouchers', {
       tenant_id: shop.tenant.id,

@@ -62,6 +62,7 @@ alter table patron_wallet_transactions
   add foreign key (wallet_id) references patron_wallets,
   add foreign key (created_by) references profiles on delete set null;
 create index on patron_wallet_transactions (wallet_id, created_at);
+create index on patron_wallet_transactions (idempotency_key);
 create index on patron_wallet_transactions (created_by);
 
 alter table patron_wallet_topups

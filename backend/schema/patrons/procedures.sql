@@ -31,6 +31,39 @@ begin
   return _balance + _change;
 end $$;
 
+-- An app wallet or an account is charged before its sale is written. When the till never heard of the charge, the
+-- customer may have paid in another way after all, and would have paid twice.
+create function internal.give_back_charges(_sale_id uuid, _tenant_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _sale sales;
+  _paid_by text[];
+begin
+  select * into _sale from sales where id = _sale_id;
+  if _sale.patron_id is null then
+    return;
+  end if;
+  _paid_by := _sale.payment_method || array(select payment_method from pos_payments where sale_id = _sale_id);
+  if 'wallet' <> all (_paid_by) then
+    insert into patron_wallet_transactions (wallet_id, amount, transaction_type, reason, idempotency_key, metadata)
+    select wallet_id, -amount, 'refund', 'Paid in another way', 'back_' || idempotency_key, metadata
+    from patron_wallet_transactions
+    where idempotency_key = 'wal_' || _sale.client_sale_id
+      and wallet_id in (select id from patron_wallets where customer_id = _tenant_id)
+    on conflict do nothing;
+  end if;
+  if 'account' <> all (_paid_by) then
+    insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)
+    select account_id, 'payment', -amount, 'back_' || reference, 'Paid in another way'
+    from patron_account_transactions as charge
+    where transaction_type = 'charge' and reference = 'chg_' || _sale.client_sale_id
+      and account_id in (select id from patron_accounts where customer_id = _tenant_id)
+      and not exists (
+        select from patron_account_transactions
+        where account_id = charge.account_id and reference = 'back_' || charge.reference);
+  end if;
+end $$;
+
 -- The ledger of points names nobody, so p_created_by is only taken for the callers who send it.
 create function add_loyalty_points(
   p_patron_id uuid,

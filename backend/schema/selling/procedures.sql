@@ -108,6 +108,7 @@ declare
     select quote::uuid from jsonb_array_elements_text(nullif(_item -> 'quote_ids', 'null')) as quote);
   _points constant numeric := (_item #>> '{loyalty,points_to_award}')::numeric;
 begin
+  perform internal.give_back_charges(_sale_id, _tenant_id);
   if _quotes <> '{}' then
     update quotes set status = 'converted', converted_sale_id = _sale_id
     where id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null;

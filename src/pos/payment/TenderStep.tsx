@@ -19,6 +19,8 @@ import type { StepProps } from './tenderChoice'
 export interface TenderProps extends Omit<StepProps, 'back'> {
   patronAccount?: TillPatronAccount | null
   patronWallet?: TillAppWallet | null
+  /** What it costs may have left the account or the wallet already, which then looks too small for it. */
+  isCharged?: boolean
   zapperEnabled?: boolean
   yocoEnabled?: boolean
   /** Closes the dialog and goes on to the voucher. */
@@ -33,6 +35,7 @@ export function TenderStep({
   choose,
   patronAccount,
   patronWallet,
+  isCharged = false,
   zapperEnabled,
   yocoEnabled,
   onVoucherRedeem,
@@ -65,7 +68,9 @@ export function TenderStep({
           icon={UserRound}
           name="Charge to Account"
           note={accountNote(patronAccount)}
-          disabled={isBusy || roundCents(patronAccount.balance + total) > patronAccount.credit_limit}
+          disabled={
+            isBusy || (!isCharged && roundCents(patronAccount.balance + total) > patronAccount.credit_limit)
+          }
           onPress={() => complete('account')}
         />
       )}
@@ -74,7 +79,9 @@ export function TenderStep({
           icon={Smartphone}
           name="Pay with APP"
           note={walletNote(patronWallet, total)}
-          disabled={isBusy || patronWallet.status !== 'active' || isShort(patronWallet, total)}
+          disabled={
+            isBusy || patronWallet.status !== 'active' || (!isCharged && isShort(patronWallet, total))
+          }
           onPress={() => complete('wallet')}
         />
       )}

@@ -7,6 +7,7 @@ import {
   ChargeError,
   chargeAccountOnline,
   checkCreditLimit,
+  NotAskedError,
   type ProxyAnswer,
 } from './accountCharge'
 import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
@@ -60,17 +61,19 @@ export async function chargeSale(
   method: string,
   snapshot: SaleSnapshot,
   wallet: TillAppWallet | null,
-  cart: Pick<CartStore, 'setCharged'>,
+  cart: Pick<CartStore, 'readCart' | 'setCharged'>,
   roads: ChargeRoads,
 ): Promise<WalletApproval | null> {
   if (method !== 'account' && method !== 'wallet') return null
+  const { isCharged } = cart.readCart()
   cart.setCharged(true)
   try {
     if (method === 'wallet') return await chargeWallet(snapshot, wallet, roads)
     await chargeAccount(snapshot, roads)
     return null
   } catch (error) {
-    if (error instanceof ChargeError && !error.isOpen) cart.setCharged(false)
+    if (error instanceof NotAskedError) cart.setCharged(isCharged)
+    else if (error instanceof ChargeError && !error.isOpen) cart.setCharged(false)
     throw error
   }
 }
@@ -121,11 +124,11 @@ async function chargeWallet(
     notify.error('App wallet needs a connection', {
       description: 'The wallet balance must be verified online before it can be tendered.',
     })
-    throw new ChargeError('Wallet payment requires connectivity', false)
+    throw new NotAskedError('Wallet payment requires connectivity')
   }
   if (!wallet || !patron) {
     notify.error('No app wallet attached to this sale')
-    throw new ChargeError('No wallet', false)
+    throw new NotAskedError('No wallet')
   }
   const amount = amountLeft(totals, voucherAmount)
   try {

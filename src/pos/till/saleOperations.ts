@@ -103,5 +103,6 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
 
 /** Takes the patron off the sale, with all that came with him. */
 export function clearPatron(till: Till): void {
+  if (isCharged(till)) return
   till.change('sale', { selectedPatron: null, patronAccount: null, priceLevel: null })
 }

@@ -431,45 +431,6 @@ it('holds a cart whose wallet charge got no answer, through a crash too, and cha
   expect(slips).toMatchObject([{ balanceAfter: 385.5 }, { balanceAfter: 385.5 }])
 })
 
-it.each([
-  [
-    'wallet',
-    'charge_patron_wallet',
-    'select sum(amount) as left from patron_wallet_transactions where wallet_id = $1',
-    400,
-  ],
-  ['account', 'charge_patron_account', 'select balance as left from patron_accounts where id = $1', 500],
-] as const)(
-  'gives back what the %s was charged when the customer pays in cash after all',
-  async (method, charge, balance, before) => {
-    await openTill(ROADS[0])
-    till.cart.addToCart(cola())
-    const { patron: selectedPatron, account: patronAccount, wallet: patronWallet } = shop
-    till.change('sale', { selectedPatron, patronAccount, patronWallet })
-    const opened = till
-    loseAnswerTo(charge)
-    // The till is switched off before it can do anything about the missing answer.
-    const { setItem } = localStorage
-    localStorage.setItem = () => {
-      throw new Error('QuotaExceededError')
-    }
-    await expect(acceptPayment(till, { paymentMethod: method })).rejects.toThrow()
-    localStorage.setItem = setItem
-    till = testTill(opened.read().place)
-    await resumePayment(till)
-    if (method === 'wallet') {
-      // Nothing that the till finds out by itself tells whether the money has moved.
-      line.onLine = false
-      await expect(acceptPayment(till, { paymentMethod: method })).rejects.toThrow('requires connectivity')
-      line.onLine = true
-    }
-    expect(till.cart.readCart().isCharged).toBe(true)
-    const id = await pay({ paymentMethod: 'cash' })
-    expect(await stored(id)).toMatchObject({ method: 'cash', total: 14.5 })
-    expect(await one(balance, shop[method].id)).toEqual({ left: before })
-  },
-)
-
 it('leaves the cart free when the wallet is refused, and when the device can keep no sale', async () => {
   await openTill(ROADS[0])
   till.cart.addToCart({ ...cola(), quantity: 40 })

@@ -11,6 +11,7 @@ import {
   type Tenant,
   trustDevice,
 } from '../../../backend/testing'
+import { suspendForLater } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from './heldOrderActions'
@@ -106,6 +107,39 @@ it('leaves on the screen what is scanned while an order is on its way to the bra
   await holding
   expect(onScreen(pos)).toEqual(['Bread'])
   expect(await ofBranch()).toMatchObject([{ cart_data: [{ name: 'Cola' }] }])
+})
+
+it('leaves no second copy with the branch when nobody hears that an order was suspended', async () => {
+  const pos = opened()
+  ringUp(pos, 'Cola')
+  await withoutAnswer(() => suspendForLater(pos))
+  expect(onScreen(pos)).toEqual(['Cola'])
+  expect(await onDevice()).toEqual([])
+  await drainAll()
+  expect(await ofBranch()).toEqual([])
+})
+
+it('offers an order to nobody else that is taken back while its upload is on its way', async () => {
+  const pos = opened()
+  device.onLine = false
+  ringUp(pos, 'Cola')
+  await holdCurrentOrder(pos, 'Thandi')
+  const [order] = await onDevice()
+  device.onLine = true
+  const request = fetch
+  let isTaken: Promise<boolean> | undefined
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    if (!isTaken && String(call[1]?.body).includes('"action":"sync_held_order"')) {
+      isTaken = recallOrder(pos, order!)
+      await isTaken
+    }
+    return request(...call)
+  })
+  await drainAll()
+  vi.stubGlobal('fetch', request)
+  expect(await isTaken).toBe(true)
+  expect(onScreen(pos)).toEqual(['Cola'])
+  expect(await ofBranch()).toEqual([])
 })
 
 it('puts the sale on the screen aside for the one that comes back', async () => {

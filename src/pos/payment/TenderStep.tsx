@@ -19,8 +19,6 @@ import type { StepProps } from './tenderChoice'
 export interface TenderProps extends Omit<StepProps, 'back'> {
   patronAccount?: TillPatronAccount | null
   patronWallet?: TillAppWallet | null
-  /** What it costs may have left the account or the wallet already, which then looks too small for it. */
-  isCharged?: boolean
   zapperEnabled?: boolean
   yocoEnabled?: boolean
   /** Closes the dialog and goes on to the voucher. */
@@ -35,7 +33,6 @@ export function TenderStep({
   choose,
   patronAccount,
   patronWallet,
-  isCharged = false,
   zapperEnabled,
   yocoEnabled,
   onVoucherRedeem,
@@ -68,9 +65,7 @@ export function TenderStep({
           icon={UserRound}
           name="Charge to Account"
           note={accountNote(patronAccount)}
-          disabled={
-            isBusy || (!isCharged && roundCents(patronAccount.balance + total) > patronAccount.credit_limit)
-          }
+          disabled={isBusy || roundCents(patronAccount.balance + total) > patronAccount.credit_limit}
           onPress={() => complete('account')}
         />
       )}
@@ -79,9 +74,7 @@ export function TenderStep({
           icon={Smartphone}
           name="Pay with APP"
           note={walletNote(patronWallet, total)}
-          disabled={
-            isBusy || patronWallet.status !== 'active' || (!isCharged && isShort(patronWallet, total))
-          }
+          disabled={isBusy || patronWallet.status !== 'active' || isShort(patronWallet, total)}
           onPress={() => complete('wallet')}
         />
       )}

@@ -42,13 +42,6 @@ export class ChargeError extends Error {
   }
 }
 
-/** The till itself refuses, and asks nobody: that says nothing about a charge which left before. */
-export class NotAskedError extends ChargeError {
-  constructor(message: string) {
-    super(message, false)
-  }
-}
-
 const CHARGE_LIMIT_MS = 3500
 const DUPLICATE = '23505'
 
@@ -99,5 +92,5 @@ export function checkCreditLimit(
   const limit = account.credit_limit || 0
   if (limit <= 0 || roundCents(account.balance + amount) <= limit) return
   const reason = account.kind === 'debtor' ? 'Charge exceeds credit limit' : 'Over credit limit'
-  throw new NotAskedError(`${reason} (${formatMoney(limit)})`)
+  throw new ChargeError(`${reason} (${formatMoney(limit)})`, false)
 }

@@ -7,7 +7,6 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
-import { EMPTY_CART } from '../cart/cart'
 import { type ChargeRoads, chargeSale } from './chargeSale'
 import { pendingAccountCharges, syncPendingAccountCharges } from './offlineAccountCharges'
 import type { SaleSnapshot } from './saleSnapshot'
@@ -42,7 +41,6 @@ afterAll(() => backend.close())
 
 const cart = {
   isCharged: false,
-  readCart: () => ({ ...EMPTY_CART, isCharged: cart.isCharged }),
   setCharged(isCharged: boolean) {
     cart.isCharged = isCharged
   },

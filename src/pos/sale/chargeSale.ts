@@ -7,7 +7,6 @@ import {
   ChargeError,
   chargeAccountOnline,
   checkCreditLimit,
-  NotAskedError,
   type ProxyAnswer,
 } from './accountCharge'
 import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
@@ -61,19 +60,17 @@ export async function chargeSale(
   method: string,
   snapshot: SaleSnapshot,
   wallet: TillAppWallet | null,
-  cart: Pick<CartStore, 'readCart' | 'setCharged'>,
+  cart: Pick<CartStore, 'setCharged'>,
   roads: ChargeRoads,
 ): Promise<WalletApproval | null> {
   if (method !== 'account' && method !== 'wallet') return null
-  const { isCharged } = cart.readCart()
   cart.setCharged(true)
   try {
     if (method === 'wallet') return await chargeWallet(snapshot, wallet, roads)
     await chargeAccount(snapshot, roads)
     return null
   } catch (error) {
-    if (error instanceof NotAskedError) cart.setCharged(isCharged)
-    else if (error instanceof ChargeError && !error.isOpen) cart.setCharged(false)
+    if (error instanceof ChargeError && !error.isOpen) cart.setCharged(false)
     throw error
   }
 }
@@ -124,11 +121,11 @@ async function chargeWallet(
     notify.error('App wallet needs a connection', {
       description: 'The wallet balance must be verified online before it can be tendered.',
     })
-    throw new NotAskedError('Wallet payment requires connectivity')
+    throw new ChargeError('Wallet payment requires connectivity', false)
   }
   if (!wallet || !patron) {
     notify.error('No app wallet attached to this sale')
-    throw new NotAskedError('No wallet')
+    throw new ChargeError('No wallet', false)
   }
   const amount = amountLeft(totals, voucherAmount)
   try {

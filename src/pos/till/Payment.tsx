@@ -8,7 +8,7 @@ import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 export function Payment() {
   const till = useTill()
   const { open, onOpenChange } = useTillDialog('payment')
-  const { totals, isCharged } = useTillCart(open)
+  const { totals } = useTillCart(open)
   const patronAccount = useTillState(({ sale }) => sale.patronAccount)
   const patronWallet = useTillState(({ sale }) => sale.patronWallet)
   return (
@@ -19,7 +19,6 @@ export function Payment() {
       onComplete={(...choice) => submitPayment(till, ...choice)}
       patronAccount={patronAccount}
       patronWallet={patronWallet}
-      isCharged={isCharged}
       zapperEnabled={useTender('zapper_config')}
       yocoEnabled={useTender('yoco_config')}
     />

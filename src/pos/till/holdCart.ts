@@ -1,6 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { newId } from '@/shared/ids'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
@@ -51,9 +52,14 @@ export async function holdCart(
     )
     return 'branch'
   } catch (error) {
-    if (!keepOnDevice) throw error
+    const onDevice = { ...held, branch_id: branchId, terminal_id: terminalId, server_id: id }
+    if (!keepOnDevice) {
+      // The branch may hold it all the same, for another till to bill. The next upload takes it away there.
+      if (isNoConnection(error)) await holdOrderLocal({ ...onDevice, status: 'recalled' }).catch(() => {})
+      throw error
+    }
     console.warn('[POS] Held on this device until the backend can be reached:', error)
-    await holdOrderLocal({ ...held, branch_id: branchId, terminal_id: terminalId, server_id: id })
+    await holdOrderLocal(onDevice)
     return 'device'
   } finally {
     void queryClient.invalidateQueries({ queryKey: ['held-orders'] })

@@ -13,20 +13,20 @@ type NewHeldOrder = Pick<
   LocalHeldOrder,
   'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
 > &
-  /** Given when an upload under this id may have landed without an answer. */
-  Partial<Pick<LocalHeldOrder, 'server_id'>>
+  /** The id is given when an upload under it may have landed without an answer. */
+  Partial<Pick<LocalHeldOrder, 'server_id' | 'status'>>
 
 /** Parks an order on this device. Tills know such orders by the beginning of their id. */
 export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrder> {
   const now = new Date().toISOString()
   const record: LocalHeldOrder = {
+    status: 'held',
     ...order,
     id: `offline_held_${Date.now().toString(36)}_${randomText(4)}`,
     server_id: order.server_id ?? newId(),
     kind: HELD_ORDER_KIND,
     held_at: now,
     created_at: now,
-    status: 'held',
     attempts: 0,
   }
   await offlineStorage.set(STORES.PENDING_SALES, record)
@@ -102,8 +102,11 @@ async function upload(order: LocalHeldOrder): Promise<void> {
     },
     { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS },
   )
-  // Taken back while it was on its way, it has to go from the backend too, with the next upload.
-  await offlineStorage.update<LocalHeldOrder>(STORES.PENDING_SALES, [order.id], (current) =>
-    current?.status === order.status ? null : undefined,
+  const [changed] = await offlineStorage.update<LocalHeldOrder>(
+    STORES.PENDING_SALES,
+    [order.id],
+    (current) => (current?.status === order.status ? null : undefined),
   )
+  // Taken back while it was on its way, it goes from the backend at once: another till would bill it too.
+  if (changed) await upload(changed)
 }

@@ -1,3 +1,4 @@
+import { storedKeys } from '@/shared/storedKeys'
 import type { TradingDate } from '@/shared/tradingDay'
 
 /** Reminds a device that its branch closed the day, so that nobody sells on after a restart. */
@@ -44,17 +45,9 @@ export function clearDayEndLocksOfBranch(
   isOver: (lock: DayEndTerminalLock) => boolean,
 ): void {
   if (!branchId) return
-  for (const key of storedKeys()) {
-    const lock = key.startsWith(branchPrefix(branchId)) ? readLock(key) : null
+  for (const key of storedKeys(branchPrefix(branchId))) {
+    const lock = readLock(key)
     if (lock && isOver(lock)) removeLock(key)
-  }
-}
-
-function storedKeys(): string[] {
-  try {
-    return Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at) ?? '')
-  } catch {
-    return []
   }
 }
 

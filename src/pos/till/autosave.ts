@@ -1,4 +1,5 @@
 import { randomText } from '@/shared/ids'
+import { storedKeys } from '@/shared/storedKeys'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { isPaid } from '../completion/paymentUnderWay'
@@ -6,7 +7,7 @@ import type { SelectedTable } from '../sale/saleSnapshot'
 import { clockTime, holdCart } from './holdCart'
 import type { Till } from './till'
 
-const STORAGE_KEY = 'tillora_autosave_cart'
+export const AUTOSAVE_KEY = 'tillora_autosave_cart'
 const SESSION_TAG_KEY = 'tillora_pos_session_tag'
 
 /** The sale on the screen, as it outlives a power cut. */
@@ -28,7 +29,8 @@ interface Autosave {
   tag: string
   /** What lies on the device is another's until it has been recovered, and must not be written over. */
   isRecovering: boolean
-  hasSaved: boolean
+  /** Where the sale on the screen is saved; null while there is none. */
+  key: string | null
 }
 
 const autosaves = new WeakMap<Till, Autosave>()
@@ -36,7 +38,7 @@ const autosaves = new WeakMap<Till, Autosave>()
 function autosaveOf(till: Till): Autosave {
   const known = autosaves.get(till)
   if (known) return known
-  const fresh = { tag: `${Date.now()}-${randomText(6)}`, isRecovering: false, hasSaved: false }
+  const fresh = { tag: `${Date.now()}-${randomText(6)}`, isRecovering: false, key: null }
   autosaves.set(till, fresh)
   try {
     sessionStorage.setItem(SESSION_TAG_KEY, fresh.tag)
@@ -67,17 +69,17 @@ async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
   return navigator.locks.request(lockOf(tag), { signal }, () => false).catch(() => true)
 }
 
-export function autosaveCart(till: Till): void {
+/** False when the sale on the screen does not stand on the device. */
+export function autosaveCart(till: Till): boolean {
   const { place, sale } = till.read()
   const autosave = autosaveOf(till)
-  if (!place.session?.branch_id || autosave.isRecovering) return
+  if (!place.session?.branch_id || autosave.isRecovering) return false
   const { lines, discountAmount, clientSaleId } = till.cart.readCart()
   try {
     if (lines.length === 0) {
-      // A cart of another branch stays for the day when the device is that branch's again.
-      if (autosave.hasSaved) localStorage.removeItem(STORAGE_KEY)
-      autosave.hasSaved = false
-      return
+      if (autosave.key) localStorage.removeItem(autosave.key)
+      autosave.key = null
+      return true
     }
     const saved: AutosavedCart = {
       sessionTag: autosave.tag,
@@ -90,16 +92,19 @@ export function autosaveCart(till: Till): void {
       savedAt: new Date().toISOString(),
       clientSaleId,
     }
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(saved))
-    autosave.hasSaved = true
+    // The sale of another window, or of another branch, may lie there. It stays until it is recovered.
+    autosave.key ??= readAutosaved(AUTOSAVE_KEY) ? `${AUTOSAVE_KEY}.${autosave.tag}` : AUTOSAVE_KEY
+    localStorage.setItem(autosave.key, JSON.stringify(saved))
+    return true
   } catch {
     // A full store must not stop the sale.
+    return false
   }
 }
 
-function readAutosaved(): Partial<AutosavedCart> | null {
+function readAutosaved(key: string): Partial<AutosavedCart> | null {
   try {
-    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
+    return JSON.parse(localStorage.getItem(key) ?? 'null')
   } catch {
     return null
   }
@@ -107,27 +112,30 @@ function readAutosaved(): Partial<AutosavedCart> | null {
 
 const TOAST_MS = 8000
 
-/** A sale that a power cut or a crash broke off goes to the held orders. Called before the till saves its own. */
+/** Sales that a power cut or a crash broke off go to the held orders. Called before the till saves its own. */
 export async function recoverAutosavedCart(till: Till): Promise<void> {
-  const saved = readAutosaved()
-  const lines = normaliseCartLines(saved?.cart)
   const autosave = autosaveOf(till)
-  const branchId = till.read().place.session?.branch_id
-  if (!saved || lines.length === 0 || saved.sessionTag === autosave.tag) return
-  if (!branchId || (saved.branch_id && saved.branch_id !== branchId)) return
+  for (const key of storedKeys(AUTOSAVE_KEY)) {
+    autosave.isRecovering = true
+    const isSettled = await recover(till, key).catch(() => false)
+    autosave.isRecovering = false
+    if (isSettled) localStorage.removeItem(key)
+  }
+  autosaveCart(till)
+}
 
-  autosave.isRecovering = true
-  if (await isOpenElsewhere(saved.sessionTag)) {
-    autosave.isRecovering = false
-    return
-  }
-  autosave.hasSaved = true
+/** False for a sale that stays where it is. */
+async function recover(till: Till, key: string): Promise<boolean> {
+  const saved = readAutosaved(key)
+  const lines = normaliseCartLines(saved?.cart)
+  const branchId = till.read().place.session?.branch_id
+  if (lines.length === 0) return true
+  if (!saved || saved.sessionTag === autosaveOf(till).tag) return false
+  if (!branchId || (saved.branch_id && saved.branch_id !== branchId)) return false
+  if (await isOpenElsewhere(saved.sessionTag)) return false
+
   const { clientSaleId, savedAt = '' } = saved
-  if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) {
-    autosave.isRecovering = false
-    autosaveCart(till)
-    return
-  }
+  if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) return true
   try {
     await holdCart(
       till,
@@ -150,6 +158,5 @@ export async function recoverAutosavedCart(till: Till): Promise<void> {
     // It stands nowhere else. On the screen it is saved again with every change.
     till.cart.setCart((present) => [...lines, ...present])
   }
-  autosave.isRecovering = false
-  autosaveCart(till)
+  return true
 }

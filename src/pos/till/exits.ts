@@ -13,10 +13,11 @@ const askToLeave = (till: Till) =>
     description: 'A manager PIN is required to exit the terminal. Enter a manager or admin PIN to proceed.',
   })
 
-/** What stands on the screen is kept on the device, and held at the next start. */
+/** What stands on the screen is kept on the device, and held at the next start. False when there is no place for it. */
+const keepForNextStart = async (till: Till) => autosaveCart(till) || (await putCartAside(till, 'Logout'))
+
 export async function requestLogout(till: Till): Promise<void> {
-  if (!(await askToLeave(till))) return
-  autosaveCart(till)
+  if (!(await askToLeave(till)) || !(await keepForNextStart(till))) return
   await leaveTill(till)
   notify.success('Logged out')
 }
@@ -29,8 +30,8 @@ export async function requestDashboardExit(till: Till): Promise<void> {
 }
 
 export async function saveAndExitOffline(till: Till): Promise<void> {
-  autosaveCart(till)
   till.close('offlineExit')
+  if (!(await keepForNextStart(till))) return
   await leaveTill(till, TERMINAL_SIGN_IN)
   notify.info('Cart auto-saved. It will be restored on next login.')
 }

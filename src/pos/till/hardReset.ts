@@ -1,9 +1,11 @@
 import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { CRED_KEYS } from '@/core/shell/shellCreds'
+import { storedKeys } from '@/shared/storedKeys'
 import { DEVICE_DATABASE } from '@/terminal/credentials/deviceKey'
 import { posAudit } from '@/terminal/session/posAudit'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
+import { AUTOSAVE_KEY } from './autosave'
 import type { Till } from './till'
 
 /** Who this terminal is, and what exists nowhere but on it. */
@@ -28,7 +30,7 @@ const isKept = (key: string) =>
  * Without a line nothing can be fetched again, and a till that knows neither people nor goods is shut until it is back:
  * then only what the till has made of itself goes.
  */
-const CLEARED_OFFLINE = ['tillora_autosave_cart', 'terminal_settings_v2']
+const isClearedOffline = (key: string) => key.startsWith(AUTOSAVE_KEY) || key === 'terminal_settings_v2'
 
 const RELOAD_AFTER_MS = 400
 
@@ -42,11 +44,9 @@ export async function hardResetTerminal(till: Till, manager: Approver | null): P
   till.cart.clearCart()
   const isOffline = !navigator.onLine
   try {
-    const kept = Object.entries(localStorage).filter(([key]) =>
-      isOffline ? !CLEARED_OFFLINE.includes(key) : isKept(key),
-    )
-    localStorage.clear()
-    for (const [key, value] of kept) localStorage.setItem(key, value)
+    const isCleared = (key: string) => (isOffline ? isClearedOffline(key) : !isKept(key))
+    // One by one: another window may be writing a sale down at this moment.
+    for (const key of storedKeys().filter(isCleared)) localStorage.removeItem(key)
     sessionStorage.clear()
     if (!isOffline || !isReadable) await emptyDatabases(isReadable)
   } catch (error) {

@@ -135,12 +135,27 @@ describe('a till that starts after a power cut', () => {
   })
 
   it('leaves the sale of another branch where it is, also after a sale of its own', async () => {
+    const before = tenant
     tenant = await newTenant(backend)
     const moved = openTill()
     await recoverAutosavedCart(moved)
+    moved.cart.addToCart(STEW)
+    autosaveCart(moved)
+    moved.cart.clearCart()
     autosaveCart(moved)
     expect(await heldOnline()).toEqual([])
-    expect(localStorage.getItem('tillora_autosave_cart')).toContain('Mince')
+
+    tenant = before
+    await recoverAutosavedCart(openTill())
+    expect(await heldOnline()).toMatchObject([{ first: 'Mince' }])
+  })
+
+  it('holds the sales of both windows that were open', async () => {
+    const other = openTill()
+    other.cart.addToCart(STEW)
+    autosaveCart(other)
+    await recoverAutosavedCart(openTill())
+    expect((await heldOnline()).map(({ first }) => first).toSorted()).toEqual(['Mince', 'Stew'])
   })
 })
 

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { resetTillAfterSale } from './afterSale'
+import { requestLogout } from './exits'
 import { hardResetTerminal } from './hardReset'
 import { lockOnInactivity } from './inactivityLock'
 import { chooseReceiptPrinter } from './receiptPrinter'
@@ -194,4 +195,17 @@ it('can still sell after a hard reset without a line, when nothing could be fetc
   expect(localStorage.getItem('offline_waiters_branch')).toBe('roster')
   expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
   expect(await offlineStorage.getAll(STORES.PRODUCTS_CACHE)).toHaveLength(1)
+})
+
+it('keeps a sale that the device has no room for when its cashier leaves', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  await offlineStorage.clear(STORES.PENDING_SALES)
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new Error('QuotaExceededError')
+  })
+  till.cart.addToCart(CAKE)
+  const leaving = requestLogout(till)
+  till.close('managerOverride', MANAGER)
+  await leaving
+  expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toMatchObject([{ cart_data: [{ name: 'Cake' }] }])
 })

@@ -1,18 +1,23 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
-/** Writes down a guarded action of a till on which nobody is signed in to the back office. */
+/** Writes down a guarded action of a till, once, however often it is sent. */
 export const writeTillAudit = terminalAction<'write_till_audit'>({
   fields: z.object({
+    id: z.uuid().optional(),
     actionType: z.string().min(1).max(100),
     staffId: z.uuid().nullish(),
     details: z.record(z.string(), z.unknown()),
   }),
-  async run({ sql, fields: { actionType, staffId, details }, place }) {
+  async run({ sql, fields: { id, actionType, staffId, details }, place, caller }) {
     await sql.query(
-      `insert into audit_logs (action_type, table_name, customer_id, branch_id, user_id, new_data)
+      `insert into audit_logs (action_type, table_name, customer_id, branch_id, user_id, new_data, id)
        values ($1, 'pos_terminal', $2, $3,
-         (select user_id from user_assignments where user_id = $4 and customer_id = $2 limit 1), $5)`,
+         coalesce(
+           (select user_id from user_assignments where user_id = $4 and customer_id = $2 limit 1),
+           (select id from profiles where id = $4 and id = $7)),
+         $5, coalesce($6, gen_random_uuid()))
+       on conflict (id) do nothing`,
       [
         actionType,
         place.customerId,
@@ -20,6 +25,9 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
         staffId ?? null,
         // Whatever the till says it is, this is the one that wrote.
         JSON.stringify({ ...details, terminal_id: place.terminalId ?? details.terminal_id ?? null }),
+        id ?? null,
+        // The platform's own people work for no company.
+        caller.userId,
       ],
     )
     return {}

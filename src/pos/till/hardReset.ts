@@ -2,7 +2,7 @@ import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offli
 import { CRED_KEYS } from '@/core/shell/shellCreds'
 import { storedKeys } from '@/shared/storedKeys'
 import { DEVICE_DATABASE } from '@/terminal/credentials/deviceKey'
-import { posAudit } from '@/terminal/session/posAudit'
+import { posAudit, WAITING_AUDITS } from '@/terminal/session/posAudit'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
 import { AUTOSAVE_KEY } from './autosave'
@@ -19,6 +19,7 @@ const KEPT: readonly string[] = [
   'pending_account_charges_v1',
   'tillora.heldOrderRecalls',
   'tillora.printQueue.printed',
+  WAITING_AUDITS,
 ]
 /** The backend's sign-in; the numbers that offline orders have had today; the shift that is open; captured days. */
 const KEPT_PREFIXES = ['sb-', 'tillora.offlineOrderCounter.', 'tillora.openCashSession.', 'tillora.hdc.']

@@ -555,7 +555,7 @@ export interface TerminalActions {
     reply: { ticketNumber: string; repeated: boolean }
   }
   write_till_audit: {
-    fields: { actionType: string; staffId?: string | null; details: Record<string, unknown> }
+    fields: { id?: string; actionType: string; staffId?: string | null; details: Record<string, unknown> }
     reply: object
   }
 }

@@ -9,6 +9,7 @@ import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
 import { getPendingHDCSyncCount, syncPendingHDCSessions } from '../pastDay/captureAudit'
 import { chargeWaitingAccount } from '../proxy/tillRequests'
+import { syncWaitingAudits, waitingAudits } from '../session/posAudit'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
@@ -48,6 +49,7 @@ const STAGES = {
   },
   heldOrders: syncLocalHeldOrders,
   captures: syncPendingHDCSessions,
+  audits: syncWaitingAudits,
 } satisfies Record<string, () => Promise<SyncCounts>>
 
 type Stages = typeof STAGES
@@ -71,7 +73,7 @@ const OWN_STORES = [
 export async function isAnythingWaiting(): Promise<boolean> {
   const queue = await readWholeQueue()
   if (queue.some((record) => isWaiting(record) || record.kind === 'held_order')) return true
-  if (pendingAccountCharges().length + getPendingHDCSyncCount() > 0) return true
+  if (pendingAccountCharges().length + getPendingHDCSyncCount() + waitingAudits().length > 0) return true
   const others = await Promise.all(
     OWN_STORES.map((store) => offlineStorage.getAll<{ status?: string }>(store)),
   )
@@ -105,6 +107,7 @@ async function drain(): Promise<DrainReport> {
     loyalty: NOTHING,
     heldOrders: NOTHING,
     captures: NOTHING,
+    audits: NOTHING,
     problems: [],
   }
   if (!report.online) return report

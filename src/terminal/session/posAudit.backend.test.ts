@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, newTenant, startTestBackend, trustDevice } from '../../../backend/testing'
-import { posAudit } from './posAudit'
+import { posAudit, syncWaitingAudits, waitingAudits } from './posAudit'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
@@ -14,13 +14,24 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 // Most tills run without a back-office user: an override that is written down only with one is never written down.
-it('writes an override down, whether or not somebody is signed in to the back office', async () => {
+it('writes an override down, whether or not somebody is signed in to the back office, and without a line', async () => {
   const tenant = await newTenant(backend)
   const { cashier, branch_manager: manager } = tenant.people
   signInTerminal(await trustDevice(backend, tenant))
   localStorage.setItem(`tillora.lastStaff.${tenant.branchId}`, JSON.stringify({ id: cashier.id }))
-  for (const person of [undefined, cashier]) {
+  const request = fetch
+  for (const [person, isAnswered] of [
+    [undefined, true],
+    [cashier, true],
+    [undefined, false],
+  ] as const) {
     till.client = await clientFor(backend, person)
+    if (!isAnswered) {
+      vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+        await request(...call)
+        throw new TypeError('Failed to fetch')
+      })
+    }
     await posAudit({
       actionType: 'till_opened',
       customerId: tenant.id,
@@ -30,6 +41,10 @@ it('writes an override down, whether or not somebody is signed in to the back of
       extra: { reason: 'change' },
     })
   }
+  expect(waitingAudits()).toHaveLength(1)
+  vi.stubGlobal('fetch', request)
+  expect(await syncWaitingAudits()).toEqual({ synced: 1, failed: 0 })
+  expect(waitingAudits()).toEqual([])
   const { rows } = await backend.context.db.query(
     `select user_id, branch_id, new_data from audit_logs where customer_id = $1 and action_type = 'till_opened'`,
     [tenant.id],
@@ -43,5 +58,5 @@ it('writes an override down, whether or not somebody is signed in to the back of
       reason: 'change',
     }),
   }
-  expect(rows).toEqual([row, row])
+  expect(rows).toEqual([row, row, row])
 })

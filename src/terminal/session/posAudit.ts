@@ -1,8 +1,12 @@
 import { backendClient } from '@/core/backendClient'
-import type { Insert } from '@/core/writes'
+import type { SyncCounts } from '@/dayend/offlineCashUp'
+import { newId } from '@/shared/ids'
 import { lastStaffId } from '../lastStaff'
+import type { ActionFields } from '../proxy/actions'
+import { notePending } from '../queue/pendingHint'
+import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
-import { askTerminalProxy } from '../terminalProxy'
+import { askForBranch } from '../terminalProxy'
 
 export interface PosAuditEntry {
   actionType: string
@@ -25,7 +29,7 @@ export interface PosAuditEntry {
  * tills, in the terminal's own name. Never throws: the action itself has been carried out.
  */
 export async function posAudit(entry: PosAuditEntry): Promise<void> {
-  const { actionType, customerId = null, branchId = null, terminalId = null, override } = entry
+  const { actionType, branchId = null, terminalId = null, override } = entry
   const details = {
     context: entry.context ?? null,
     terminal_id: terminalId,
@@ -37,25 +41,55 @@ export async function posAudit(entry: PosAuditEntry): Promise<void> {
     timestamp: new Date().toISOString(),
     ...entry.extra,
   }
+  const lastStaff = lastStaffId(branchId)
+  const { data } = await backendClient.auth.getSession()
+  const staffId = data.session?.user.id ?? lastStaff
+  const audit: WaitingAudit = { id: newId(), branchId, actionType, staffId, details }
+  changeWaiting((waiting) => [...waiting, audit])
+  notePending()
+  await send(audit)
+}
+
+/** Kept until the backend has it: what was done without a line must be found in the log too. */
+interface WaitingAudit extends ActionFields<'write_till_audit'> {
+  id: string
+  branchId: string | null
+}
+
+export const WAITING_AUDITS = 'tillora.waitingAudits'
+
+export function waitingAudits(): WaitingAudit[] {
   try {
-    const { data } = await backendClient.auth.getSession()
-    if (data.session) {
-      const { error } = await backendClient.from('audit_logs').insert({
-        action_type: actionType,
-        table_name: 'pos_terminal',
-        customer_id: customerId,
-        branch_id: branchId,
-        new_data: details as Insert<'audit_logs'>['new_data'],
-        user_id: data.session.user.id,
-      })
-      if (error) throw error
-      return
-    }
-    const terminalAuth = getTerminalAuth({ branchId })
-    if (!terminalAuth) return
-    const staffId = lastStaffId(terminalAuth.branchId)
-    await askTerminalProxy('write_till_audit', terminalAuth, { actionType, staffId, details })
+    return JSON.parse(localStorage.getItem(WAITING_AUDITS) ?? '[]')
+  } catch {
+    return []
+  }
+}
+
+/** Reads the list anew each time: the till goes on while entries are being sent. */
+function changeWaiting(change: (waiting: WaitingAudit[]) => WaitingAudit[]): void {
+  try {
+    localStorage.setItem(WAITING_AUDITS, JSON.stringify(change(waitingAudits())))
+  } catch (error) {
+    console.warn('[posAudit] not kept on this device', error)
+  }
+}
+
+export async function syncWaitingAudits(): Promise<SyncCounts> {
+  const counts = { synced: 0, failed: 0 }
+  for (const audit of waitingAudits()) counts[(await send(audit)) ? 'synced' : 'failed']++
+  return counts
+}
+
+/** False for an entry that waits on. One that is refused would be refused for ever. */
+async function send({ branchId, ...audit }: WaitingAudit): Promise<boolean> {
+  try {
+    const options = { timeoutMs: REQUEST_LIMIT_MS }
+    await askForBranch('write_till_audit', branchId ?? '', getTerminalAuth({ branchId }), audit, options)
   } catch (error) {
     console.warn('[posAudit] failed to write log', error)
+    if (isNoConnection(error)) return false
   }
+  changeWaiting((waiting) => waiting.filter(({ id }) => id !== audit.id))
+  return true
 }

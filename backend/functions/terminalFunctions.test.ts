@@ -182,18 +182,25 @@ it('keeps one heartbeat a terminal, from that terminal alone', async () => {
 
 it('gathers the alerts of a terminal in one ticket until support has closed it', async () => {
   await signIn()
-  const terminalAuth = { terminalId: tenant.terminalId, deviceId: device }
-  const alert = (ticketNumber: string) =>
-    ask('sync-terminal-data', {
-      action: 'raise_alert_ticket',
-      terminalAuth,
-      ticketNumber,
-      subject: 'Terminal Alert: T1',
-      description: `Measured for ${ticketNumber}\n\nUptime: 5 minutes`,
-      priority: 'critical',
-    })
+  const identity = { terminalAuth: { terminalId: tenant.terminalId, deviceId: device } }
+  const alert = (ticketNumber: string, from: object = identity, client = till) =>
+    ask(
+      'sync-terminal-data',
+      {
+        action: 'raise_alert_ticket',
+        ...from,
+        ticketNumber,
+        subject: 'Terminal Alert: T1',
+        description: `Measured for ${ticketNumber}\n\nUptime: 5 minutes`,
+        priority: 'critical',
+      },
+      client,
+    )
   expect(await alert('AUTO-1')).toMatchObject({ ok: true, ticketNumber: 'AUTO-1', repeated: false })
-  await alert('AUTO-2')
+  // Run by a manager on a device of his own.
+  const manager = await clientFor(backend, tenant.people.branch_manager)
+  const { terminalId, branchId } = tenant
+  expect(await alert('AUTO-2', { terminalId, branchId }, manager)).toMatchObject({ repeated: true })
   expect(await alert('AUTO-3')).toMatchObject({ ticketNumber: 'AUTO-1', repeated: true })
   const tickets = () =>
     query<{ description: string }>(

@@ -6,12 +6,20 @@ const REPEATED = '\n\nRepeated '
 
 export const raiseAlertTicket = terminalAction<'raise_alert_ticket'>({
   fields: z.object({
+    terminalId: z.uuid().nullish(),
     ticketNumber: z.string().min(1).max(50),
     subject: z.string().min(1).max(300),
     description: z.string().max(4_000),
     priority: z.enum(['low', 'medium', 'high', 'urgent', 'critical']),
   }),
-  run: ({ fields, ...call }) => raiseTicket(call, fields),
+  async run({ fields: { terminalId, ...ticket }, place, ...call }) {
+    // Who runs a till on a device that isn't registered says which one it is.
+    const { rows } = await call.sql.query<{ id: string }>(
+      'select id from terminals where id = $1 and branch_id = $2',
+      [place.terminalId ?? terminalId ?? null, place.branchId],
+    )
+    return raiseTicket({ ...call, place: { ...place, terminalId: rows[0]?.id ?? null } }, ticket)
+  },
 })
 
 /**

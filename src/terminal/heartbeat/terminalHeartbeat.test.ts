@@ -14,7 +14,7 @@ vi.mock('@/core/serverFunctions', async (original) => ({
 }))
 vi.mock('../terminalProxy', () => ({
   selectWithProxyFallback: async () => sent.printers,
-  askTerminalProxy: async (_: string, __: object, ticket: (typeof sent.tickets)[number]) => {
+  askForBranch: async (_: string, __: string, ___: object, ticket: (typeof sent.tickets)[number]) => {
     sent.tickets.push(ticket)
   },
 }))

@@ -6,7 +6,7 @@ import { getTerminalShellVersion } from '@/core/shell/platform'
 import { timeDocumentNumber } from '@/shared/ids'
 import { readSessionPart } from '../session/posSessionCache'
 import { getTerminalAuth } from '../terminalAuth'
-import { askTerminalProxy, selectWithProxyFallback } from '../terminalProxy'
+import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
 import { readTerminalSession } from '../terminalSession'
 
 const START_INTERVAL_MS = 60_000
@@ -163,23 +163,14 @@ export class TerminalHeartbeat {
       ].join('\n')
       const ticketNumber = timeDocumentNumber('AUTO-TRM')
       const subject = `Terminal Alert: ${code} — ${branch}`
-      const terminalAuth = getTerminalAuth({ branchId: this.branchId })
-      if (terminalAuth) {
-        const ticket = { ticketNumber, subject, description, priority: 'critical' }
-        await askTerminalProxy('raise_alert_ticket', terminalAuth, ticket)
-        return
-      }
-      const { data } = await backendClient.auth.getSession()
-      const { error } = await backendClient.from('support_tickets').insert({
-        ticket_number: ticketNumber,
+      // Told again with every beat: the backend counts the repeats in one ticket.
+      await askForBranch('raise_alert_ticket', this.branchId!, getTerminalAuth({ branchId: this.branchId }), {
+        terminalId: this.terminalId,
+        ticketNumber,
         subject,
         description,
         priority: 'critical',
-        status: 'open',
-        category: 'hardware',
-        created_by: data.session?.user.id ?? null,
       })
-      if (error) throw error
     } catch (error) {
       console.warn('Failed to create terminal alert ticket:', error)
     }

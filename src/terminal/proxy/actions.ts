@@ -547,6 +547,8 @@ export interface TerminalActions {
   /** Opens a ticket for support, or adds to the one that this terminal has open under the same subject. */
   raise_alert_ticket: {
     fields: {
+      /** For who has no terminal's identity. */
+      terminalId?: string | null
       ticketNumber: string
       subject: string
       description: string

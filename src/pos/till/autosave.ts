@@ -1,8 +1,10 @@
-import { randomText } from '@/shared/ids'
+import { newId, randomText } from '@/shared/ids'
 import { storedKeys } from '@/shared/storedKeys'
+import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { isPaid } from '../completion/paymentUnderWay'
+import { readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { clockTime, holdCart } from './holdCart'
 import type { Till } from './till'
@@ -23,14 +25,15 @@ interface AutosavedCart {
   savedAt: string
   /** Once it has been brought to payment. */
   clientSaleId: string | null
+  /** Under which it is held after a power cut: once, also when two windows open again. */
+  heldId: string
 }
 
 interface Autosave {
   tag: string
-  /** What lies on the device is another's until it has been recovered, and must not be written over. */
-  isRecovering: boolean
   /** Where the sale on the screen is saved; null while there is none. */
   key: string | null
+  heldId: string
 }
 
 const autosaves = new WeakMap<Till, Autosave>()
@@ -38,7 +41,7 @@ const autosaves = new WeakMap<Till, Autosave>()
 function autosaveOf(till: Till): Autosave {
   const known = autosaves.get(till)
   if (known) return known
-  const fresh = { tag: `${Date.now()}-${randomText(6)}`, isRecovering: false, key: null }
+  const fresh = { tag: `${Date.now()}-${randomText(6)}`, key: null, heldId: newId() }
   autosaves.set(till, fresh)
   try {
     sessionStorage.setItem(SESSION_TAG_KEY, fresh.tag)
@@ -73,12 +76,12 @@ async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
 export function autosaveCart(till: Till): boolean {
   const { place, sale } = till.read()
   const autosave = autosaveOf(till)
-  if (!place.session?.branch_id || autosave.isRecovering) return false
+  if (!place.session?.branch_id) return false
   const { lines, discountAmount, clientSaleId } = till.cart.readCart()
   try {
     if (lines.length === 0) {
       if (autosave.key) localStorage.removeItem(autosave.key)
-      autosave.key = null
+      Object.assign(autosave, { key: null, heldId: newId() })
       return true
     }
     const saved: AutosavedCart = {
@@ -91,6 +94,7 @@ export function autosaveCart(till: Till): boolean {
       selectedTable: sale.selectedTable,
       savedAt: new Date().toISOString(),
       clientSaleId,
+      heldId: autosave.heldId,
     }
     // The sale of another window, or of another branch, may lie there. It stays until it is recovered.
     autosave.key ??= readAutosaved(AUTOSAVE_KEY) ? `${AUTOSAVE_KEY}.${autosave.tag}` : AUTOSAVE_KEY
@@ -112,14 +116,10 @@ function readAutosaved(key: string): Partial<AutosavedCart> | null {
 
 const TOAST_MS = 8000
 
-/** Sales that a power cut or a crash broke off go to the held orders. Called before the till saves its own. */
+/** Sales that a power cut or a crash broke off go to the held orders. */
 export async function recoverAutosavedCart(till: Till): Promise<void> {
-  const autosave = autosaveOf(till)
   for (const key of storedKeys(AUTOSAVE_KEY)) {
-    autosave.isRecovering = true
-    const isSettled = await recover(till, key).catch(() => false)
-    autosave.isRecovering = false
-    if (isSettled) localStorage.removeItem(key)
+    if (await recover(till, key).catch(() => false)) localStorage.removeItem(key)
   }
   autosaveCart(till)
 }
@@ -136,6 +136,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
 
   const { clientSaleId, savedAt = '' } = saved
   if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) return true
+  if (await isHeld(branchId, lines)) return true
   try {
     await holdCart(
       till,
@@ -145,6 +146,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
         orderType: saved.orderType || 'takeaway',
         tableId: saved.selectedTable?.id,
         terminalId: saved.terminal_id,
+        id: saved.heldId,
       },
       { keepOnDevice: true },
     )
@@ -159,4 +161,19 @@ async function recover(till: Till, key: string): Promise<boolean> {
     till.cart.setCart((present) => [...lines, ...present])
   }
   return true
+}
+
+const ANSWER_LIMIT_MS = 6000
+
+/** Held a moment before the power went: the device writes down late that the screen was empty by then. */
+async function isHeld(branchId: string, lines: readonly CartLine[]): Promise<boolean> {
+  const lists = [
+    readOrdersOnDevice(branchId),
+    withTimeout(readOrdersOfBranch(branchId), ANSWER_LIMIT_MS, 'held orders'),
+  ]
+  const orders = (await Promise.all(lists.map((list) => list.catch(() => [])))).flat()
+  return orders.some((order) => {
+    const held = new Map(normaliseCartLines(order.cart_data).map(({ key, quantity }) => [key, quantity]))
+    return lines.every(({ key, quantity }) => held.get(key) === quantity)
+  })
 }

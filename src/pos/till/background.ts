@@ -238,7 +238,7 @@ async function readWallet(till: Till, patron: SelectedPatron | null): Promise<vo
   })
 }
 
-/** The sale on the screen outlives the page. One from before is recovered first, for it lies in the same place. */
+/** The sale on the screen outlives the page. One from before is recovered. */
 function keepCart(till: Till) {
   let isDue = false
   const save = () => {

@@ -15,6 +15,8 @@ export interface CartToHold {
   orderType: string
   tableId?: string | null
   terminalId?: string | null
+  /** For one that may be held already: it then stays the only one. */
+  id?: string
 }
 
 /** A customer waits while an order is put aside. */
@@ -33,7 +35,7 @@ export async function holdCart(
   if (!session?.branch_id) throw new Error('This terminal has no branch')
   const branchId = session.branch_id
   const terminalId = order.terminalId || session.terminal_id || null
-  const id = newId()
+  const id = order.id ?? newId()
   const held = {
     customer_name: order.label,
     order_type: order.orderType,

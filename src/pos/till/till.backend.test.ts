@@ -150,11 +150,23 @@ describe('a till that starts after a power cut', () => {
     expect(await heldOnline()).toMatchObject([{ first: 'Mince' }])
   })
 
+  it.each([true, false])('holds none twice that was held a moment before, online: %s', async (onLine) => {
+    device.onLine = onLine
+    const unflushed = localStorage.getItem('tillora_autosave_cart')!
+    await suspendCart(till, 'Lock', { silent: true })
+    // Browsers write local storage down some seconds late.
+    localStorage.setItem('tillora_autosave_cart', unflushed)
+    await recoverAutosavedCart(openTill())
+    expect(onLine ? await heldOnline() : await heldHere()).toHaveLength(1)
+    expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
+  })
+
   it('holds the sales of both windows that were open', async () => {
     const other = openTill()
     other.cart.addToCart(STEW)
     autosaveCart(other)
-    await recoverAutosavedCart(openTill())
+    // The browser opens both again.
+    await Promise.all([recoverAutosavedCart(openTill()), recoverAutosavedCart(openTill())])
     expect((await heldOnline()).map(({ first }) => first).toSorted()).toEqual(['Mince', 'Stew'])
   })
 })

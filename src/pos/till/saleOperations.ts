@@ -80,6 +80,7 @@ async function nameTable(till: Till, tableId: string): Promise<void> {
 
 /** Replaces the discount given before. Above the cap somebody must be allowed to give it. */
 export async function applyCartDiscount(till: Till, amount: number, reason?: string): Promise<void> {
+  if (isCharged(till)) return
   const before = till.cart.readCart()
   const cap = multiplyMoney(goodsBeforeDiscount(before.lines), DISCOUNT_CAP)
   const discount = roundCents(amount)

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { writeOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { resetTillAfterSale } from './afterSale'
 import { requestLogout } from './exits'
 import { hardResetTerminal } from './hardReset'
@@ -11,11 +12,13 @@ import { applyCartDiscount } from './saleOperations'
 import { signInAtTill } from './signIn'
 import { testTill } from './testTill'
 import type { Till } from './till'
+import { allowAtTill } from './tillRights'
 
+const rights = vi.hoisted(() => ({ answer: { data: false as boolean | null, error: null as Error | null } }))
 vi.mock('@/core/backendClient', () => ({
   backendClient: {
     auth: { getSession: async () => ({ data: { session: null } }) },
-    rpc: async () => ({ data: false, error: null }),
+    rpc: async () => rights.answer,
   },
 }))
 
@@ -87,6 +90,28 @@ describe('a discount', () => {
     till.close('managerOverride', approver)
     await applying
     expect(till.cart.readCart().discountAmount).toBe(expected)
+  })
+})
+
+describe('what not everybody may do', () => {
+  const KEY = 'override_max_discount'
+  const REFUSED = { data: null, error: new Error('permission denied') }
+  it.each([
+    ['the backend says that he holds the right', { data: true, error: null }, [], false],
+    ['he holds it by the roster, where the backend can not be asked', REFUSED, [KEY], false],
+    ['the roster lacks it', REFUSED, [], true],
+    ['the backend says no, whatever the roster has', { data: false, error: null }, [KEY], true],
+  ])('takes a manager, or not: %s', async (_, answer, manager_permissions, takesManager) => {
+    rights.answer = answer
+    await writeOfflineRoster('branch', [{ ...SIPHO, manager_permissions }])
+    signInAtTill(till, SIPHO)
+    const asking = allowAtTill(till, KEY)
+    const asked = vi.waitFor(() => expect(till.read().dialogs.managerOverride).toBeDefined())
+    const isAsked = await Promise.race([asked.then(() => true), asking.then(() => false)])
+    till.close('managerOverride')
+    expect(isAsked).toBe(takesManager)
+    expect(await asking).toEqual(takesManager ? null : expect.objectContaining({ method: 'permission' }))
+    rights.answer = { data: false, error: null }
   })
 })
 

@@ -102,8 +102,11 @@ export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
   if (lines === taken) return []
   const quantities = new Map(taken.map(({ key, quantity }) => [key, quantity]))
   return lines.flatMap((line) => {
-    const quantity = line.quantity - (quantities.get(line.key) ?? 0)
-    return quantity > 0 ? [{ ...line, quantity }] : []
+    const gone = quantities.get(line.key)
+    if (!gone) return [line]
+    // What was picked, and what the kitchen was told of, went with the others.
+    const { selectedUnitIds: _, selectedUnitLabels: __, sentQuantity: ___, ...more } = line
+    return line.quantity > gone ? [{ ...more, quantity: line.quantity - gone }] : []
   })
 }
 

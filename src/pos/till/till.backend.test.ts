@@ -96,14 +96,21 @@ describe('a cart that is put aside', () => {
   })
 
   it('leaves what was rung up while it was on its way', async () => {
+    const picked = { selectedUnitIds: ['a'], selectedUnitLabels: ['A1'] }
+    till.cart.addToCart({ productId: 'phone', name: 'Phone', price: 999, ...picked })
     const suspending = suspendCart(till, 'Logout', { silent: true })
     till.cart.addToCart(STEW)
     till.cart.updateQuantity(0, 3)
+    till.cart.updateQuantity(1, 2)
     await suspending
-    expect(till.cart.readCart().lines).toMatchObject([
-      { name: 'Mince', quantity: 1 },
-      { name: 'Stew', quantity: 1 },
+    const { lines } = till.cart.readCart()
+    expect(lines.map(({ name, quantity }) => [name, quantity])).toEqual([
+      ['Mince', 1],
+      ['Phone', 1],
+      ['Stew', 1],
     ])
+    // Its number has left with the first phone.
+    expect(lines[1]!.selectedUnitIds).toBeUndefined()
   })
 
   it('makes room for the order that is recalled, with its discount and patron', async () => {

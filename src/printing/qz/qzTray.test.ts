@@ -90,6 +90,7 @@ it.each([
   ['CVV: 123 cvv 1234', 'CVV: *** cvv: ***'],
   // Twelve and twenty digits, digits behind a letter, and five digits are something else.
   ['123456789012 12345678901234567890 A4111111111111111 CVV:12345', null],
+  ['    SN: 356938035643809', null],
   // A bar code with stars in it prints no bars.
   [ESC_POS.BARCODE_EAN13('6001007162474') + ESC_POS.QR_CODE_STORE('RECEIPT:1735689600000:80.00'), null],
 ])('masks card numbers and nothing else: %j', (text, masked) => {

@@ -1,244 +1,50 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Database, Sql } from '../db/database'
 import { ANONYMOUS, actAs, type Caller, SERVER } from '../identity'
-import { openSchema } from '../schema/openSchema'
-import { type AccessEntry, COMMANDS, type Command, readAccessList } from './list'
-
-const id = (number: number) => `00000000-0000-4000-8000-${String(number).padStart(12, '0')}`
-const signedIn = (userId: string): Caller => ({
-  role: 'authenticated',
-  userId,
-  claims: { sub: userId, role: 'authenticated' },
-})
-
-const COMPANY = id(1)
-const NEIGHBOUR_COMPANY = id(2)
-const BRANCH = id(11)
-const OTHER_BRANCH = id(12)
-const NEIGHBOUR_BRANCH = id(13)
-const CASHIER = id(21)
-const OWNER = id(22)
-const NEIGHBOUR = id(23)
-const OPERATOR = id(24)
-const BRANCH_MANAGER = id(25)
-const OTHER_CASHIER = id(26)
-
-const PEOPLE = [
-  [CASHIER, 'cashier', COMPANY, BRANCH],
-  [OWNER, 'customer_admin', COMPANY, null],
-  [NEIGHBOUR, 'customer_admin', NEIGHBOUR_COMPANY, null],
-  [OPERATOR, 'global_admin', null, null],
-  [BRANCH_MANAGER, 'branch_manager', COMPANY, BRANCH],
-  [OTHER_CASHIER, 'cashier', COMPANY, OTHER_BRANCH],
-] as const
+import {
+  BRANCH,
+  BRANCH_MANAGER,
+  CASHIER,
+  COMPANY,
+  fillTables,
+  id,
+  insertOf,
+  NEIGHBOUR,
+  NEIGHBOUR_BRANCH,
+  NEIGHBOUR_COMPANY,
+  OPEN_PATH,
+  OPERATOR,
+  OTHER_BRANCH,
+  OTHER_CASHIER,
+  OWNER,
+  openCompanies,
+  PEOPLE,
+  signedIn,
+  tryAll,
+  undone,
+} from './fixtures'
+import { readAccessList } from './list'
 
 let db: Database
 beforeAll(async () => {
-  db = await openSchema()
-  await db.exec(`
-    insert into customers (id, name) values ('${COMPANY}', 'Here'), ('${NEIGHBOUR_COMPANY}', 'Next door');
-    insert into branches (id, customer_id, name, code) values ('${BRANCH}', '${COMPANY}', 'Main', 'M'),
-      ('${OTHER_BRANCH}', '${COMPANY}', 'Second', 'S'), ('${NEIGHBOUR_BRANCH}', '${NEIGHBOUR_COMPANY}', 'Theirs', 'T');
-  `)
-  for (const [person, role, company, branch] of PEOPLE) {
-    const name = `${role} ${person.slice(-2)}`
-    await db.query(
-      `insert into profiles (id, email, full_name, waiter_code, phone) values ($1, $2, $3, $4, '+27825550100')`,
-      [person, `${person}@example.com`, name, `12${person.slice(-2)}`],
-    )
-    await db.query('insert into user_roles (user_id, role) values ($1, $2)', [person, role])
-    if (company) {
-      await db.query('insert into user_assignments (user_id, customer_id, branch_id) values ($1, $2, $3)', [
-        person,
-        company,
-        branch,
-      ])
-    }
-  }
+  db = await openCompanies()
 })
 afterAll(() => db.close())
 
-async function undone<T>(work: (sql: Sql) => Promise<T>): Promise<T> {
-  let result: T | undefined
-  const undo = new Error('undo')
-  await db
-    .transaction(async (sql) => {
-      result = await work(sql)
-      throw undo
-    })
-    .catch((error) => {
-      if (error !== undo) throw error
-    })
-  return result as T
-}
-
 /** Runs as somebody and undoes it. */
 function as<T>(caller: Caller | string, work: (query: Sql['query']) => Promise<T>): Promise<T> {
-  return undone(async (sql) => {
+  return undone(db, async (sql) => {
     await actAs(sql, typeof caller === 'string' ? signedIn(caller) : caller)
     return work((text, params) => sql.query(text, params))
   })
 }
 
-/** Tables that belong to no company. */
-const OPEN_PATH = /^(public|platform)$/
-
-interface Probed {
-  table: string
-  /** Where the rows lie: a table with secrets has moved away from its name. */
-  home: string
-  key: string[]
-  columns: { name: string; type: string; needed: boolean; refers: string | null }[]
-}
-
-/** Filled before, with ids that the rows of all others point at. */
-const PEOPLED = ['customers', 'branches', 'profiles']
-
-const PROBED = `
-  select c.relname as table, c.oid::regclass::text as home,
-    coalesce((select json_agg(a.attname) from pg_index i join pg_attribute a on a.attrelid = i.indrelid and a.attnum = any(i.indkey)
-      where i.indrelid = c.oid and i.indisprimary), '[]') as key,
-    (select json_agg(json_build_object('name', a.attname, 'type', format_type(a.atttypid, null),
-        'needed', a.attnotnull and not a.atthasdef or a.attnum = 1, 'refers', (
-          select f.confrelid::regclass::text from pg_constraint f
-          where f.conrelid = c.oid and f.contype = 'f' and f.conkey = array[a.attnum] limit 1)))
-      from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = '') as columns
-  from pg_class c
-  where c.relkind = 'r' and c.relnamespace in ('public'::regnamespace, 'access'::regnamespace)
-  order by 1`
-
-const OF_TYPE: Record<string, unknown> = {
-  text: 'x',
-  boolean: true,
-  jsonb: {},
-  json: {},
-  date: '2026-01-05',
-  'timestamp with time zone': '2026-01-05T08:00:00Z',
-  'time without time zone': '08:00',
-  'text[]': [],
-  'uuid[]': [],
-}
-
-/** Runs each statement by itself and undoes it; answers whether it reached a row. */
-const TRY_ALL = `
-  create function public.try_all(_tries jsonb) returns jsonb language plpgsql as $$
-  declare
-    _try text;
-    _rows int;
-    _outcomes jsonb := '[]';
-  begin
-    for _try in select jsonb_array_elements_text(_tries) loop
-      begin
-        execute _try;
-        get diagnostics _rows = row_count;
-        raise exception using errcode = 'TRIED';
-      exception
-        when sqlstate 'TRIED' then _outcomes := _outcomes || to_jsonb(_rows > 0);
-        when insufficient_privilege then _outcomes := _outcomes || 'false';
-        -- The row is a copy of one that stands there: only who may write gets as far as this.
-        when unique_violation then _outcomes := _outcomes || 'true';
-        when others then _outcomes := _outcomes || to_jsonb(sqlerrm);
-      end;
-    end loop;
-    return _outcomes;
-  end $$`
-
-/**
- * Keys, checks and triggers would ask for believable rows; the row rules hold all the same, and so do the triggers
- * that look at what a row names.
- */
-const WITHOUT_CHECKS = `
-  set local session_replication_role = replica;
-  do $$ declare c record; begin
-    for c in select tgrelid::regclass as home from pg_trigger where tgname = '_references'
-    loop execute format('alter table %s enable always trigger _references', c.home); end loop;
-    for c in select conrelid::regclass as home, conname from pg_constraint
-      where contype = 'c' and conrelid <> 0 and connamespace in ('public'::regnamespace, 'access'::regnamespace)
-    loop execute format('alter table %s drop constraint %I', c.home, c.conname); end loop;
-  end $$`
-
-interface Try {
-  entry: AccessEntry
-  command: Command
-  statement: string
-}
-
-function insertOf(home: string, row: object): string {
-  const names = Object.keys(row).join(', ')
-  return `insert into ${home} (${names}) select ${names} from ${recordOf(home, row)}`
-}
-
-const recordOf = (home: string, row: object) =>
-  `jsonb_populate_record(null::${home}, '${JSON.stringify(row)}')`
-
-interface Filled extends Pick<Probed, 'table' | 'home' | 'columns'> {
-  row: Record<string, unknown>
-}
-
-/**
- * Gives every table one row of the company, at its main branch and of the cashier, which points at the rows of
- * its parents. Answers what can be tried on it, and which conditions of the list it meets.
- */
-async function fillTables(sql: Sql, tables: Probed[], entries: Map<string, AccessEntry>) {
-  const { rows: ids } = await sql.query<{ table: string; id: string }>(
-    `select relname as table, md5(relname)::uuid as id from pg_class where relkind = 'r'`,
-  )
-  const rowOf = new Map(ids.map((row) => [row.table, row.id]))
-  rowOf.set('customers', COMPANY).set('branches', BRANCH).set('profiles', CASHIER)
-  const fill = (entry: AccessEntry, { name, type, needed, refers }: Probed['columns'][number]) => {
-    const path = entry.paths.find((path) => new RegExp(`^${name}\\b`).test(path))
-    if (refers) return rowOf.get(refers.replace(/^\w+\./, '')) ?? null
-    if (name === 'id' && type === 'uuid') return rowOf.get(entry.table)
-    if (path?.endsWith('=self')) return CASHIER
-    if (path && !OPEN_PATH.test(path)) return COMPANY
-    return needed ? (OF_TYPE[type] ?? (type === 'uuid' ? rowOf.get(entry.table) : 1)) : undefined
-  }
-
-  const tries: Try[] = []
-  const filled: Filled[] = []
-  const conditions = new Map<string, string>()
-  for (const { table, home, columns, key } of tables) {
-    const entry = entries.get(table)!
-    const values = columns.map((column) => [column.name, fill(entry, column)] as const)
-    const row = Object.fromEntries(values.filter(([, value]) => value !== undefined))
-    const insert = insertOf(home, row)
-    // What the schema brought or a trigger made would be in its way; the people must stay who they are.
-    const others = table.startsWith('user_') ? `where user_id = '${CASHIER}'` : ''
-    if (!PEOPLED.includes(table)) await sql.exec(`delete from ${home} ${others}; ${insert}`)
-    filled.push({ table, home, columns, row })
-
-    const at = key.length ? key : Object.keys(row)
-    const where = `where (${at.join(', ')}) = (select ${at.join(', ')} from ${recordOf(home, row)})`
-    const statements = {
-      select: `select from ${home} ${where}`,
-      insert,
-      update: `update ${home} set ${at[0]} = ${at[0]} ${where}`,
-      delete: `delete from ${home} ${where}`,
-    }
-    for (const command of COMMANDS) {
-      tries.push({ entry, command, statement: statements[command] })
-      for (const { condition } of entry[command]) {
-        if (condition) conditions.set(table + condition, `select (${condition}) as met from ${home} ${where}`)
-      }
-    }
-  }
-  const met = new Set<string>()
-  for (const [name, query] of conditions) {
-    // The row is at the branch of everybody who may reach such a row at all.
-    const asksWho = name.includes('(select access.')
-    if (asksWho || (await sql.query<{ met: boolean }>(query)).rows[0]?.met) met.add(name)
-  }
-  return { tries, met, filled }
-}
-
 test('lets nobody do more or less with a table than the list says', async () => {
-  const entries = new Map(readAccessList().map((entry) => [entry.table, entry]))
-  const { rows: tables } = await db.query<Probed>(PROBED)
-  const { rows: views } = await db.query<{ name: string }>(
-    `select relname as name from pg_class where relkind = 'v' and relnamespace = 'public'::regnamespace`,
+  const entries = readAccessList()
+  const { rows: relations } = await db.query<{ name: string }>(
+    `select relname as name from pg_class where relkind in ('r', 'v') and relnamespace = 'public'::regnamespace`,
   )
-  const names = new Set([...tables.map(({ table }) => table), ...views.map(({ name }) => name)])
-  expect([...entries.keys()].sort()).toEqual([...names].sort())
+  expect(entries.map(({ table }) => table).sort()).toEqual(relations.map(({ name }) => name).sort())
 
   const actors: [string, Caller, levels: string[]][] = [
     ['a stranger', ANONYMOUS, ['anon']],
@@ -248,16 +54,14 @@ test('lets nobody do more or less with a table than the list says', async () => 
     ['the operator', signedIn(OPERATOR), ['operator']],
   ]
   const wrong: string[] = []
-  await undone(async (sql) => {
-    await sql.exec(WITHOUT_CHECKS)
-    await sql.exec(TRY_ALL)
-    const { tries, met } = await fillTables(sql, tables, entries)
+  await undone(db, async (sql) => {
+    const { tries, met } = await fillTables(sql)
     for (const [who, caller, levels] of actors) {
-      await actAs(sql, caller)
-      const { rows } = await sql.query<{ outcomes: unknown[] }>('select try_all($1) as outcomes', [
-        JSON.stringify(tries.map(({ statement }) => statement)),
-      ])
-      await sql.exec('reset role')
+      const outcomes = await tryAll(
+        sql,
+        caller,
+        tries.map(({ statement }) => statement),
+      )
       for (const [at, { entry, command }] of tries.entries()) {
         const isOpen = OPEN_PATH.test(entry.paths.join()) && caller.role === 'authenticated'
         const isNamed = entry[command].some(
@@ -267,7 +71,7 @@ test('lets nobody do more or less with a table than the list says', async () => 
         )
         const isLimited = entry[command].some(({ level }) => level === 'operator')
         const may = isNamed || (caller.userId === OPERATOR && !isLimited)
-        const did = rows[0]?.outcomes[at]
+        const did = outcomes[at]
         if (did !== may)
           wrong.push(`${who} ${may ? 'may' : 'may not'} ${command} ${entry.table}, but: ${did}`)
       }
@@ -290,10 +94,8 @@ test('lets nobody name the rows of another company in his own', async () => {
     const table = home.replace(/^\w+\./, '')
     return table !== 'profiles' && !/^(public|platform)$|=/.test(entries.get(table)!.paths[0]!)
   }
-  await undone(async (sql) => {
-    await sql.exec(WITHOUT_CHECKS)
-    await sql.exec(TRY_ALL)
-    const { filled } = await fillTables(sql, (await sql.query<Probed>(PROBED)).rows, entries)
+  await undone(db, async (sql) => {
+    const { filled } = await fillTables(sql)
     // Else a copy would be refused for what it has in common with the first row.
     await sql.exec(`do $$ declare i record; begin
       for i in select conrelid::regclass as home, conname from pg_constraint
@@ -318,12 +120,13 @@ test('lets nobody name the rows of another company in his own', async () => {
           }),
         })),
     )
-    await actAs(sql, signedIn(OWNER))
-    const { rows } = await sql.query<{ outcomes: unknown[] }>('select try_all($1) as outcomes', [
-      JSON.stringify(tries.map(({ statement }) => statement)),
-    ])
+    const outcomes = await tryAll(
+      sql,
+      signedIn(OWNER),
+      tries.map(({ statement }) => statement),
+    )
     const wrong = tries
-      .map(({ what }, at) => ({ what, did: rows[0]!.outcomes[at] }))
+      .map(({ what }, at) => ({ what, did: outcomes[at] }))
       .filter(({ did }) => did !== false)
     expect(wrong).toEqual([])
   })

@@ -9,15 +9,13 @@ export interface Reference {
 /** The steps from a row to the column with its company. */
 const WAY = /^(\w+)(?:&\w+)?(?: or null)?((?:>\w+\.\w+)*)$/
 
-/** The company of the row that a column names, as SQL; null where no company owns such rows. */
-function companyOf({ column, table }: Reference, entries: Map<string, AccessEntry>): string | null {
-  // People work for more than one company, and the operator's staff for none.
-  if (table === 'profiles') return null
-  const [, first, steps = ''] = WAY.exec(entries.get(table)?.paths[0] ?? '') ?? []
-  if (!first || first === 'public' || first === 'platform') return null
+/** The company of a row, as SQL; null where no company owns such rows. `start` finds a column of the row. */
+export function companyOf(entry: AccessEntry, start: (column: string) => string): string | null {
+  const [, first, steps = ''] = WAY.exec(entry.paths[0] ?? '') ?? []
+  if (!first || ['public', 'platform', 'view'].includes(first)) return null
   return [...steps.matchAll(/>(\w+)\.(\w+)/g)].reduce(
     (found, [, parent, key]) => `(select ${key} from public.${parent} where id = ${found})`,
-    `(select ${first} from public.${table} where id = new.${column})`,
+    start(first),
   )
 }
 
@@ -36,9 +34,15 @@ export function referenceGuard(
   if (!writers.length) return []
   // What the only path begins with is checked by the row rule.
   const checked = paths.length === 1 ? (/^(\w+)(?:&(\w+))?/.exec(paths[0]!)?.slice(1) ?? []) : []
-  const named = references.flatMap((reference) => {
-    const company = checked.includes(reference.column) ? null : companyOf(reference, entries)
-    return company ? [{ column: reference.column, company }] : []
+  const named = references.flatMap(({ column, table: parent }) => {
+    const owner = entries.get(parent)
+    // People work for more than one company, and the operator's staff for none.
+    if (!owner || parent === 'profiles' || checked.includes(column)) return []
+    const company = companyOf(
+      owner,
+      (first) => `(select ${first} from public.${parent} where id = new.${column})`,
+    )
+    return company ? [{ column, company }] : []
   })
   if (!named.length) return []
   return [

@@ -79,6 +79,12 @@ create function access.serves(_branch_id uuid) returns boolean language sql stab
   select access.is_server() or coalesce(_branch_id = any (access.branches()), false)
 $$;
 
+-- Whether it may act for a whole company. Triggers that run before a row is written ask too, before they speak of other
+-- rows: the row rules look at the new one only after them.
+create function access.serves_company(_customer_id uuid) returns boolean language sql stable as $$
+  select access.is_server() or coalesce(_customer_id = any (access.tenants()), false)
+$$;
+
 -- The employees who report to the caller.
 create function access.reports() returns uuid[]
 language sql stable security definer set search_path = public, pg_temp as $$

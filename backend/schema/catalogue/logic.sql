@@ -11,7 +11,7 @@ begin
   if is_new or new.sku <> old.sku then
     select name into taken_by from products
     where customer_id = new.customer_id and sku = new.sku and id <> new.id;
-    if found then
+    if found and access.serves_company(new.customer_id) then
       raise exception 'DUPLICATE_SKU: "%" is already used by product "%"', new.sku, taken_by
         using errcode = 'P0SKU';
     end if;
@@ -108,7 +108,7 @@ begin
   from product_barcodes join products on products.id = product_id
   where product_barcodes.barcode = new.barcode and customer_id = company and product_id <> new.product_id
   limit 1;
-  if found then
+  if found and access.serves_company(company) then
     raise exception 'Barcode already assigned to "%" (%).', owner.name, owner.sku
       using errcode = 'unique_violation';
   end if;

@@ -9,7 +9,7 @@ begin
   select name into closed_period from fiscal_periods
   where book_id = new.book_id and is_closed and new.entry_date between start_date and end_date
   limit 1;
-  if found then
+  if found and access.serves_company((select customer_id from accounting_books where id = new.book_id)) then
     raise exception 'The fiscal period % is closed: nothing can be posted on %', closed_period, new.entry_date
       using errcode = 'check_violation';
   end if;

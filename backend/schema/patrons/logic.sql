@@ -11,6 +11,7 @@ declare
   account patron_accounts;
 begin
   select * into account from patron_accounts where id = new.account_id for no key update;
+  if not access.serves_company(account.customer_id) then return new; end if;
   if new.transaction_type = 'charge' then
     -- Before the limit is looked at, which the first charge may have used up.
     if exists (

@@ -28,7 +28,10 @@ declare
   invoiced_order uuid;
 begin
   -- Two documents that pick the unit at the same moment take their turns.
-  perform from stock_units where id = new.unit_id for no key update;
+  perform from stock_units
+  where id = new.unit_id and access.serves_company(tenant_id)
+  for no key update;
+  if not found then return new; end if;
 
   if new.doc_type = 'invoice' then
     select sales_order_id into invoiced_order

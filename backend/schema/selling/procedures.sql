@@ -40,7 +40,7 @@ $$;
 create function next_document_number(p_tenant_id uuid, p_branch_id uuid, p_doc_type text, p_prefix text)
 returns text language plpgsql volatile security definer set search_path = public as $$
 begin
-  if not access.is_server() and not coalesce(p_tenant_id = any (access.tenants()), false) then
+  if not access.serves_company(p_tenant_id) then
     raise exception 'permission denied for document numbers of this company' using errcode = '42501';
   end if;
   return p_prefix || '-' || internal.padded(

@@ -159,3 +159,13 @@ it('sets only the own PIN, one that nobody in the company has', async () => {
   expect(await setPin('7305')).toEqual({ success: true })
   expect(await codeOf(cashier)).toBe('7305')
 })
+
+// Who could try all PINs as his own would know those of the managers.
+it('answers no more than a few times that a PIN is in use', async () => {
+  const { cashier, branch_manager: manager } = (await newTenant(backend)).people
+  const setPin = (pin: string) => call(cashier, 'manage-user', { action: 'set_pin', userId: cashier.id, pin })
+  for (let guess = 0; guess < 5; guess++) {
+    expect(await setPin(manager.waiterCode!)).toMatchObject({ error: expect.stringContaining('in use') })
+  }
+  for (const pin of [manager.waiterCode!, '7305']) expect(await setPin(pin)).toMatchObject({ code: '1004' })
+})

@@ -252,6 +252,13 @@ describe('a day end', () => {
         day,
       ])
     expect((await status()).rows).toMatchObject([{ terminal_id: terminal.id, is_closed: false }])
+    // A till of another branch may name any terminal, and this one's drawer would never be counted.
+    await insert('terminal_shift_closures', {
+      branch_id: (await openBranch()).branch.id,
+      terminal_id: terminal.id,
+      trading_date: day,
+    })
+    expect((await status()).rows).toMatchObject([{ is_closed: false }])
     await insert('terminal_shift_closures', {
       branch_id: branch.id,
       terminal_id: terminal.id,

@@ -43,7 +43,7 @@ import { syncSales } from './syncSales'
 import { syncTerminalShiftClose } from './syncTerminalShiftClose'
 import { writeTillAudit } from './writeTillAudit'
 
-const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
+export const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   award_offline_loyalty: awardOfflineLoyalty,
   charge_patron_account: chargePatronAccount,
   charge_patron_wallet: chargePatronWallet,

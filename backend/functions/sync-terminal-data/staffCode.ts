@@ -15,6 +15,18 @@ export interface TillStaff {
 
 type CodeCall = Pick<FunctionCall<unknown>, 'sql' | 'caller' | 'keep'> & { place: Place }
 
+/** Before a code is looked at. A right one is forgiven with `internal.forgive_codes`. */
+export async function countGuess(
+  { sql, keep }: Pick<CodeCall, 'sql' | 'keep'>,
+  guesser: string,
+): Promise<void> {
+  const { rows } = await sql.query<{ left: number }>('select internal.try_code($1) as left', [guesser])
+  await keep()
+  if (rows[0]!.left < 0) {
+    throw new Refusal('Too many wrong PINs. Wait 15 minutes and try again.', { code: '1004' })
+  }
+}
+
 /**
  * The branch's member of staff with this code, managers first. Wrong codes are counted for the terminal, or for the
  * person who asks without one, and after five the pad stays closed for a while.
@@ -25,11 +37,7 @@ export async function tryCode(
   accepts: (person: TillStaff) => boolean = () => true,
 ): Promise<TillStaff | null> {
   const guesser = place.terminalId ?? caller.userId ?? 'server'
-  const { rows } = await sql.query<{ left: number }>('select internal.try_code($1) as left', [guesser])
-  await keep()
-  if (rows[0]!.left < 0) {
-    throw new Refusal('Too many wrong PINs. Wait 15 minutes and try again.', { code: '1004' })
-  }
+  await countGuess({ sql, keep }, guesser)
   const people = await jsonRows<TillStaff>(
     sql,
     `select staff.*, internal.manager_level(roles, manager_permissions) as level

@@ -104,7 +104,14 @@ begin
   ) then
     return null;
   end if;
-  if not exists (select from terminals where id = new.terminal_id) then new.terminal_id := null; end if;
+  if not exists (
+    select from terminals
+    join branches as theirs on theirs.id = terminals.branch_id
+    join branches as ours using (customer_id)
+    where terminals.id = new.terminal_id and ours.id = new.branch_id
+  ) then
+    new.terminal_id := null;
+  end if;
   if not exists (select from profiles where id = new.closed_by) then new.closed_by := null; end if;
   return new;
 end $$;

@@ -14,7 +14,8 @@ cross join generate_series(current_date - 400, current_date + 1, interval '1 day
 left join lateral (
   select id, closure_status, excluded_reason
   from terminal_shift_closures
-  where terminal_id = terminals.id and trading_date = day::date
+  -- What was counted at another branch says nothing of the drawer here.
+  where terminal_id = terminals.id and branch_id = terminals.branch_id and trading_date = day::date
   order by created_at desc
   limit 1
 ) as closure on true

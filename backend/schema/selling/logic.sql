@@ -9,7 +9,13 @@ create trigger fill_tenant before insert on refund_vouchers
 
 -- A till may upload a sale hours after it was made. A terminal, table, colleague or product that was deleted
 -- meanwhile must not hold the sale back for ever, so the triggers on sales and their rows drop references to
--- what is gone. They read with the owner's rights: what the caller may not see is not gone.
+-- what is gone. They read with the owner's rights: what the caller may not see is not gone. What belongs to another
+-- company has never been there: a till may send any id, and would else read that product's name and cost in its sale.
+create function internal.company_of_sale(_sale_id uuid) returns uuid
+language plpgsql stable set search_path = public as $$
+begin
+  return (select customer_id from sales join branches on branches.id = branch_id where sales.id = _sale_id);
+end $$;
 
 create function prepare_sale() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -18,7 +24,9 @@ begin
   if not exists (select from profiles where id = new.user_id) then new.user_id := null; end if;
   if not exists (select from profiles where id = new.waiter_id) then new.waiter_id := null; end if;
   if not exists (select from profiles where id = new.hdc_activated_by) then new.hdc_activated_by := null; end if;
-  if not exists (select from pos_tables where id = new.table_id) then new.table_id := null; end if;
+  if not exists (select from pos_tables where id = new.table_id and branch_id = new.branch_id) then
+    new.table_id := null;
+  end if;
   if not exists (select from cash_register_sessions where id = new.cash_session_id) then
     new.cash_session_id := null;
   end if;
@@ -42,15 +50,19 @@ create trigger prepare_sale before insert on sales
 create function prepare_sale_item() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
+  -- Imported history may have no branch.
+  company uuid := internal.company_of_sale(new.sale_id);
   product text;
   combo text;
 begin
   if new.product_id is not null then
-    select name into product from products where id = new.product_id;
+    select name into product from products
+    where id = new.product_id and customer_id = coalesce(company, customer_id);
     if not found then new.product_id := null; end if;
   end if;
   if new.combo_id is not null then
-    select name into combo from combos where id = new.combo_id;
+    select name into combo from combos
+    where id = new.combo_id and tenant_id = coalesce(company, tenant_id);
     if not found then new.combo_id := null; end if;
   end if;
   new.product_name := coalesce(new.product_name, product, combo);
@@ -62,7 +74,12 @@ create trigger prepare_sale_item before insert on sale_items
 create function prepare_sale_modifier() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  if not exists (select from modifier_items where id = new.modifier_item_id) then
+  if new.modifier_item_id is not null and not exists (
+    select from modifier_items join modifier_groups on modifier_groups.id = group_id
+    where modifier_items.id = new.modifier_item_id
+      and tenant_id = coalesce(
+        (select internal.company_of_sale(sale_id) from sale_items where id = new.sale_item_id), tenant_id)
+  ) then
     new.modifier_item_id := null;
   end if;
   return new;

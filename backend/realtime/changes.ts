@@ -140,6 +140,8 @@ export function changeFeed(db: Database) {
       // Else a filter could find out what a column holds that the caller may not read.
       const readable = readableColumns(table, caller).map(({ name }) => name)
       if (!conditions.every(({ column }) => readable.includes(column))) return []
+      if (change.type === 'DELETE' && !conditions.every((condition) => mayAskOfDeleted(table, condition)))
+        return []
       // A row that just left what the filter describes must be told too, or it would stay on the list.
       const isMeant = matches(conditions, change.newRow) || matches(conditions, change.oldRow)
       return isMeant ? [{ subscription, table, caller }] : []
@@ -182,6 +184,15 @@ export function changeFeed(db: Database) {
       await (await listening)?.()
     },
   }
+}
+
+/**
+ * A deleted row is told to whoever follows the table. By filters he could find out what it held, one guess after the
+ * other, but for ids: nobody guesses those, and channels follow what belongs to a branch or a company by them.
+ */
+function mayAskOfDeleted({ hasRowRules, columns }: Table, { column, operator }: Condition): boolean {
+  const isId = columns.some(({ name, type, isKey }) => name === column && (isKey || type === 'uuid'))
+  return !hasRowRules || (isId && (operator === 'eq' || operator === 'in'))
 }
 
 interface Wanted {

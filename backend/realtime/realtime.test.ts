@@ -80,7 +80,11 @@ const told = (heard: Heard[]) =>
 
 describe('table changes', () => {
   it('reach only those who may read the row, in the types that a query gives', async () => {
-    const [byAnna, byBen] = await Promise.all([follow(anna), follow(ben)])
+    const [byAnna, byBen, ...guesses] = await Promise.all([
+      follow(anna),
+      follow(ben),
+      ...[`owner=eq.${anna.id}`, 'price=gt.12', 'status=neq.open'].map((filter) => follow(ben, filter)),
+    ])
     const note = 'x'.repeat(50_000)
     await run(
       `insert into live_orders values (1, $1, 'open', 12.5, '{a,b}', $2, '2027-01-01T08:00:00Z'), (2, $3, 'open', 1, null, null, null)`,
@@ -112,6 +116,8 @@ describe('table changes', () => {
     // Of a deleted row nobody can tell who might have read it: the neighbour learns its key and nothing more.
     await vi.waitFor(() => expect(told(byBen)).toEqual(['INSERT 2', 'DELETE 1']))
     expect(byBen[1]!.old).toEqual({ id: 1 })
+    // Nor by asking for rows that hold this or more; whoever knows an id already follows what belongs to it.
+    expect(guesses.map(told)).toEqual([['DELETE 1'], [], []])
   })
 
   it('reach a filtered channel also when the row leaves what the filter describes', async () => {

@@ -36,6 +36,7 @@ it.each([
   ['no other site', null, '?returnTo=https://thief.example', '/dashboard'],
   ['no other site by a short address', null, '?returnTo=//thief.example/', '/dashboard'],
   ['no other site by a backslash', null, '?returnTo=/%5Cthief.example/', '/dashboard'],
+  ['no other site by a step on the spot', null, '?returnTo=/.//thief.example/', '/dashboard'],
   ['not back to signing in', null, '?returnTo=/auth?x=1', '/dashboard'],
 ])('after signing in leads to %s', (_, state, search, path) => {
   expect(returnPathOf({ state, search })).toBe(path)

@@ -12,5 +12,7 @@ export function returnPathOf({ state, search }: { state: unknown; search: string
   const here = 'http://here.invalid'
   if (!URL.canParse(path, here)) return HOME
   const url = new URL(path, here)
-  return url.origin === here && url.pathname !== '/auth' ? url.pathname + url.search + url.hash : HOME
+  // "/.//elsewhere" is a page of ours until it is written out.
+  const isOurs = url.origin === here && !url.pathname.startsWith('//')
+  return isOurs && url.pathname !== '/auth' ? url.pathname + url.search + url.hash : HOME
 }

@@ -11,6 +11,13 @@ export interface CsvFormat {
 
 export type CsvCell = string | number | boolean | null | undefined
 
+/**
+ * A spreadsheet runs what looks like a formula: a customer called `=HYPERLINK(...)` would send the file's other cells
+ * to whoever chose the name. After an apostrophe it is text. Numbers and phone numbers stay as they are.
+ */
+const withoutFormula = (text: string) =>
+  /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d\s.,()-]+$/.test(text) ? `'${text}` : text
+
 /** Files for users by default; partners that want another form name what differs. */
 export function toCsv(
   rows: readonly (readonly CsvCell[])[],
@@ -18,7 +25,7 @@ export function toCsv(
 ): string {
   const quoted = (column: number) => (Array.isArray(quotes) ? quotes[column] === true : quotes)
   const field = (cell: CsvCell, column: number) => {
-    const text = cell === null || cell === undefined ? '' : String(cell)
+    const text = typeof cell === 'string' ? withoutFormula(cell) : String(cell ?? '')
     const needsQuotes = quoted(column) || /["\r\n]/.test(text) || text.includes(separator)
     return needsQuotes ? `"${text.replaceAll('"', '""')}"` : text
   }
@@ -41,7 +48,9 @@ export function parseCsv(text: string): CsvTable {
   const rows = data
     .slice(1)
     .map((cells) =>
-      Object.fromEntries(headers.map((header, column) => [header, (cells[column] ?? '').trim()])),
+      Object.fromEntries(
+        headers.map((header, column) => [header, (cells[column] ?? '').trim().replace(/^'(?=[=+\-@])/, '')]),
+      ),
     )
   return { headers, rows }
 }

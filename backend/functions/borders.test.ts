@@ -39,7 +39,7 @@ async function rowsWhere(isTheirs: '=' | 'is distinct from'): Promise<Record<str
   for (const { table, company } of OWNED) {
     const [all] = await rowsOf<{ rows: string | null }>(
       `select string_agg(row, e'\n' order by row) as rows
-       from (select to_jsonb(r)::text as row from ${table} r where ${company} ${isTheirs} $1)`,
+       from (select to_jsonb(r)::text as row from ${table} r where ${company} ${isTheirs} $1) as found`,
       [DEMO_TENANT_ID],
     )
     found[table] = all!.rows ?? ''

@@ -64,7 +64,7 @@ export function Select<V extends string>({
             'max-h-(--radix-select-content-available-height) min-w-(--radix-select-trigger-width) overflow-hidden',
           )}
         >
-          <Primitive.Viewport className="max-h-80 p-1">
+          <Primitive.Viewport className="max-h-80 p-1 till:max-h-96">
             {options.map((option) => (
               <Primitive.Item
                 key={option.value}

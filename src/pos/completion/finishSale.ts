@@ -3,7 +3,6 @@ import { broadcastKdsTicket } from '@/dayend/kdsRelay'
 import { branchUsesKds } from '@/dayend/kdsUsage'
 import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { printWalletApprovalSlip } from '@/printing/slips/walletSlip'
-import { formatMoney } from '@/shared/money'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { recordHDCSale } from '@/terminal/pastDay/historicalDayCapture'
 import { notify } from '@/ui/toast'
@@ -17,6 +16,7 @@ import { tellLoyalty } from './loyaltyNews'
 import { printKitchenAfterPayment } from './printKitchen'
 import { autoPrintReceipt } from './printSaleReceipt'
 import { saleReceipt } from './saleReceipt'
+import { tellSaleDone } from './tellChange'
 
 /** The catalogue is read again when it is next asked for: after each sale it would be 10,000 products. */
 const CHANGED_BY_SALES = ['pos-products', 'pos-branch-stock', 'open-tabs-count', 'open-tabs']
@@ -32,10 +32,7 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
     { offline, total: totals.total, method: tender.method, saleId },
     offline ? 'warn' : 'success',
   )
-  notify.success(offline ? 'Sale queued for sync' : 'Sale completed!', {
-    id: clientSaleId,
-    description: change > 0 ? `Change ${formatMoney(change)}` : undefined,
-  })
+  tellSaleDone(clientSaleId, offline ? 'Sale queued for sync' : 'Sale completed!', change)
   recordHDCSale(totals.total)
   till.change('screen', { saleCount: till.read().screen.saleCount + 1 })
   for (const name of CHANGED_BY_SALES) {

@@ -1,4 +1,4 @@
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { backendNow } from '@/terminal/backendClock'
 import { getActiveHDCSession } from '@/terminal/pastDay/historicalDayCapture'
@@ -23,9 +23,7 @@ import type { AcceptedSale, SaleReply } from './acceptedSale'
 import { openDrawerAtOnce } from './drawer'
 import { forgetPayment, notePayment } from './paymentUnderWay'
 import { settleSale } from './settleSale'
-
-/** Notes and coins are counted out by it, from a drawer that has only now sprung open. */
-const CHANGE_SHOWN_MS = 15_000
+import { tellChange } from './tellChange'
 
 /**
  * Takes the payment that the dialog reports. Resolves as soon as the till is ready for the next customer: the sale then
@@ -66,10 +64,7 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     const next = addedSince(till, snapshot.cart)
     resetTillAfterSale(till, sale.tender.method)
     if (next.length > 0) till.cart.setCart(next)
-    if (sale.change > 0) {
-      const options = { id: snapshot.clientSaleId, duration: CHANGE_SHOWN_MS }
-      notify.success(`Change ${formatMoney(sale.change)}`, options)
-    }
+    tellChange(snapshot.clientSaleId, sale.change)
     return accepted
   } catch (error) {
     notify.error(`Sale failed: ${(error as Error).message}`)

@@ -50,14 +50,14 @@ export function POSHeaderBar({
         more.isOnline ? 'bg-card' : 'border-warning bg-warning/10',
       )}
     >
-      <div title={displayName} className="flex min-w-0 shrink-[9] items-center gap-2 px-1 max-md:hidden">
+      <div title={displayName} className="flex min-w-0 shrink-[9] items-center gap-2 pr-3 pl-1 max-md:hidden">
         {logoUrl && <img src={logoUrl} alt="" className="h-9 max-w-24 shrink-0 object-contain" />}
         <strong className="truncate font-semibold max-lg:hidden">{displayName}</strong>
       </div>
       {terminalCode && (
         <code
           title="Terminal code"
-          className="mx-2 shrink-0 rounded-sm bg-muted px-2 py-1 text-muted-foreground text-sm max-xl:hidden"
+          className="mr-2 shrink-0 rounded-sm bg-muted px-2 py-1 text-muted-foreground text-sm max-xl:hidden"
         >
           {terminalCode}
         </code>

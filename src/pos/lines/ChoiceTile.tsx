@@ -1,4 +1,4 @@
-import { Check, type LucideIcon } from 'lucide-react'
+import { Check, type LucideIcon, X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 
@@ -6,7 +6,8 @@ interface ChoiceTileProps extends ComponentProps<'button'> {
   isChosen: boolean
   /** What kind of thing it is, shown while it isn't chosen. */
   icon?: LucideIcon
-  chosenIcon?: LucideIcon
+  /** Choosing it takes something away. */
+  removes?: boolean
   /** At the right end, such as what the choice costs. */
   aside?: ReactNode
 }
@@ -15,16 +16,22 @@ interface ChoiceTileProps extends ComponentProps<'button'> {
  * One thing to choose in a dialog of the till. It acts when the finger is lifted, because these lists are scrolled by
  * finger. Chosen or not, it keeps its size: nothing below it moves.
  */
-export function ChoiceTile({ isChosen, icon, chosenIcon = Check, aside, ...props }: ChoiceTileProps) {
+export function ChoiceTile({ isChosen, icon, removes = false, aside, ...props }: ChoiceTileProps) {
   const { className, children, ...button } = props
-  const Icon = isChosen ? chosenIcon : icon
+  const Icon = isChosen ? (removes ? X : Check) : icon
+  const chosen = removes
+    ? 'border-destructive bg-destructive/8 text-destructive line-through'
+    : 'border-primary bg-primary/10'
+  const chosenMark = removes
+    ? 'bg-destructive text-destructive-foreground'
+    : 'bg-primary text-primary-foreground'
   return (
     <button
       type="button"
       aria-pressed={isChosen}
       className={cn(
         'pressable focus-ring flex min-h-14 w-full items-center gap-3 rounded-md border-2 px-3 py-2 text-left font-medium text-control',
-        isChosen ? 'border-primary bg-primary/10' : 'border-border bg-card hover:bg-accent',
+        isChosen ? chosen : 'border-border bg-card hover:bg-accent',
         className,
       )}
       {...button}
@@ -33,7 +40,7 @@ export function ChoiceTile({ isChosen, icon, chosenIcon = Check, aside, ...props
         aria-hidden
         className={cn(
           'grid size-6 shrink-0 place-items-center rounded-full',
-          isChosen ? 'bg-primary text-primary-foreground' : 'border-2 border-input text-muted-foreground',
+          isChosen ? chosenMark : 'border-2 border-input text-muted-foreground',
         )}
       >
         {Icon && <Icon className="size-4" />}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Check, X } from 'lucide-react'
+import { Check } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
@@ -181,21 +181,17 @@ function Ingredients({ names, removed, onToggle }: IngredientsProps) {
         <span className="ml-auto font-normal text-muted-foreground text-sm">Tap to remove</span>
       </h3>
       <div className="grid grid-cols-2 gap-2">
-        {names.map((name) => {
-          const isRemoved = removed.includes(name)
-          return (
-            <ChoiceTile
-              key={name}
-              isChosen={isRemoved}
-              icon={Check}
-              chosenIcon={X}
-              className={isRemoved ? 'border-destructive bg-destructive/8 text-destructive line-through' : ''}
-              onClick={() => onToggle(name)}
-            >
-              {name}
-            </ChoiceTile>
-          )
-        })}
+        {names.map((name) => (
+          <ChoiceTile
+            key={name}
+            isChosen={removed.includes(name)}
+            removes
+            icon={Check}
+            onClick={() => onToggle(name)}
+          >
+            {name}
+          </ChoiceTile>
+        ))}
       </div>
     </section>
   )

@@ -2,6 +2,7 @@ import { Award, Crown, type LucideIcon, Medal, Trophy } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
+import { cn } from '@/ui/cn'
 import type { SelectedPatron } from '../sale/saleSnapshot'
 
 const TIERS: Record<string, { icon: LucideIcon; look: string }> = {
@@ -14,7 +15,7 @@ const TIERS: Record<string, { icon: LucideIcon; look: string }> = {
 function TierBadge({ tier }: { tier: string }) {
   const known = TIERS[tier]
   return (
-    <Badge variant={known ? 'secondary' : 'outline'} className={known?.look}>
+    <Badge variant={known ? 'secondary' : 'outline'} className={cn('capitalize', known?.look)}>
       {known && <known.icon aria-hidden />}
       {tier}
     </Badge>
@@ -51,6 +52,9 @@ function PatronCard({ patron, badges, figure, ...props }: PatronCardProps) {
   )
 }
 
+/** Not as the browser writes days: in American order 12/11 is another day. */
+const DAY = new Intl.DateTimeFormat('en-ZA')
+
 const FIGURE = 'font-bold text-foreground text-xl leading-6'
 
 export function MemberCard({ member, onClick }: { member: SelectedPatron; onClick: () => void }) {
@@ -63,7 +67,7 @@ export function MemberCard({ member, onClick }: { member: SelectedPatron; onClic
         <>
           <span className={FIGURE}>{member.loyalty_points ?? 0}</span>
           points
-          {member.last_visit && <span>Last visit: {new Date(member.last_visit).toLocaleDateString()}</span>}
+          {member.last_visit && <span>Last visit: {DAY.format(new Date(member.last_visit))}</span>}
         </>
       }
     />

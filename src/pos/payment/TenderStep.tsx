@@ -115,6 +115,9 @@ interface TenderButtonProps {
   onPress: () => void
 }
 
+/** Only the offer fades: what stands under it says why it can't be taken. */
+const FADED = 'in-disabled:opacity-50'
+
 function Tender({ icon: Icon, name, note, isMain = false, autoFocus, disabled, onPress }: TenderButtonProps) {
   return (
     <Button
@@ -126,12 +129,12 @@ function Tender({ icon: Icon, name, note, isMain = false, autoFocus, disabled, o
         'h-auto gap-3 whitespace-normal rounded-lg bg-card p-4',
         isMain
           ? 'col-span-2 min-h-32 flex-col text-xl [&_svg]:size-9'
-          : 'col-span-6 min-h-18 justify-start text-left sm:col-span-3 [&_svg]:size-6',
+          : 'col-span-6 min-h-18 justify-start text-left disabled:opacity-100 sm:col-span-3 [&_svg]:size-6',
       )}
     >
-      <Icon aria-hidden strokeWidth={1.75} className="text-primary" />
+      <Icon aria-hidden strokeWidth={1.75} className={cn('text-primary', FADED)} />
       <span className="grid min-w-0">
-        {name}
+        <span className={FADED}>{name}</span>
         {note && <span className="font-normal text-muted-foreground text-sm">{note}</span>}
       </span>
     </Button>

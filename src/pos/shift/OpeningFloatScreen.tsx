@@ -74,7 +74,7 @@ export function OpeningFloatScreen({
   }
 
   return (
-    <main className="mx-auto grid min-h-dvh max-w-6xl content-center gap-3 px-4 pt-[max(1rem,var(--messages))] pb-2">
+    <main className="mx-auto grid min-h-dvh max-w-6xl content-center gap-3 px-4 pt-[max(1rem,var(--messages))] pb-1">
       <header className="flex items-center gap-3">
         {onBack && (
           <Button variant="outline" size="icon" aria-label="Back" disabled={isOpening} onClick={onBack}>

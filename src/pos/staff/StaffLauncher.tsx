@@ -80,7 +80,7 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
       aria-labelledby={title}
       className="h-dvh overflow-y-auto bg-background"
     >
-      <div className="mx-auto grid min-h-full max-w-5xl content-center justify-items-center gap-x-16 gap-y-6 p-4 lg:grid-cols-[1fr_24rem] lg:items-center">
+      <div className="mx-auto grid min-h-full max-w-5xl content-center justify-items-center gap-x-16 gap-y-6 p-4 lg:grid-cols-[1fr_24rem] lg:items-center lg:px-16">
         <header className="grid justify-items-center gap-3 text-center lg:justify-items-start lg:text-left">
           <img src={FULL_LOGO_URL} alt="Tillora" className="h-10 lg:mb-4 lg:h-12" />
           <h1 id={title} className="font-semibold text-2xl lg:text-3xl">

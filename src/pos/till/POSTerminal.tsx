@@ -7,6 +7,7 @@ import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
+import { enterTillFullscreen } from './fullscreen'
 import { StartLauncher } from './Launcher'
 import { createTill, placeBeforeAll } from './till'
 import { isAtLauncher, TillContext, useTillState } from './useTill'
@@ -28,6 +29,8 @@ export function POSTerminal() {
     () => ({ type: 'branch' as const, customerId: customerId ?? undefined, branchId: branchId ?? undefined }),
     [customerId, branchId],
   )
+  // At once: the layer that asks for a touch goes with the answer, and must not go from under a finger.
+  useEffect(() => void enterTillFullscreen(till), [till])
   return (
     <PortalScopeOf scope={scope}>
       <TillContext value={till}>

@@ -18,7 +18,7 @@ export function TapToStart() {
     // biome-ignore lint/a11y/useKeyWithClickEvents: the button in it serves the keyboard
     <section
       aria-label="Tap to start shift in fullscreen"
-      className="fixed inset-0 z-60 grid place-content-center justify-items-center gap-4 bg-background/95 p-6 text-center"
+      className="fixed inset-0 z-60 grid animate-fade-in place-content-center justify-items-center gap-4 bg-background/95 p-6 text-center"
       onClick={() => enterTillFullscreen(till)}
     >
       <span aria-hidden className="h-15 text-6xl leading-none">

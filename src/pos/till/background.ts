@@ -161,6 +161,10 @@ export async function refreshSyncSummary(till: Till): Promise<void> {
 }
 
 export async function retryOfflineSync(till: Till): Promise<void> {
+  if (!navigator.onLine) {
+    notify.warning('No connection. What waits here is safe and is sent as soon as there is one.')
+    return refreshSyncSummary(till)
+  }
   notify.info('Retrying offline sync...')
   try {
     const { synced, failed, needsReview } = await syncOfflineSales()
@@ -201,9 +205,11 @@ function stayFullscreen(till: Till) {
     if (mayReturn()) RETRY_AFTER_MS.forEach(tryLater)
   }
   const onFocus = () => mayReturn() && tryLater(RETRY_ON_FOCUS_MS)
-  // After all others: a dialog that is open closes by it.
-  const swallowEscape = (event: KeyboardEvent) => event.key === 'Escape' && event.preventDefault()
-  void enterTillFullscreen(till)
+  // After all others: a dialog that is open closes by it. A search is emptied by it.
+  const swallowEscape = (event: KeyboardEvent) => {
+    const isInSearch = event.target instanceof Element && event.target.matches('[type="search"]')
+    if (event.key === 'Escape' && !isInSearch) event.preventDefault()
+  }
   document.addEventListener('fullscreenchange', onFullscreen)
   window.addEventListener('focus', onFocus)
   window.addEventListener('keydown', swallowEscape)

@@ -68,9 +68,9 @@ export async function holdCart(
   }
 }
 
-/** Two digits each, as the device writes time. */
+/** Two digits each, as on the till's own clock. */
 export const clockTime = (at: Date | string = new Date()) =>
-  new Date(at).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })
+  new Date(at).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })
 
 /** The sale on the screen, as it would be held under a reason of the till's own. */
 export function abandonedCart(till: Till, reason: string): CartToHold {

@@ -3,7 +3,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { writeOfflineRoster } from '@/terminal/staff/offlineRoster'
+import { notify } from '@/ui/toast'
 import { resetTillAfterSale } from './afterSale'
+import { retryOfflineSync } from './background'
 import { requestLogout } from './exits'
 import { hardResetTerminal } from './hardReset'
 import { lockOnInactivity } from './inactivityLock'
@@ -32,7 +34,7 @@ beforeEach(() => {
   for (const method of ['warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
   till = testTill()
 })
-afterEach(() => void vi.useRealTimers())
+afterEach(() => void vi.useRealTimers().restoreAllMocks())
 
 describe('the store', () => {
   it('answers whoever opened a dialog, and nobody else when it is opened again', async () => {
@@ -147,6 +149,14 @@ it('covers a till that was left alone, and a key in time keeps it open', () => {
   expect(till.read().staff).toMatchObject({ launcherOverlayOpen: true, activeWaiter: null })
   expect(till.read().dialogs.patronLookup).toBeUndefined()
   stop()
+})
+
+it('calls no upload complete that had no line to begin with', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const [success, warning] = [vi.spyOn(notify, 'success'), vi.spyOn(notify, 'warning')]
+  await retryOfflineSync(till)
+  expect(success).not.toHaveBeenCalled()
+  expect(warning).toHaveBeenCalledWith(expect.stringMatching(/^No connection/))
 })
 
 describe('the receipt printer', () => {

@@ -12,7 +12,8 @@ export function AlertDialogContent({ className, ...props }: ComponentProps<typeo
       <Primitive.Overlay className="fixed inset-0 z-50 bg-black/80 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
       <Primitive.Content
         className={cn(
-          'fixed top-1/2 left-1/2 z-50 grid max-h-dvh w-full max-w-lg -translate-1/2 gap-4 overflow-y-auto',
+          'fixed top-[calc(50%+var(--messages)/2)] left-1/2 z-50 grid max-h-[calc(100dvh-var(--messages))] w-full max-w-lg',
+          '-translate-1/2 gap-4 overflow-y-auto',
           'border bg-background p-6 shadow-lg outline-none sm:rounded-lg',
           'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
           className,

@@ -1,6 +1,7 @@
 import { LayoutGrid } from 'lucide-react'
 import { memo, type ReactNode, useMemo } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { withDescendants } from '@/terminal/catalogue/catalogueView'
 import { usePosDepartments } from '@/terminal/catalogue/usePosDepartments'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { cn } from '@/ui/cn'
@@ -26,6 +27,11 @@ export const CategorySidebar = memo(function CategorySidebar(props: CategorySide
     () => totalsByDepartment(top, departments, products, () => 1),
     [top, departments, products],
   )
+  // Whoever has gone on to a department below still sees where he is.
+  const selected = useMemo(
+    () => top.find(({ id }) => withDescendants(departments, id).has(selectedDepartmentId ?? '')),
+    [top, departments, selectedDepartmentId],
+  )
 
   return (
     <nav aria-label="Categories" className="flex w-52 shrink-0 flex-col border-r bg-card max-lg:w-24">
@@ -46,7 +52,7 @@ export const CategorySidebar = memo(function CategorySidebar(props: CategorySide
             key={department.id}
             name={toTitleCase(department.name)}
             count={counts.get(department.id) ?? 0}
-            isSelected={department.id === selectedDepartmentId}
+            isSelected={department === selected}
             onSelect={() => props.onSelectDepartment(department.id)}
             picture={
               <DepartmentPicture

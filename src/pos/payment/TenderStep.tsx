@@ -91,18 +91,22 @@ export function TenderStep({
   )
 }
 
+/** Where it needs two lines, the second doesn't begin with a dot. */
+const noteOf = (...parts: string[]) => parts.join('\u00a0• ')
+
 function accountNote({ patronName, balance, credit_limit }: TillPatronAccount): string {
   const available = Math.max(0, credit_limit - balance)
-  return `${patronName ?? 'Account'} • Bal: ${formatMoney(balance)} • Avail: ${formatMoney(available)}`
+  return noteOf(patronName ?? 'Account', `Bal: ${formatMoney(balance)}`, `Avail: ${formatMoney(available)}`)
 }
 
 /** Wallets are kept in fractions of a cent. */
 const isShort = ({ balance }: TillAppWallet, total: number) => balance + 0.005 < total
 
 function walletNote(wallet: TillAppWallet, total: number): string {
-  const note = `${wallet.memberName || 'App member'} • Wallet: ${formatMoney(wallet.balance)}`
-  if (wallet.status !== 'active') return `${note} • wallet not active`
-  return isShort(wallet, total) ? `${note} • short ${formatMoney(total - wallet.balance)}` : note
+  const parts = [wallet.memberName || 'App member', `Wallet: ${formatMoney(wallet.balance)}`]
+  if (wallet.status !== 'active') parts.push('wallet not active')
+  else if (isShort(wallet, total)) parts.push(`short ${formatMoney(total - wallet.balance)}`)
+  return noteOf(...parts)
 }
 
 interface TenderButtonProps {

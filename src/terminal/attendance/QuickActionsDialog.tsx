@@ -22,7 +22,11 @@ export default function QuickActionsDialog({ open, onOpenChange }: QuickActionsP
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent className="sm:max-w-2xl" aria-describedby={undefined}>
+      <DialogContent
+        // Held at its top: from its middle, the tabs would move under the finger that changes them.
+        className="top-[max(var(--messages),calc(50dvh-17rem))] translate-y-0 sm:max-w-2xl"
+        aria-describedby={undefined}
+      >
         <DialogHeader>
           <DialogTitle>Quick Actions</DialogTitle>
         </DialogHeader>

@@ -29,7 +29,7 @@ export function POSTerminal() {
     () => ({ type: 'branch' as const, customerId: customerId ?? undefined, branchId: branchId ?? undefined }),
     [customerId, branchId],
   )
-  // At once: the layer that asks for a touch goes with the answer, and must not go from under a finger.
+  // At once, while the touch that led here still counts: browsers grant it to nobody else.
   useEffect(() => void enterTillFullscreen(till), [till])
   return (
     <PortalScopeOf scope={scope}>

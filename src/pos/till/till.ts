@@ -94,6 +94,10 @@ export interface ShiftSlice {
 }
 
 export interface ScreenSlice {
+  /**
+   * Taken to be so at the start: the browser answers within a moment, and a layer that comes and goes meanwhile would
+   * take the first digit of somebody's code.
+   */
   isFullscreen: boolean
   /** Set for good by whoever leaves the till: it must not go back to full screen any more. */
   leavingTill: boolean
@@ -182,7 +186,7 @@ const OPENED: Omit<TillState, 'place'> = {
   staff: { activeWaiter: null, staffSessionStarted: false, launcherOverlayOpen: false, welcomeCounter: 0 },
   shift: { cashSessionId: null, openingFloat: 0, shiftOpenedFromLock: 0 },
   screen: {
-    isFullscreen: false,
+    isFullscreen: true,
     leavingTill: false,
     tradingDayReadAt: 0,
     resetSignal: 0,

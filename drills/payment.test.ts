@@ -12,7 +12,7 @@ import { openShop, type Shop } from './shop'
 
 vi.mock('@/ui/toast', () => {
   const say = () => {}
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say }) }
+  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss: say }) }
 })
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))

@@ -35,7 +35,7 @@ vi.mock('@/core/backendClient', () => ({
 }))
 vi.mock('@/ui/toast', () => {
   const say = (text: string) => void toasts.push(text)
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say }) }
+  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
 })
 vi.mock('@/printing/receipts/printReceipt', () => ({
   printReceipt: async (receipt: ReceiptData) => void receipts.push(receipt),

@@ -6,23 +6,29 @@ const CHANGE_SHOWN_MS = 15_000
 /** Read at arm's length, with the hands in the drawer. */
 const LARGE = 'whitespace-nowrap font-bold! text-2xl leading-8!'
 
-/** What the customer gets back, as soon as the sale is taken. */
+let latestSale: string | null = null
+
+/** What the customer gets back, as soon as the sale is taken. The change of the one before him is counted by then. */
 export function tellChange(clientSaleId: string, change: number): void {
+  if (latestSale) notify.dismiss(latestSale)
+  latestSale = clientSaleId
   if (change <= 0) return
   notify.success(`Change ${formatMoney(change)}`, {
     id: clientSaleId,
     duration: CHANGE_SHOWN_MS,
-    classNames: { title: LARGE },
+    classNames: { toast: 'keeps-middle', title: LARGE },
   })
 }
 
 /** Takes the place of the message before it. The change stays where it was: it may still be being counted. */
 export function tellSaleDone(clientSaleId: string, text: string, change: number): void {
-  if (change <= 0) return void notify.success(text, { id: clientSaleId })
+  const isCounted = latestSale !== null && latestSale !== clientSaleId
+  if (change <= 0 || isCounted) return void notify.success(text, { id: clientSaleId })
   notify.success(text, {
     id: clientSaleId,
     description: `Change ${formatMoney(change)}`,
     classNames: {
+      toast: 'keeps-middle',
       content: 'flex flex-wrap items-center justify-between gap-x-3',
       description: `order-first mt-0! text-foreground! ${LARGE}`,
     },

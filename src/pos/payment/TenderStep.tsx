@@ -91,8 +91,8 @@ export function TenderStep({
   )
 }
 
-/** Where it needs two lines, the second doesn't begin with a dot. */
-const noteOf = (...parts: string[]) => parts.join('\u00a0• ')
+/** Where it needs two lines, no amount is parted from what it is, and the second doesn't begin with a dot. */
+const noteOf = (...parts: string[]) => parts.map((part) => part.replace(': ', ':\u00a0')).join('\u00a0• ')
 
 function accountNote({ patronName, balance, credit_limit }: TillPatronAccount): string {
   const available = Math.max(0, credit_limit - balance)

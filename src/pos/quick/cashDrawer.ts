@@ -7,6 +7,10 @@ import { type Allowance, allowAtTill } from '../till/tillRights'
 /** Where on the till somebody wanted the drawer open. */
 export type DrawerContext = 'pos_payment_bar_more' | 'waiter_login_more'
 
+/** Stands below what the printer's program says, which tells a cashier little. */
+export const CLOSED_DRAWER_HELP =
+  'Use its key. The receipt printer opens it: check that it is on and connected.'
+
 /** Opens the drawer without a sale, for who may do so or with a manager's PIN. */
 export async function requestDrawerOpen(till: Till, context: DrawerContext): Promise<void> {
   const allowance = await allowAtTill(till, 'open_drawer_anytime', {
@@ -22,7 +26,7 @@ async function openDrawer(till: Till, context: DrawerContext, override: Allowanc
   try {
     await openCashDrawer()
   } catch (error) {
-    notify.error((error as Error).message || 'Failed to open drawer')
+    notify.error((error as Error).message || 'Failed to open drawer', { description: CLOSED_DRAWER_HELP })
     return
   }
   notify.success('Cash drawer opened')

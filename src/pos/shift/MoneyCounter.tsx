@@ -6,6 +6,7 @@ import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
 import { notify } from '@/ui/toast'
+import { CLOSED_DRAWER_HELP } from '../quick/cashDrawer'
 import { type CashCount, type Denomination, FLOAT_DENOMINATIONS } from './openShift'
 
 const LONGEST_COUNT = 5
@@ -137,6 +138,8 @@ async function openDrawer() {
     await openCashDrawer()
     notify.success('Drawer opened — count the cash')
   } catch (error) {
-    notify.error((error as Error).message || 'Could not open drawer. Check printer connection.')
+    notify.error((error as Error).message || 'Could not open drawer. Check printer connection.', {
+      description: CLOSED_DRAWER_HELP,
+    })
   }
 }

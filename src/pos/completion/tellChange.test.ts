@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { notify } from '@/ui/toast'
+import { tellChange, tellSaleDone } from './tellChange'
+
+const shown = () => notify.getToasts().map((message) => Object.values({ ...message }).join(' '))
+
+it('never shows the change of two customers side by side', () => {
+  tellChange('first', 155)
+  expect(shown()).toEqual([expect.stringContaining('Change R155.00')])
+  tellChange('second', 55)
+  // The line was slow: the first sale is settled after the second has been paid.
+  tellSaleDone('first', 'Sale completed!', 155)
+  tellSaleDone('second', 'Sale completed!', 55)
+  expect(shown().filter((message) => message.includes('Change'))).toEqual([
+    expect.stringContaining('Change R55.00'),
+  ])
+})

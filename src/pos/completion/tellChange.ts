@@ -4,7 +4,7 @@ import { notify } from '@/ui/toast'
 /** Notes and coins are counted out by it, from a drawer that has only now sprung open. */
 const CHANGE_SHOWN_MS = 15_000
 /** Read at arm's length, with the hands in the drawer. */
-const LARGE = 'whitespace-nowrap font-bold! text-2xl leading-8!'
+const LARGE = 'whitespace-nowrap font-bold! text-2xl leading-7!'
 
 let latestSale: string | null = null
 

@@ -81,10 +81,11 @@ export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, 
   useFocusOfLastSearch(field)
 
   return (
-    <div className={cn('relative min-w-0 flex-1', className)}>
+    <div className={cn('@container relative min-w-0 flex-1', className)}>
       <Search
         aria-hidden
-        className="pointer-events-none absolute inset-y-0 left-3 my-auto size-5 text-muted-foreground"
+        // On a small tablet the letters need its room.
+        className="pointer-events-none absolute inset-y-0 left-3 my-auto size-5 text-muted-foreground @max-3xs:hidden"
       />
       <Input
         ref={field}
@@ -95,7 +96,7 @@ export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, 
         aria-label="Search products"
         {...SCANS_PASS_THROUGH}
         {...props}
-        className="pr-13 pl-10 [&::-webkit-search-cancel-button]:hidden"
+        className="pr-13 pl-10 @max-3xs:pl-3 [&::-webkit-search-cancel-button]:hidden"
         value={text}
         onValueChange={tellsEachKey ? onChange : type}
         onKeyDown={(event) => {
@@ -144,7 +145,7 @@ export function PluBox({ onPlu, className, ...props }: PluBoxProps) {
       aria-label="PLU number"
       {...SCANS_PASS_THROUGH}
       {...props}
-      className={cn('w-24 shrink-0', className)}
+      className={cn('w-24 shrink-0 max-xl:w-20', className)}
       value={text}
       onValueChange={setText}
       onKeyDown={(event) => {

@@ -17,6 +17,8 @@ const FEWEST_COLUMNS = 4
 const FEWEST_ROWS = 2
 /** With the gap beside it; a finger misses smaller ones. */
 const SMALLEST_TILE_PX = 96
+/** On a lower screen they would lie over each other. */
+const ROOM_FOR_FEWEST_ROWS_PX = FEWEST_ROWS * SMALLEST_TILE_PX - 8
 
 export const columnsFor = (width: number): number =>
   COLUMNS.find(([from]) => width >= from)?.[1] ?? FEWEST_COLUMNS
@@ -153,7 +155,8 @@ function useCells(strip: RefObject<HTMLDivElement | null>) {
     const observer = new ResizeObserver(() => {
       const columns = columnsFor(window.innerWidth)
       const size = Math.max(SMALLEST_TILE_PX, element.clientWidth / columns)
-      const rows = Math.max(FEWEST_ROWS, Math.floor(element.clientHeight / size))
+      const fewest = element.clientHeight < ROOM_FOR_FEWEST_ROWS_PX ? 1 : FEWEST_ROWS
+      const rows = Math.max(fewest, Math.floor(element.clientHeight / size))
       setCells((before) => (before.columns === columns && before.rows === rows ? before : { columns, rows }))
     })
     observer.observe(element)

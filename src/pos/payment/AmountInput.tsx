@@ -5,6 +5,7 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { LOW, useMediaQuery } from '@/ui/useMediaQuery'
 import { isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
 
@@ -28,13 +29,15 @@ export function AmountInput({
   ...props
 }: AmountInputProps) {
   const [isPadOpen, setIsPadOpen] = useState(false)
+  const isLow = useMediaQuery(LOW)
   // The system's own keyboard would cover half of a hand-held till.
   const isHandheld = isAndroidTerminal()
   return (
     <div className="flex gap-2">
       <Input
         {...props}
-        className={cn('text-right tabular-nums', className)}
+        // Where only the pad types into it, it is still no dead field.
+        className={cn('text-right tabular-nums', isHandheld && 'bg-card!', className)}
         autoComplete="off"
         inputMode={isHandheld ? 'none' : allowDecimal ? 'decimal' : 'numeric'}
         readOnly={isHandheld || readOnly}
@@ -53,7 +56,8 @@ export function AmountInput({
             <Calculator />
           </Button>
         </PopoverTrigger>
-        <PopoverContent align={padAlign} className="w-64 p-3">
+        {/* Beside the field where there is no room for it above or below. */}
+        <PopoverContent align={padAlign} side={isLow ? 'right' : 'bottom'} className="w-64 p-3">
           <output className="mb-3 block text-right font-semibold text-3xl tabular-nums">
             {value || '0'}
           </output>

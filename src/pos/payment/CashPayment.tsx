@@ -44,7 +44,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
         <Label htmlFor="cash-tendered">Cash Tendered</Label>
         <Input
           id="cash-tendered"
-          className="h-16 text-right font-semibold text-3xl tabular-nums"
+          className="h-16 bg-card! text-right font-semibold text-3xl tabular-nums low:h-14"
           placeholder="0.00"
           autoComplete="off"
           // The pad stands beside it: the system's keyboard would only cover the change.
@@ -59,7 +59,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
           {QUICK_AMOUNTS.map((amount) => (
             <KeypadKey
               key={amount}
-              className="h-14 text-lg"
+              className="h-14 text-lg low:h-12"
               onPress={() => setText(String(roundCents(tendered + amount)))}
             >
               R{amount}
@@ -68,12 +68,12 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
           <KeypadKey
             variant="secondary"
             tabIndex={0}
-            className="col-span-2 h-14 text-lg"
+            className="col-span-2 h-14 text-lg low:h-12"
             onPress={() => setText(total.toFixed(2))}
           >
             Exact — {formatMoney(total)}
           </KeypadKey>
-          <KeypadKey variant="ghost" className="h-14 text-base" onPress={() => setText('')}>
+          <KeypadKey variant="ghost" className="h-14 text-base low:h-12" onPress={() => setText('')}>
             Clear
           </KeypadKey>
         </div>
@@ -84,7 +84,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
           </span>
           <span
             className={cn(
-              'font-bold text-6xl tabular-nums leading-none tracking-tight',
+              'font-bold text-6xl tabular-nums leading-none tracking-tight low:text-5xl low:leading-none',
               isEnough ? 'text-success' : 'text-destructive',
             )}
           >

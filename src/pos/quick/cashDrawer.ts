@@ -8,8 +8,7 @@ import { type Allowance, allowAtTill } from '../till/tillRights'
 export type DrawerContext = 'pos_payment_bar_more' | 'waiter_login_more'
 
 /** Stands below what the printer's program says, which tells a cashier little. */
-export const CLOSED_DRAWER_HELP =
-  'Use its key. The receipt printer opens it: check that it is on and connected.'
+export const CLOSED_DRAWER_HELP = 'Use its key and check the printer.'
 
 /** Opens the drawer without a sale, for who may do so or with a manager's PIN. */
 export async function requestDrawerOpen(till: Till, context: DrawerContext): Promise<void> {

@@ -108,7 +108,7 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
             <p
               id="launcher-refusal"
               role="alert"
-              className="grid min-h-10 place-content-center text-balance text-center text-destructive text-sm"
+              className="grid min-h-12 place-content-center text-balance text-center text-destructive leading-5"
             >
               {refusal}
             </p>

@@ -17,7 +17,7 @@ export function GateFrame({ icon: Icon, title, text, children }: GateFrameProps)
           <Icon aria-hidden className="size-8 text-muted-foreground" />
         </span>
         <h1 className="font-semibold text-2xl">{title}</h1>
-        <div className="grid gap-2 text-muted-foreground">{text}</div>
+        <div className="grid gap-2 text-balance text-muted-foreground">{text}</div>
         <div className="mt-2 grid w-full max-w-sm gap-3">{children}</div>
       </div>
     </main>

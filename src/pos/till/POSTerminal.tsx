@@ -29,8 +29,8 @@ export function POSTerminal() {
     () => ({ type: 'branch' as const, customerId: customerId ?? undefined, branchId: branchId ?? undefined }),
     [customerId, branchId],
   )
-  // At once, while the touch that led here still counts: browsers grant it to nobody else.
-  useEffect(() => void enterTillFullscreen(till), [till])
+  // Early, while the touch that led here still counts: browsers grant it to nobody else.
+  useEffect(() => afterPaint(() => void enterTillFullscreen(till)), [till])
   return (
     <PortalScopeOf scope={scope}>
       <TillContext value={till}>

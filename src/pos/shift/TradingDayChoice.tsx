@@ -12,19 +12,20 @@ interface TradingDayChoiceProps {
 
 export function TradingDayChoice({ value, onChange, disabled }: TradingDayChoiceProps) {
   return (
-    <Card className="flex flex-wrap items-center gap-x-4 gap-y-2 px-4 py-3">
+    // As high with a note as without one: the keypad stands below it.
+    <Card className="flex min-h-18.5 flex-wrap items-center gap-x-4 gap-y-2 px-4 py-2">
       <div className="grow basis-72">
-        <h2 id="trading-day" className="font-medium">
+        <h2 id="trading-day" className="font-medium leading-5">
           Which trading day are you opening?
         </h2>
         {value && isBackDated(value) && (
-          <p role="status" className="text-balance text-sm text-warning">
+          <p role="status" className="text-balance text-sm text-warning leading-4.5">
             Back-dated opening — sales rung now will be attributed to <strong>{value}</strong> when this day
             is cashed up.
           </p>
         )}
         {isFutureTradingDay(value) && (
-          <p role="alert" className="text-destructive text-sm">
+          <p role="alert" className="text-destructive text-sm leading-4.5">
             Future date not allowed.
           </p>
         )}

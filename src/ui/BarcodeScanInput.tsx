@@ -85,11 +85,7 @@ export function BarcodeScanInput({
             className={cn('pl-10', text && 'pr-10 font-mono text-lg tracking-wider')}
             value={text}
             onValueChange={change}
-            onKeyDown={(event) => {
-              if (event.key !== 'Enter') return
-              event.preventDefault()
-              submit(text)
-            }}
+            onEnter={submit}
           />
           {text && (
             <Button

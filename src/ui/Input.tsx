@@ -12,13 +12,24 @@ export const fieldClasses = cn(
   'disabled:cursor-not-allowed disabled:bg-muted disabled:opacity-60 [&:read-only:not(button)]:bg-muted',
 )
 
+interface InputProps extends ComponentProps<'input'> {
+  onValueChange?: (text: string) => void
+  /**
+   * For a field without a form. A dialog that it opens takes the focus while the key is still down, and the same Enter
+   * would press the dialog's first button.
+   */
+  onEnter?: (text: string) => void
+}
+
 export function Input({
   className,
   type = 'text',
   onValueChange,
   onChange,
+  onEnter,
+  onKeyDown,
   ...props
-}: ComponentProps<'input'> & { onValueChange?: (text: string) => void }) {
+}: InputProps) {
   return (
     <input
       type={type}
@@ -26,6 +37,12 @@ export function Input({
       onChange={(event) => {
         onChange?.(event)
         onValueChange?.(event.target.value)
+      }}
+      onKeyDown={(event) => {
+        onKeyDown?.(event)
+        if (!onEnter || event.key !== 'Enter') return
+        event.preventDefault()
+        if (!event.repeat) onEnter(event.currentTarget.value)
       }}
       {...props}
     />

@@ -112,9 +112,7 @@ function Keyboard({
             // The device's own keyboard would cover this one.
             inputMode="none"
             className="h-control-lg font-mono text-xl"
-            onKeyDown={(event) => {
-              if (event.key === 'Enter') onSubmit(text)
-            }}
+            onEnter={onSubmit}
           />
           <Button variant="outline" className="h-control-lg" disabled={!text} onClick={() => setText('')}>
             Clear

@@ -30,7 +30,7 @@ const sauce = {
 const burger = { modifier_groups: [sauce] as never, vat_type: 'standard' }
 const catalogue = [
   catalogueRow('Bread', 16.99, { product: { vat_type: 'zero_rated', plu_code: '12', barcode: '6001' } }),
-  catalogueRow('Burger', 85, { product: burger }),
+  catalogueRow('Burger', 85, { product: { ...burger, plu_code: '7' } }),
   catalogueRow('Cola', 10, { product: { plu_code: '123', barcode: '6002' } }),
 ]
 
@@ -133,6 +133,28 @@ it('searches when the typing pauses, and at once on Enter', async () => {
   await waitFor(() => expect(find).toHaveBeenCalledExactlyOnceWith('col'))
   await userEvent.type(field, 'br{Enter}')
   expect(find).toHaveBeenLastCalledWith('br')
+})
+
+it.each([
+  ['PLU number', '7{Enter}'],
+  ['Search products', 'burger{Enter}{Enter}'],
+])('takes the Enter after %s for no choice in the dialog that it opens', async (field, typed) => {
+  open(catalogue.slice(1, 2))
+  await userEvent.type(screen.getByLabelText(field), typed)
+  await userEvent.click(await screen.findByRole('button', { name: 'Add to Order' }))
+  expect(lines()).toMatchObject([{ productId: 'Burger', price: 85 }])
+})
+
+it('sells by Enter what the search shows, if it is the only thing', async () => {
+  const { rerender } = open()
+  const search = screen.getByRole('searchbox')
+  await userEvent.type(search, 'co{Enter}{Enter}')
+  expect(lines()).toEqual([])
+  rerender(till(catalogue.slice(2)))
+  await userEvent.type(search, 'la{Enter}')
+  expect(lines()).toEqual([])
+  await userEvent.type(search, '{Enter}')
+  expect(lines()).toMatchObject([{ productId: 'Cola' }])
 })
 
 describe('a scanner', () => {

@@ -56,11 +56,22 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const withUnits = useMemo(() => new Set(units?.map(({ product_id }) => product_id)), [units])
   const adding = useProductAdd({ onAddToCart: props.onAddToCart, mustScan, withUnits })
   const goBack = useSameFunction(props.onBack)
+  const combos = useCombos(tenantId, branchId, searchQuery)
 
   async function sellScanned(text: string): Promise<boolean> {
     const match = await findByBarcode(catalogProducts, { tenantId, branchId }, text)
     if (match) adding.addScanned(match)
     return match !== null
+  }
+
+  /** Enter sells what was scanned into the search, or the only product that it shows. */
+  async function submitSearch(text: string) {
+    const isShown = text.trim() !== '' && text === searchQuery
+    const only = isShown && combos.length === 0 && products.length === 1 && products[0]
+    // Nobody waits for a word to be looked up among the barcodes.
+    const mayBeCode = !only || /\d/.test(text)
+    if (mayBeCode && (await sellScanned(text))) onSearchChange('')
+    else if (only) adding.press(only)
   }
 
   function sellPlu(plu: string): boolean {
@@ -90,9 +101,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
               placeholder="Search products or scan barcode..."
               value={searchQuery}
               onChange={onSearchChange}
-              onSubmit={async (text) => {
-                if (await sellScanned(text)) onSearchChange('')
-              }}
+              onSubmit={submitSearch}
             />
             <PluBox placeholder="PLU #" onPlu={sellPlu} />
             {props.onSortModeChange && <SortButton mode={props.sortMode} onChange={props.onSortModeChange} />}
@@ -101,6 +110,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
           <Tiles
             products={products}
             isLoading={props.isLoading}
+            combos={combos}
             search={searchQuery}
             categoryColors={props.categoryColors}
             tenantId={tenantId}
@@ -137,6 +147,7 @@ interface GridTilesProps
     ProductGridProps,
     'products' | 'isLoading' | 'categoryColors' | 'tenantId' | 'branchId' | 'onBack'
   > {
+  combos: Combo[]
   search: string
   onProduct: (row: CatalogueRow) => void
   onCombo: (combo: Combo) => void
@@ -144,15 +155,10 @@ interface GridTilesProps
 
 /** By itself, so that neither a dialog over the tiles nor a key that has found nothing new yet draws any of them. */
 const Tiles = memo(function Tiles(props: GridTilesProps) {
-  const { products, search, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
+  const { products, combos, search, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
   const settings = useTerminalSettings()
   const profile = useDisplayProfile(settings)
   const { columns, rows } = cellsOf(settings, profile)
-  const allCombos = useCombos(tenantId, branchId)
-  const combos = useMemo(() => {
-    const wanted = search.trim().toLowerCase()
-    return wanted ? allCombos.filter(({ name }) => name.toLowerCase().includes(wanted)) : allCombos
-  }, [allCombos, search])
   const iconFor = useProductIcons(tenantId, branchId)
   const list = useListNumber(products, search)
 

@@ -37,9 +37,7 @@ export function ScanBox({ onScan }: ScanBoxProps) {
             setText(next)
             setUnknown('')
           }}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter') void scan()
-          }}
+          onEnter={() => void scan()}
         />
       </div>
       {unknown && (

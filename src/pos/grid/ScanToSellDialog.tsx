@@ -109,9 +109,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
               setText(next)
               setRefusal('')
             }}
-            onKeyDown={(event) => {
-              if (event.key === 'Enter') check()
-            }}
+            onEnter={check}
           />
           {accepted.size === 0 && (
             <p className="rounded-md bg-warning/15 p-3 text-warning">

@@ -99,10 +99,9 @@ export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, 
         className="pr-13 pl-10 @max-3xs:pl-3 [&::-webkit-search-cancel-button]:hidden"
         value={text}
         onValueChange={tellsEachKey ? onChange : type}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter') return
-          settle(event.currentTarget.value)
-          onSubmit?.(event.currentTarget.value)
+        onEnter={(typed) => {
+          settle(typed)
+          onSubmit?.(typed)
         }}
         onBlur={() => settle(text)}
       />
@@ -148,9 +147,9 @@ export function PluBox({ onPlu, className, ...props }: PluBoxProps) {
       className={cn('w-24 shrink-0 max-xl:w-20', className)}
       value={text}
       onValueChange={setText}
-      onKeyDown={(event) => {
-        const plu = event.currentTarget.value.trim()
-        if (event.key === 'Enter' && plu && onPlu(plu)) setText('')
+      onEnter={(typed) => {
+        const plu = typed.trim()
+        if (plu && onPlu(plu)) setText('')
       }}
     />
   )

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
@@ -14,13 +15,21 @@ export interface Combo {
 
 const NO_COMBOS: Combo[] = []
 
-/** The combo deals of a company, by name. */
-export function useCombos(tenantId: string | null | undefined, branchId: string | null | undefined): Combo[] {
+/** The combo deals of a company, by name, as far as a search finds them. */
+export function useCombos(
+  tenantId: string | null | undefined,
+  branchId: string | null | undefined,
+  search: string,
+): Combo[] {
   const { rows } = useTillRows<Combo>(['pos-combos', tenantId], {
     kept: async () => toCombos(await readExtras<Row<'combos'>>('combos', tenantId)),
     live: async () => (tenantId ? toCombos(await readCombos(tenantId, branchId ?? '')) : []),
   })
-  return rows ?? NO_COMBOS
+  const wanted = search.trim().toLowerCase()
+  return useMemo(
+    () => rows?.filter(({ name }) => name.toLowerCase().includes(wanted)) ?? NO_COMBOS,
+    [rows, wanted],
+  )
 }
 
 const readCombos = (tenantId: string, branchId: string) =>

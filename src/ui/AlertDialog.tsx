@@ -2,11 +2,18 @@ import { AlertDialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { FocusBefore, useFocusBack } from '@/ui/FocusBack'
 
 export const AlertDialog = Primitive.Root
 export const AlertDialogTrigger = Primitive.Trigger
 
-export function AlertDialogContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {
+export function AlertDialogContent({
+  className,
+  children,
+  onCloseAutoFocus,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
+  const { before, giveBack } = useFocusBack(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       <Primitive.Overlay className="fixed inset-0 z-50 bg-black/80 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in" />
@@ -18,8 +25,12 @@ export function AlertDialogContent({ className, ...props }: ComponentProps<typeo
           'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
           className,
         )}
+        onCloseAutoFocus={giveBack}
         {...props}
-      />
+      >
+        <FocusBefore element={before} />
+        {children}
+      </Primitive.Content>
     </Primitive.Portal>
   )
 }

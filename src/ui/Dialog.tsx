@@ -3,6 +3,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import { type ComponentProps, useLayoutEffect } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { FocusBefore, useFocusBack } from '@/ui/FocusBack'
 
 export const Dialog = Primitive.Root
 export const DialogTrigger = Primitive.Trigger
@@ -37,9 +38,11 @@ export function DialogWindow({
   className,
   children,
   onInteractOutside,
+  onCloseAutoFocus,
   holdsPage = true,
   ...props
 }: ContentProps) {
+  const { before, giveBack } = useFocusBack(onCloseAutoFocus)
   return (
     <Primitive.Portal>
       {holdsPage ? (
@@ -59,8 +62,10 @@ export function DialogWindow({
           if ((event.target as Element).closest('[data-sonner-toaster]')) event.preventDefault()
           onInteractOutside?.(event)
         }}
+        onCloseAutoFocus={giveBack}
         {...props}
       >
+        <FocusBefore element={before} />
         {children}
         <Primitive.Close asChild>
           <Button variant="ghost" size="icon" aria-label="Close" className="absolute top-2 right-2">

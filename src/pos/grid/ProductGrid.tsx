@@ -65,13 +65,17 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   }
 
   /** Enter sells what was scanned into the search, or the only product that it shows. */
-  async function submitSearch(text: string) {
+  async function submitSearch(text: string): Promise<boolean> {
     const isShown = text.trim() !== '' && text === searchQuery
     const only = isShown && combos.length === 0 && products.length === 1 && products[0]
     // Nobody waits for a word to be looked up among the barcodes.
     const mayBeCode = !only || /\d/.test(text)
-    if (mayBeCode && (await sellScanned(text))) onSearchChange('')
-    else if (only) adding.press(only)
+    if (mayBeCode && (await sellScanned(text))) {
+      onSearchChange('')
+      return true
+    }
+    if (only) adding.press(only)
+    return Boolean(only)
   }
 
   function sellPlu(plu: string): boolean {

@@ -19,8 +19,8 @@ import { SCANS_PASS_THROUGH } from './useScannerKeys'
 interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'onChange' | 'onSubmit'> {
   value: string
   onChange: (text: string) => void
-  /** Enter, with the text as it stands. */
-  onSubmit?: (text: string) => void
+  /** Enter, with the text as it stands. True: it has led to something, and the next letter begins a new search. */
+  onSubmit?: (text: string) => unknown
   /** For a form with a button of its own, which must know the text as it stands; the till's products needn't. */
   tellsEachKey?: boolean
 }
@@ -99,9 +99,9 @@ export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, 
         className="pr-13 pl-10 @max-3xs:pl-3 [&::-webkit-search-cancel-button]:hidden"
         value={text}
         onValueChange={tellsEachKey ? onChange : type}
-        onEnter={(typed) => {
+        onEnter={async (typed) => {
           settle(typed)
-          onSubmit?.(typed)
+          if ((await onSubmit?.(typed)) === true) field.current?.select()
         }}
         onBlur={() => settle(text)}
       />

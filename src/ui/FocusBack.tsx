@@ -1,0 +1,27 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+
+/** Where the focus was before the dialog took it. Stands first in the dialog, ahead of fields that focus themselves. */
+export function FocusBefore({ element }: { element: RefObject<Element | null> }) {
+  useLayoutEffect(() => {
+    element.current = document.activeElement
+  }, [element])
+  return null
+}
+
+/**
+ * Gives the focus back when a dialog closes. The primitive does so only for a dialog with a trigger of its own, which
+ * few have; without it, whoever works by keyboard begins at the top of the page again.
+ */
+export function useFocusBack(onCloseAutoFocus?: (event: Event) => void) {
+  const before = useRef<Element | null>(null)
+  function giveBack(event: Event) {
+    onCloseAutoFocus?.(event)
+    const element = before.current
+    if (event.defaultPrevented || !(element instanceof HTMLElement) || !element.isConnected) return
+    event.preventDefault()
+    // A tablet's own keyboard would come up over half the page.
+    const opensKeyboard = element.matches('input, textarea') && matchMedia('(pointer: coarse)').matches
+    if (!opensKeyboard) element.focus({ preventScroll: true })
+  }
+  return { before, giveBack }
+}

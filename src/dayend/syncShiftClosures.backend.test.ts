@@ -116,6 +116,27 @@ describe.each([
   })
 })
 
+it('forgets what the other terminals of a cleared day had closed, and sends none of it again', async () => {
+  const { branchId } = tenant
+  const [other] = await sql<{ id: string }>(
+    `insert into terminals (branch_id, terminal_code) values ($1, 'T2') returning id`,
+    [branchId],
+  )
+  await sql(
+    `insert into terminal_shift_closures
+       (client_closure_id, branch_id, terminal_id, trading_date, closed_at, cash_counted, closure_status) values
+       ($4, $1, $2, $3, now(), 300, 'closed'),
+       (null, $1, $2, $3, now(), 0, 'skipped_offline')`,
+    [branchId, other!.id, TODAY, `of the other till ${branchId}`],
+  )
+  expect(await forceRefreshShiftClosures(branchId)).toBe(2)
+  await sql('delete from terminal_shift_closures where branch_id = $1', [branchId])
+  await forceRefreshShiftClosures(branchId)
+  expect(await stored()).toEqual([])
+  expect(await isAnythingWaiting()).toBe(false)
+  expect(await listLocalShiftClosures()).toEqual([])
+})
+
 it('does not take a terminal that was left out of a day end for one that was counted', async () => {
   const { branchId, terminalId } = tenant
   await sql(

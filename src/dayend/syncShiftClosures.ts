@@ -99,10 +99,14 @@ async function sendAll(closures: readonly LocalShiftClosure[], fallback: string)
 /** The backend knows a Z-read by its client id alone: a till may close several shifts a day, and count them anew. */
 function send(closure: LocalShiftClosure, fallback: string) {
   const { branch_id: branchId, terminal_id: terminalId, tenant_id: customerId, closed_by } = closure
+  // The rescue also sends what other terminals of the branch have closed, and nobody would believe the device to be them.
+  const terminalAuth =
+    getTerminalAuth({ branchId, evenIfRefused: true }) ??
+    getTerminalAuth({ madeAt: { terminalId, branchId, customerId } })
   return askForBranch(
     'sync_terminal_shift_close',
     branchId,
-    getTerminalAuth({ madeAt: { terminalId, branchId, customerId } }),
+    terminalAuth,
     { item: { ...closure, closed_by: UUID_PATTERN.test(closed_by ?? '') ? closed_by : null } },
     { fallback, timeoutMs: REQUEST_LIMIT_MS },
   )

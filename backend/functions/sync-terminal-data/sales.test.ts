@@ -68,6 +68,14 @@ describe('a sale from a till', () => {
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
   })
 
+  it('is made whole when an older till has written no more of it than that it was completed', async () => {
+    const item = newSale(shop)
+    const cashier = await clientFor(backend, shop.tenant.people.cashier)
+    await cashier.from('sales').insert({ ...item.sale, order_status: 'completed' })
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true })
+    expect(await stored(item.client_sale_id)).toEqual(WHOLE)
+  })
+
   it('does not bring back a line that a manager has taken off since', async () => {
     const item = newSale(shop)
     await shop.ask('sync_sale', { item })

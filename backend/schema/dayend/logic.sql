@@ -89,11 +89,13 @@ create trigger report_late_sale after update of order_status on sales
 create function remember_cleared_shift() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  insert into internal.cleared_shift_closures values (old.client_closure_id) on conflict do nothing;
+  -- A device knows a row that no device has made by its id.
+  insert into internal.cleared_shift_closures values (coalesce(old.client_closure_id, old.id::text))
+  on conflict do nothing;
   return null;
 end $$;
 create trigger remember_cleared_shift after delete on terminal_shift_closures
-  for each row when (old.client_closure_id is not null) execute function remember_cleared_shift();
+  for each row execute function remember_cleared_shift();
 
 -- As with day ends: the insert succeeds without a row, which tells the device to drop its copy.
 create function admit_shift_closure() returns trigger

@@ -219,7 +219,8 @@ begin
     if _sale.branch_id is distinct from _branch_id then
       raise exception 'This sale belongs to another branch' using errcode = 'TL001';
     end if;
-    if _sale.order_status = 'completed' then
+    -- Older tills completed the header first, and may have lost the line before its rows.
+    if _sale.order_status = 'completed' and exists (select from sale_items where sale_id = _sale.id) then
       -- The till gave up waiting and printed a number of its own.
       if _waited and _given.order_number <> _sale.order_number
         and position(_given.order_number in coalesce(_sale.notes, '')) = 0 then

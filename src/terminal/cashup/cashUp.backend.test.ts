@@ -18,6 +18,7 @@ import {
 import type { SaleItem } from '../proxy/actions'
 import { drainAll } from '../queue/drainAll'
 import { queueOfflineSale } from '../queue/offlineQueue'
+import { createOfflineSession } from '../sessions/offlineCashSessions'
 import { type CashUpWindow, computeExpectedTendersForCashUpWindow } from './expectedTenders'
 import { newReconciliationId, queueOfflineReconciliation } from './offlineCashReconciliation'
 import { queueOfflinePayout, registerDrawerPayout } from './offlineDrawerPayouts'
@@ -220,6 +221,42 @@ describe.each([
     ])
     expect(await expected()).toMatchObject({ drawerPayoutsTotal: 50 })
   })
+})
+
+it('counts the drawer of the shift that it was made for, which may still be on its way', async () => {
+  const { branchId, terminalId, people } = shop.tenant
+  const place = { branchId, terminalId, userId: people.cashier.id }
+  await sql(
+    `insert into cash_register_sessions (branch_id, terminal_id, status, opened_at)
+     values ($1, $2, 'closed', now() - interval '1 day')`,
+    [branchId, terminalId],
+  )
+  device.onLine = false
+  const shift = await createOfflineSession({ ...place, openingBalance: 300 })
+  await queueOfflineReconciliation({
+    branch_id: branchId,
+    terminal_id: terminalId,
+    user_id: people.cashier.id,
+    reconciliation: { session_id: shift.client_session_id, cash_in_drawer: 400 },
+    counts: [],
+  })
+  device.onLine = true
+  const request = fetch
+  vi.stubGlobal('fetch', (...call: Parameters<typeof fetch>) =>
+    String(call[1]?.body).includes('open_terminal_float') ? Promise.reject(new TypeError()) : request(...call),
+  )
+  till.client = await clientFor(backend)
+  expect(await drainAll()).toMatchObject({ sessions: { failed: 1 }, cashUps: { synced: 0, failed: 0 } })
+  vi.stubGlobal('fetch', request)
+  till.client = await clientFor(backend)
+  expect(await drainAll()).toMatchObject({ sessions: { synced: 1 }, cashUps: { synced: 1 } })
+  expect(
+    await sql(
+      `select client_session_id from cash_reconciliations join cash_register_sessions s on s.id = session_id
+       where branch_id = $1`,
+      [branchId],
+    ),
+  ).toEqual([{ client_session_id: shift.client_session_id }])
 })
 
 it('takes back what the backend no longer has, and never what it has yet to get', async () => {

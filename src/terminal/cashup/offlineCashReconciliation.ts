@@ -5,6 +5,7 @@ import { backendNow } from '../backendClock'
 import { lastStaffId } from '../lastStaff'
 import type { CashUpItem } from '../proxy/actions'
 import { notePending } from '../queue/pendingHint'
+import { mapClientToServerSessionIds } from '../queue/prepareSale'
 import { type QueuedReconciliation, readQueue } from '../queue/queueRecords'
 import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
@@ -71,7 +72,11 @@ export async function getQueuedReconciliations(): Promise<QueuedReconciliation[]
 /** Sends the cash-ups that wait. Runs under the lock of all uploads. */
 export async function syncQueuedReconciliations(): Promise<SyncCounts> {
   if (!navigator.onLine) return { synced: 0, failed: 0 }
-  return sendQueued(await getQueuedReconciliations(), async (item) => {
+  const sessions = mapClientToServerSessionIds(await readQueue())
+  // The backend would take the count of a shift that it doesn't know yet for that of the shift before.
+  const isDue = ({ reconciliation }: QueuedReconciliation) =>
+    sessions.get(reconciliation.session_id ?? '') !== null
+  return sendQueued((await getQueuedReconciliations()).filter(isDue), async (item) => {
     const { branch_id: branchId, terminal_id: terminalId } = item
     const user_id = item.user_id || lastStaffId(branchId)
     if (!user_id) throw new Error('Staff PIN required before syncing cash-up')

@@ -16,6 +16,16 @@ export const openedWithSession: boolean = /[?#&]access_token=/.test(window.locat
 /** Such a link led to the page for a new password. */
 export const openedForNewPassword: boolean = /[#&]type=recovery(&|$)/.test(window.location.hash)
 
+/** The largest reply, a whole catalogue, needs this long on the worst line that still works. */
+const LONGEST_REQUEST_MS = 180_000
+
+/**
+ * A line can stall without breaking, and the uploads of a device wait for one another: a request without an end would
+ * stop them all until somebody reloads the page.
+ */
+const fetchWithLimit: typeof fetch = (input, init) =>
+  fetch(input, { ...init, signal: init?.signal ?? AbortSignal.timeout(LONGEST_REQUEST_MS) })
+
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */
 export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KEY, {
   auth: {
@@ -24,6 +34,7 @@ export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KE
     persistSession: true,
     autoRefreshToken: true,
   },
+  global: { fetch: fetchWithLimit },
 })
 
 // The library would repeat a failed read for seven seconds before it says so, and a till without a line has to turn

@@ -243,7 +243,9 @@ it('counts the drawer of the shift that it was made for, which may still be on i
   device.onLine = true
   const request = fetch
   vi.stubGlobal('fetch', (...call: Parameters<typeof fetch>) =>
-    String(call[1]?.body).includes('open_terminal_float') ? Promise.reject(new TypeError()) : request(...call),
+    String(call[1]?.body).includes('open_terminal_float')
+      ? Promise.reject(new TypeError())
+      : request(...call),
   )
   till.client = await clientFor(backend)
   expect(await drainAll()).toMatchObject({ sessions: { failed: 1 }, cashUps: { synced: 0, failed: 0 } })

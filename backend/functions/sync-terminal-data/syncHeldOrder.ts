@@ -15,16 +15,15 @@ export const syncHeldOrder = terminalAction<'sync_held_order'>({
     recalled: z.boolean(),
   }),
   async run({ sql, fields: { order, recalled }, place }) {
-    if (recalled) {
-      await sql.query('delete from held_orders where id = $1 and branch_id = $2', [order.id, place.branchId])
-      return {}
-    }
+    // One that was taken back leaves its row: the first attempt to hold it may still be on its way.
     await sql.query(
       `insert into held_orders
-         (id, branch_id, terminal_id, customer_name, order_type, table_id, cart_data, held_by, held_at)
+         (id, branch_id, terminal_id, customer_name, order_type, table_id, cart_data, held_by, held_at, status, recalled_at)
        values ($1, $2, $3, $4, $5, (select id from pos_tables where id = $6 and branch_id = $2), $7,
-         internal.known_person($8, $9), least($10::timestamptz, now()))
-       on conflict (id) do nothing`,
+         internal.known_person($8, $9), least($10::timestamptz, now()),
+         case when $11 then 'recalled' else 'held' end, case when $11 then now() end)
+       on conflict (id) do update set status = 'recalled', recalled_at = now()
+       where $11 and held_orders.branch_id = $2 and held_orders.status <> 'recalled'`,
       [
         order.id,
         place.branchId,
@@ -36,6 +35,7 @@ export const syncHeldOrder = terminalAction<'sync_held_order'>({
         order.held_by ?? null,
         place.customerId,
         order.held_at,
+        recalled,
       ],
     )
     return {}

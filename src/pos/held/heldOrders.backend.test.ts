@@ -179,3 +179,24 @@ it('parks without a line, and leaves an order that was uploaded since to whoever
   expect(await recallOrder(pos, bread)).toBe(false)
   expect([...onScreen(pos), ...onScreen(other)]).toEqual(['Bread'])
 })
+
+it('keeps an order away that reaches the backend after it was taken back or removed', async () => {
+  const pos = opened()
+  const request = fetch
+  const late: (() => Promise<unknown>)[] = []
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    late.push(() => request(...call))
+    throw new TypeError('Failed to fetch')
+  })
+  for (const name of ['Cola', 'Bread']) {
+    ringUp(pos, name)
+    await holdCurrentOrder(pos, name)
+  }
+  vi.stubGlobal('fetch', request)
+  const [cola, bread] = await onDevice()
+  await recallOrder(pos, cola!)
+  await removeHeldOrder(pos, bread!)
+  await drainAll()
+  for (const arrive of late) await arrive()
+  expect(await ofBranch()).toEqual([])
+})

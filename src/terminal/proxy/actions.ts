@@ -425,7 +425,7 @@ export interface TerminalActions {
     /** `suppressed`: a manager has cleared this Z-read since; the terminal drops its copy. */
     reply: { duplicate: boolean; suppressed?: boolean }
   }
-  /** An order that was parked offline; taken back meanwhile, whatever an earlier attempt has left is removed. */
+  /** Taken back or removed, an order is in no list any more, whichever attempt to hold it arrives last. */
   sync_held_order: { fields: { order: HeldOrderItem; recalled: boolean }; reply: object }
   /**
    * Takes an order out of the branch's list. `recalledAt` is made before the first attempt, to the microsecond: by it

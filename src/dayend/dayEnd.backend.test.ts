@@ -225,7 +225,8 @@ describe('a day end that a manager removed', () => {
   })
 })
 
-it('rescues only closures that bring their counts', async () => {
+it('rescues only closures that bring their counts, and all of those', async () => {
+  const counts = { card_counted: 250, card_variance: -5, opening_float: 500 }
   const cached = { branch_id: tenant.branchId, trading_date: DAY, closed_at: new Date().toISOString() }
   await signIn('branch_manager')
   await queueOfflineClosure(closure({ closed_at: cached.closed_at }))
@@ -238,10 +239,16 @@ it('rescues only closures that bring their counts', async () => {
     id: `full-${tenant.id}`,
     trading_date: addDays(DAY, -1),
     cash_counted: 70,
+    ...counts,
   })
   expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 1, failed: 0 })
   expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 0, failed: 0 })
   expect(await storedClosures()).toMatchObject([{ cash_counted: '70.00' }])
+  expect(
+    await sql('select card_counted, card_variance, opening_float from day_end_closures where branch_id = $1', [
+      tenant.branchId,
+    ]),
+  ).toEqual([counts])
 })
 
 it('refuses to close a day for a device that nobody trusts, or for another branch', async () => {

@@ -204,19 +204,31 @@ describe('a sale from a till', () => {
 
   it('of a day that was closed without it waits for a manager', async () => {
     const { branchId } = shop.tenant
-    await row(
-      `insert into day_end_closures (branch_id, trading_date, closed_at) values ($1, '2026-12-24', '2026-12-24T18:00Z')`,
-      [branchId],
-    )
+    const close = (date: string) =>
+      row(
+        `insert into day_end_closures (branch_id, trading_date, closed_at)
+         values ($1, $2::date, ($2::date + time '18:00') at time zone 'UTC')`,
+        [branchId, date],
+      )
+    await close('2026-12-24')
     const at = (time: string) =>
       newSale(shop, { created_at: `2026-12-24T${time}Z`, offline_sync_status: 'retrying' })
     const late = at('17:59')
     await shop.ask('sync_sales', { items: [late, at('18:01')] })
+    // What was sold after a day's close belongs to the next day end, and that one has been made too.
+    await close('2026-12-27')
+    const later = at('18:02')
+    await shop.ask('sync_sales', { items: [later] })
     const { rows } = await backend.context.db.query(
-      'select client_sale_id, amount, status from late_sales_reconciliation_queue where branch_id = $1',
+      `select client_sale_id, amount, status, original_trading_date::text as day
+       from late_sales_reconciliation_queue where branch_id = $1 order by created_at`,
       [branchId],
     )
-    expect(rows).toEqual([{ client_sale_id: late.client_sale_id, amount: 38, status: 'awaiting_review' }])
+    const waiting = { amount: 38, status: 'awaiting_review' }
+    expect(rows).toEqual([
+      { client_sale_id: late.client_sale_id, ...waiting, day: '2026-12-24' },
+      { client_sale_id: later.client_sale_id, ...waiting, day: '2026-12-27' },
+    ])
   })
 })
 

@@ -61,7 +61,8 @@ create trigger admit_day_end_closure before insert on day_end_closures
   for each row execute function admit_day_end_closure();
 
 -- A till that was offline sends sales of a day that was counted without them. They are never merged into it
--- silently: a manager decides. What was sold after the close belongs to the next day end anyway.
+-- silently: a manager decides. What was sold after the close belongs to the next day end, which may have been made
+-- without it too.
 create function report_late_sale() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -71,13 +72,20 @@ begin
   )
   select
     new.branch_id, new.terminal_id, (select terminal_code from terminals where id = new.terminal_id),
-    new.trading_date, new.id, new.client_sale_id, new.total_amount, new.payment_method,
+    counted.trading_date, new.id, new.client_sale_id, new.total_amount, new.payment_method,
     'Arrived after the day was closed'
-  from day_end_closures as closure
-  where closure.branch_id = new.branch_id
-    and closure.trading_date = new.trading_date
-    and closure.status <> 'reopened'
-    and (new.created_at <= closure.closed_at or new.is_historical_capture)
+  from day_end_closures as own
+  cross join lateral (
+    select trading_date from day_end_closures as closure
+    where closure.branch_id = new.branch_id
+      and closure.status <> 'reopened'
+      and (closure.trading_date > new.trading_date
+        or closure.id = own.id and (new.created_at <= closure.closed_at or new.is_historical_capture))
+    order by trading_date limit 1
+  ) as counted
+  where own.branch_id = new.branch_id
+    and own.trading_date = new.trading_date
+    and own.status <> 'reopened'
     and not exists (select from late_sales_reconciliation_queue where sale_id = new.id);
   return null;
 end $$;

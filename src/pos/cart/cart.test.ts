@@ -46,7 +46,7 @@ describe('adding to the cart', () => {
     // Under the old id the backend would take the new line for stored already.
     expect(changeCart(tried, { lines: [] }).clientSaleId).toBeNull()
     expect(changeCart(tried, { lines: tried.lines })).toBe(tried)
-    expect(changeCart({ ...tried, isCharged: true }, { lines: [] }).lines).toHaveLength(1)
+    expect(changeCart({ ...tried, chargedTender: 'wallet' }, { lines: [] }).lines).toHaveLength(1)
   })
 })
 

@@ -13,12 +13,12 @@ export interface CartState extends SaleAdjustments {
    * after a failure, a charge and a sale that did arrive are recognised by it.
    */
   clientSaleId: string | null
-  /**
-   * An account or wallet was charged for this cart, or the charge has not answered. What was charged is then all
-   * that can be sold under it.
-   */
-  isCharged: boolean
+  /** Has been charged for this cart, or has not answered. What was charged is then all that can be sold under it. */
+  chargedTender: ChargedTender | null
 }
+
+/** Their money moves before there is a sale. */
+export type ChargedTender = 'account' | 'wallet'
 
 export const EMPTY_CART: CartState = {
   lines: [],
@@ -27,7 +27,7 @@ export const EMPTY_CART: CartState = {
   discountAmount: 0,
   discountReason: null,
   clientSaleId: null,
-  isCharged: false,
+  chargedTender: null,
 }
 
 export const newClientSaleId = () => `pos_${Date.now()}_${randomText(8)}`
@@ -37,7 +37,7 @@ type SaleContents = Pick<CartState, 'lines' | 'discountReason' | keyof SaleAdjus
 /** The cart with other contents, which makes it another sale; itself when it is charged or nothing changes. */
 export function changeCart(state: CartState, changes: Partial<SaleContents>): CartState {
   const isSame = Object.entries(changes).every(([field, value]) => state[field as keyof CartState] === value)
-  if (isSame || state.isCharged) return state
+  if (isSame || state.chargedTender) return state
   const discountAmount = discountKept(state.discountAmount, state.lines, changes.lines ?? state.lines)
   return { ...state, discountAmount, ...changes, clientSaleId: null }
 }

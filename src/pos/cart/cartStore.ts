@@ -3,6 +3,7 @@ import { notify } from '@/ui/toast'
 import {
   addLine,
   type CartState,
+  type ChargedTender,
   changeCart,
   EMPTY_CART,
   newClientSaleId,
@@ -27,7 +28,7 @@ export function createCartStore() {
     for (const listener of listeners) listener()
   }
   function change(changes: CartChange) {
-    if (state.isCharged) {
+    if (state.chargedTender) {
       notify.error('This sale has been charged. Press Pay again to finish it; it can no longer be changed.')
     } else set(changeCart(state, changes))
   }
@@ -69,7 +70,7 @@ export function createCartStore() {
       return clientSaleId
     },
     /** Set before an account or wallet is charged; cleared only when the charge was refused. */
-    setCharged: (isCharged: boolean) => set({ ...state, isCharged }),
+    setCharged: (chargedTender: ChargedTender | null) => set({ ...state, chargedTender }),
     /** Puts a sale that failed back, under the id that it was tried with. */
     restoreCart: set,
   }

@@ -37,11 +37,11 @@ it('pays the same cart under one sale id, and a changed one under another', () =
   expect(result.current.startPayment()).toBe(first)
 
   // Charged goods can't be swapped for others; the charge would then pay for what it wasn't asked for.
-  act(() => result.current.setCharged(true))
+  act(() => result.current.setCharged('wallet'))
   act(() => result.current.addToCart(bun))
   expect(result.current.totals.itemCount).toBe(1)
 
-  act(() => result.current.setCharged(false))
+  act(() => result.current.setCharged(null))
   act(() => result.current.addToCart(bun))
   expect(result.current.startPayment()).not.toBe(first)
 })

@@ -41,7 +41,7 @@ export function useCartIn(store: CartStore, vatRate = 15, follows = true): Cart 
   const loyaltyDiscount = useCartField(store, 'loyaltyDiscount', follows)
   const discountAmount = useCartField(store, 'discountAmount', follows)
   const discountReason = useCartField(store, 'discountReason', follows)
-  const isCharged = useCartField(store, 'isCharged', follows)
+  const chargedTender = useCartField(store, 'chargedTender', follows)
   const totals = useMemo(
     () => saleTotals(cart, { tipAmount, loyaltyDiscount, discountAmount }, vatRate),
     [cart, tipAmount, loyaltyDiscount, discountAmount, vatRate],
@@ -53,7 +53,7 @@ export function useCartIn(store: CartStore, vatRate = 15, follows = true): Cart 
     loyaltyDiscount,
     discountAmount,
     discountReason,
-    isCharged,
+    chargedTender,
     totals,
   }
 }

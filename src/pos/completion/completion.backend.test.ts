@@ -13,6 +13,7 @@ import type { NewCartLine } from '../cart/cartLine'
 import type { ReceiptData } from '../sale/receiptData'
 import type { SelectedPatron, TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
 import type { PaymentChoice } from '../sale/tender'
+import { clearPatron } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { SaleSlice, Till } from '../till/till'
 
@@ -51,6 +52,7 @@ let settleSale: typeof import('./settleSale').settleSale
 let resumePayment: typeof import('./paymentUnderWay').resumePayment
 let offlineStorage: typeof import('@/core/offline/offlineStorage').offlineStorage
 let drainAll: typeof import('@/terminal/queue/drainAll').drainAll
+let listPendingItems: typeof import('@/terminal/queue/queueRepair').listPendingItems
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -63,6 +65,7 @@ beforeAll(async () => {
   ;({ resumePayment } = await import('./paymentUnderWay'))
   ;({ offlineStorage } = await import('@/core/offline/offlineStorage'))
   ;({ drainAll } = await import('@/terminal/queue/drainAll'))
+  ;({ listPendingItems } = await import('@/terminal/queue/queueRepair'))
 })
 afterAll(() => backend.close())
 
@@ -421,9 +424,24 @@ it('holds a cart whose wallet charge got no answer, through a crash too, and cha
   loseAnswerTo('charge_patron_wallet')
   await expect(acceptPayment(till, { paymentMethod: 'wallet' })).rejects.toThrow()
   till.cart.addToCart(cola())
-  expect(till.cart.readCart()).toMatchObject({ isCharged: true, lines: [{ quantity: 1 }] })
+  expect(till.cart.readCart()).toMatchObject({ chargedTender: 'wallet', lines: [{ quantity: 1 }] })
+  // It is no sale yet: in the sync centre somebody could only do harm with it.
+  expect(await listPendingItems()).toEqual([])
+
+  // The line may be gone by the next attempt, which says nothing about the first.
+  line.onLine = false
+  await expect(acceptPayment(till, { paymentMethod: 'wallet' })).rejects.toThrow('requires connectivity')
+  line.onLine = true
+  clearPatron(till)
+  expect(till.read().sale.selectedPatron).toBe(shop.patron)
 
   till = testTill(opened.read().place)
+  // In another tab it still stands on the screen.
+  const locks = { request: () => Promise.reject(new Error('Aborted')) }
+  Object.assign(line, { locks })
+  await resumePayment(till)
+  expect(till.cart.readCart().lines).toEqual([])
+  Object.assign(line, { locks: undefined })
   await resumePayment(till)
   till.change('sale', { patronWallet: shop.wallet })
   const id = await pay({ paymentMethod: 'wallet' })
@@ -436,7 +454,7 @@ it('leaves the cart free when the wallet is refused, and when the device can kee
   till.cart.addToCart({ ...cola(), quantity: 40 })
   till.change('sale', { selectedPatron: shop.patron, patronWallet: shop.wallet })
   await expect(acceptPayment(till, { paymentMethod: 'wallet' })).rejects.toThrow()
-  expect(till.cart.readCart().isCharged).toBe(false)
+  expect(till.cart.readCart().chargedTender).toBeNull()
 
   const full = () => {
     throw new Error('QuotaExceededError')
@@ -446,7 +464,7 @@ it('leaves the cart free when the wallet is refused, and when the device can kee
   localStorage.setItem = full
   line.onLine = false
   await expect(acceptPayment(till, { paymentMethod: 'cash' })).rejects.toThrow('Offline queue unavailable')
-  expect(till.cart.readCart()).toMatchObject({ isCharged: false, lines: [{ quantity: 40 }] })
+  expect(till.cart.readCart()).toMatchObject({ chargedTender: null, lines: [{ quantity: 40 }] })
 
   // With a line it sells all the same.
   line.onLine = true

@@ -1,8 +1,12 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { cachedSalesSince } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
+import { PAYMENT_UNDER_WAY } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
+import type { ChargedTender } from '../cart/cart'
+import { CHARGED_TENDERS } from '../payment/paymentChoices'
 import { cartOfSnapshot, type SaleSnapshot } from '../sale/saleSnapshot'
+import { isOpenElsewhere, tagOf } from '../till/autosave'
 import type { SaleSlice, Till } from '../till/till'
 import { sendWaitingSoon } from './sendWaiting'
 
@@ -13,21 +17,26 @@ import { sendWaitingSoon } from './sendWaiting'
  */
 interface PaymentUnderWay {
   id: string
-  kind: 'sale_payment'
+  kind: typeof PAYMENT_UNDER_WAY
   attempts: 0
   created_at: string
+  tender: ChargedTender
+  /** The till on whose screen it stands. */
+  tag: string
   snapshot: SaleSnapshot
 }
 
 const isUnderWay = (record: object): record is PaymentUnderWay =>
-  (record as PaymentUnderWay).kind === 'sale_payment'
+  (record as PaymentUnderWay).kind === PAYMENT_UNDER_WAY
 
-export async function notePayment(snapshot: SaleSnapshot): Promise<void> {
+export async function notePayment(till: Till, tender: ChargedTender, snapshot: SaleSnapshot): Promise<void> {
   const record: PaymentUnderWay = {
     id: snapshot.clientSaleId,
-    kind: 'sale_payment',
+    kind: PAYMENT_UNDER_WAY,
     attempts: 0,
     created_at: new Date().toISOString(),
+    tender,
+    tag: tagOf(till),
     snapshot,
   }
   await offlineStorage.set(STORES.PENDING_SALES, record)
@@ -51,6 +60,16 @@ export async function isPaid(branchId: string, clientSaleId: string, savedAt: st
   return known.some((sale) => sale.client_sale_id === clientSaleId)
 }
 
+/** The payment of another tab goes on there. */
+async function findBroken(till: Till, payments: PaymentUnderWay[]): Promise<PaymentUnderWay | null> {
+  const branchId = till.read().place.session?.branch_id
+  for (const payment of payments) {
+    const isOfBranch = payment.snapshot.session.branch_id === branchId
+    if (isOfBranch && !(await isOpenElsewhere(payment.tag))) return payment
+  }
+  return null
+}
+
 /**
  * Puts a sale that broke off while it was charged back on the screen, under its id: paid again, the backend knows the
  * charge and takes no money twice.
@@ -59,14 +78,10 @@ export async function resumePayment(till: Till): Promise<void> {
   const records = await offlineStorage.getAll(STORES.PENDING_SALES)
   // Those of a page that ended between Pay and the upload.
   if (records.length > 0) sendWaitingSoon()
-  const { session } = till.read().place
-  const broken = records.find(
-    (record): record is PaymentUnderWay =>
-      isUnderWay(record) && record.snapshot.session.branch_id === session?.branch_id,
-  )
+  const broken = await findBroken(till, records.filter(isUnderWay))
   if (!broken || till.cart.readCart().lines.length > 0) return
-  const { snapshot } = broken
-  till.cart.restoreCart(cartOfSnapshot(snapshot, true))
+  const { snapshot, tender } = broken
+  till.cart.restoreCart(cartOfSnapshot(snapshot, tender))
   till.change('sale', {
     orderType: snapshot.orderType as SaleSlice['orderType'],
     selectedTable: snapshot.selectedTable,
@@ -76,6 +91,6 @@ export async function resumePayment(till: Till): Promise<void> {
     currentTabSaleId: snapshot.currentTabSaleId,
   })
   notify.warning('A payment was interrupted', {
-    description: 'The sale is back on the screen. Press Pay to finish it; nobody is charged twice.',
+    description: `The sale is back on the screen. Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`,
   })
 }

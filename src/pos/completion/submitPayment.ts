@@ -114,7 +114,7 @@ function takeSnapshot(till: Till, { voucherAmount }: PaymentChoice): SaleSnapsho
 async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promise<WalletApproval | null> {
   if (method !== 'account' && method !== 'wallet') return null
   // A device that can't write it down still sells: the charge itself is known to the backend by its id.
-  await notePayment(snapshot).catch((error) => console.error('[POS] payment not noted:', error))
+  await notePayment(till, method, snapshot).catch((error) => console.error('[POS] payment not noted:', error))
   const roads = {
     signedInUserId: till.read().place.userId,
     chargePatronAccountViaProxy,
@@ -123,7 +123,7 @@ async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promi
   try {
     return await chargeSale(method, snapshot, till.read().sale.patronWallet, till.cart, roads)
   } catch (error) {
-    if (!till.cart.readCart().isCharged) await forgetPayment(snapshot).catch(() => {})
+    if (!till.cart.readCart().chargedTender) await forgetPayment(snapshot).catch(() => {})
     throw error
   }
 }

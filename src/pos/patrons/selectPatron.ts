@@ -36,7 +36,7 @@ export async function selectPatronWithPriceLevel(till: Till, patron: SelectedPat
 
   const terms = await readTerms(till, patron, mayApply)
   // By now the till may serve the next customer, or the goods may have been paid for.
-  if (till.read().sale.selectedPatron !== patron || till.cart.readCart().isCharged) return
+  if (till.read().sale.selectedPatron !== patron || till.cart.readCart().chargedTender) return
   if (terms) till.change('sale', { patronAccount: accountOf(patron, terms) })
   if (hasLevel && mayApply) applyPriceLevel(till, patron, terms?.priceLevel ?? null)
 }

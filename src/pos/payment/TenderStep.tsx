@@ -12,19 +12,25 @@ import type { KeyboardEvent } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import type { ChargedTender } from '../cart/cart'
 import type { TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
 import type { PaymentStep } from './PaymentDialog'
+import { CHARGED_TENDERS } from './paymentChoices'
 import type { StepProps } from './tenderChoice'
 
 export interface TenderProps extends Omit<StepProps, 'back'> {
   patronAccount?: TillPatronAccount | null
   patronWallet?: TillAppWallet | null
+  /** Has paid for this sale, or may have: its balance no longer says whether it can. */
+  chargedTender?: ChargedTender | null
   zapperEnabled?: boolean
   yocoEnabled?: boolean
   /** Closes the dialog and goes on to the voucher. */
   onVoucherRedeem?: () => void
   choose: (step: PaymentStep) => void
 }
+
+const CHARGED_NOTE = 'Finishes this sale, which is charged once'
 
 export function TenderStep({
   total,
@@ -33,6 +39,7 @@ export function TenderStep({
   choose,
   patronAccount,
   patronWallet,
+  chargedTender,
   zapperEnabled,
   yocoEnabled,
   onVoucherRedeem,
@@ -63,18 +70,18 @@ export function TenderStep({
       {patronAccount?.status === 'active' && (
         <Tender
           icon={UserRound}
-          name="Charge to Account"
-          note={accountNote(patronAccount)}
-          disabled={isBusy || roundCents(patronAccount.balance + total) > patronAccount.credit_limit}
+          name={CHARGED_TENDERS.account}
+          note={chargedTender === 'account' ? CHARGED_NOTE : accountNote(patronAccount)}
+          disabled={isBusy || (chargedTender !== 'account' && isOverLimit(patronAccount, total))}
           onPress={() => complete('account')}
         />
       )}
       {patronWallet && (
         <Tender
           icon={Smartphone}
-          name="Pay with APP"
-          note={walletNote(patronWallet, total)}
-          disabled={isBusy || patronWallet.status !== 'active' || isShort(patronWallet, total)}
+          name={CHARGED_TENDERS.wallet}
+          note={chargedTender === 'wallet' ? CHARGED_NOTE : walletNote(patronWallet, total)}
+          disabled={isBusy || (chargedTender !== 'wallet' && !canPay(patronWallet, total))}
           onPress={() => complete('wallet')}
         />
       )}
@@ -99,8 +106,13 @@ function accountNote({ patronName, balance, credit_limit }: TillPatronAccount): 
   return noteOf(patronName ?? 'Account', `Bal: ${formatMoney(balance)}`, `Avail: ${formatMoney(available)}`)
 }
 
+const isOverLimit = ({ balance, credit_limit }: TillPatronAccount, total: number) =>
+  roundCents(balance + total) > credit_limit
+
 /** Wallets are kept in fractions of a cent. */
 const isShort = ({ balance }: TillAppWallet, total: number) => balance + 0.005 < total
+
+const canPay = (wallet: TillAppWallet, total: number) => wallet.status === 'active' && !isShort(wallet, total)
 
 function walletNote(wallet: TillAppWallet, total: number): string {
   const parts = [wallet.memberName || 'App member', `Wallet: ${formatMoney(wallet.balance)}`]

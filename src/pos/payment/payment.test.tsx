@@ -128,6 +128,13 @@ it.each([
   expect((button(name) as HTMLButtonElement).disabled).toBe(!isOffered)
 })
 
+it('offers the wallet that has paid for the sale again, however little is left in it', async () => {
+  const wallet = { id: 'w', status: 'active', balance: 0, memberName: null, memberPhone: null }
+  const paid = openPayment(50, { patronWallet: wallet, chargedTender: 'wallet' })
+  await press(/^Pay with APP/)
+  expect(paid).toHaveBeenCalledWith('wallet')
+})
+
 function Pad() {
   const [value, setValue] = useState('')
   return (

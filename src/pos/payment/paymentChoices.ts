@@ -1,3 +1,11 @@
+import type { ChargedTender } from '../cart/cart'
+
+/** What the cashier presses for them. */
+export const CHARGED_TENDERS: Record<ChargedTender, string> = {
+  account: 'Charge to Account',
+  wallet: 'Pay with APP',
+}
+
 /** In rand; three to a row. */
 export const QUICK_CASH_AMOUNTS = [10, 20, 50, 100, 200, 500] as const
 

@@ -7,6 +7,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
+import { createCartStore } from '../cart/cartStore'
 import { type ChargeRoads, chargeSale } from './chargeSale'
 import { pendingAccountCharges, syncPendingAccountCharges } from './offlineAccountCharges'
 import type { SaleSnapshot } from './saleSnapshot'
@@ -39,18 +40,14 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-const cart = {
-  isCharged: false,
-  setCharged(isCharged: boolean) {
-    cart.isCharged = isCharged
-  },
-}
+const cart = createCartStore()
+const chargedTender = () => cart.readCart().chargedTender
 
 beforeEach(async () => {
   till = await clientFor(backend, tenant.people.cashier)
   isOnline = true
   toasts.length = 0
-  cart.isCharged = false
+  cart.clearCart()
   const stored = new Map<string, string>()
   vi.stubGlobal('localStorage', {
     getItem: (key: string) => stored.get(key) ?? null,
@@ -110,7 +107,7 @@ it('charges an account once for a sale that is paid twice, and up to its limit',
   // The till still believes in 900: the backend knows better.
   await expect(charge(saleOf(0.01, account))).rejects.toThrow('Over credit limit (R1000.00)')
   expect(toasts).toEqual(['Failed to charge account: Over credit limit (R1000.00)'])
-  expect(cart.isCharged).toBe(false)
+  expect(chargedTender()).toBeNull()
   expect(await account.balance()).toBe(1000)
 })
 
@@ -173,9 +170,9 @@ it('holds the cart for a wallet charge that may have been made, and frees it aft
       chargePatronWalletViaProxy: answer,
     })
   await expect(pay(noReply)).rejects.toThrow('No reply')
-  expect(cart.isCharged).toBe(true)
+  expect(chargedTender()).toBe('wallet')
   await expect(pay(async () => ({ ok: false, error: 'Balance too low' }))).rejects.toThrow('Balance too low')
-  expect(cart.isCharged).toBe(false)
+  expect(chargedTender()).toBeNull()
   const approval = { authorizationId: 'A1', transactionId: null, newBalance: 20, authorizedAt: 'now' }
   expect(await pay(async () => ({ ok: true, ...approval }))).toMatchObject({
     amount: 80,

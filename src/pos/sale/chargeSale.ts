@@ -1,5 +1,6 @@
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
+import type { ChargedTender } from '../cart/cart'
 import type { CartStore } from '../cart/cartStore'
 import {
   type AccountCharge,
@@ -51,31 +52,45 @@ export interface ChargeRoads {
 
 const isOnline = () => navigator.onLine !== false
 
+type ChargedCart = Pick<CartStore, 'readCart' | 'setCharged'>
+
 /**
  * Moves the money of a sale on account or by app wallet, before the sale is written. When it fails the cashier has
- * been told and the sale must stop. The cart is held as it is from the moment the charge leaves until it is refused:
- * a charge that may have been made belongs to these goods and to this sale id.
+ * been told and the sale must stop.
  */
 export async function chargeSale(
   method: string,
   snapshot: SaleSnapshot,
   wallet: TillAppWallet | null,
-  cart: Pick<CartStore, 'setCharged'>,
+  cart: ChargedCart,
   roads: ChargeRoads,
 ): Promise<WalletApproval | null> {
-  if (method !== 'account' && method !== 'wallet') return null
-  cart.setCharged(true)
+  if (method === 'wallet') return chargeWallet(snapshot, wallet, cart, roads)
+  if (method === 'account') await chargeAccount(snapshot, cart, roads)
+  return null
+}
+
+/**
+ * The cart is held as it is from the moment the charge leaves until it is refused: a charge that may have been made
+ * belongs to these goods and to this sale id. What is refused before it leaves says nothing about an earlier attempt.
+ */
+async function holding<Result>(
+  cart: ChargedCart,
+  tender: ChargedTender,
+  charging: () => Promise<Result>,
+): Promise<Result> {
+  const { chargedTender } = cart.readCart()
+  cart.setCharged(tender)
   try {
-    if (method === 'wallet') return await chargeWallet(snapshot, wallet, roads)
-    await chargeAccount(snapshot, roads)
-    return null
+    return await charging()
   } catch (error) {
-    if (error instanceof ChargeError && !error.isOpen) cart.setCharged(false)
+    const isRefused = error instanceof ChargeError && !error.isOpen
+    if (isRefused) cart.setCharged(chargedTender === tender ? null : chargedTender)
     throw error
   }
 }
 
-async function chargeAccount(snapshot: SaleSnapshot, roads: ChargeRoads): Promise<void> {
+async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: ChargeRoads): Promise<void> {
   const { patronAccount: account, selectedPatron: patron, session, clientSaleId } = snapshot
   if (!account || !patron) return
   const charge: AccountCharge = {
@@ -92,10 +107,12 @@ async function chargeAccount(snapshot: SaleSnapshot, roads: ChargeRoads): Promis
     checkCreditLimit({ ...account, balance: account.balance + waiting }, charge.amount)
     // The sale itself, on account and in his name, is what a debtor owes.
     if (account.kind === 'debtor' || isDebtor(patron)) return
-    if (isOnline() && (await isAnswered(charge, roads))) return
-    // A charge that got no answer may stand already. Sent again under its id it still counts once.
-    queueAccountCharge(charge, { patronId: patron.id, customerId: session.customer_id })
-    notify.warning('Account charge queued — will finalise when this terminal reconnects.')
+    await holding(cart, 'account', async () => {
+      if (isOnline() && (await isAnswered(charge, roads))) return
+      // A charge that got no answer may stand already. Sent again under its id it still counts once.
+      queueAccountCharge(charge, { patronId: patron.id, customerId: session.customer_id })
+      notify.warning('Account charge queued — will finalise when this terminal reconnects.')
+    })
   } catch (error) {
     notify.error(`Failed to charge account: ${(error as Error).message}`)
     throw error
@@ -115,6 +132,7 @@ async function isAnswered(charge: AccountCharge, roads: ChargeRoads): Promise<bo
 async function chargeWallet(
   { selectedPatron: patron, session, clientSaleId, totals, voucherAmount }: SaleSnapshot,
   wallet: TillAppWallet | null,
+  cart: ChargedCart,
   roads: ChargeRoads,
 ): Promise<WalletApproval> {
   if (!isOnline()) {
@@ -129,17 +147,18 @@ async function chargeWallet(
   }
   const amount = amountLeft(totals, voucherAmount)
   try {
-    const answer = await roads.chargePatronWalletViaProxy({
-      branchId: session.branch_id,
-      patronId: patron.id,
-      amount,
-      clientChargeId: `wal_${clientSaleId}`,
-      saleClientId: clientSaleId,
-      terminalId: session.terminal_id,
+    const answer = await holding(cart, 'wallet', async () => {
+      const reply = await roads.chargePatronWalletViaProxy({
+        branchId: session.branch_id,
+        patronId: patron.id,
+        amount,
+        clientChargeId: `wal_${clientSaleId}`,
+        saleClientId: clientSaleId,
+        terminalId: session.terminal_id,
+      })
+      if (reply.ok) return reply
+      throw new ChargeError(reply.error || 'Wallet payment declined', reply.unanswered === true)
     })
-    if (!answer.ok) {
-      throw new ChargeError(answer.error || 'Wallet payment declined', answer.unanswered === true)
-    }
     const { authorizationId } = answer
     const approved = { clientSaleId, amount, authorizationId }
     logTerminalActivity('sale', 'App wallet payment approved', approved, 'success')
@@ -153,7 +172,14 @@ async function chargeWallet(
       authorizedAt: answer.authorizedAt,
     }
   } catch (error) {
-    notify.error(`App wallet payment declined: ${(error as Error).message}`)
+    const isRefused = error instanceof ChargeError && !error.isOpen
+    notify.error(`App wallet payment declined: ${(error as Error).message}`, {
+      // Gone as soon as the sale is told as completed.
+      id: clientSaleId,
+      description: isRefused
+        ? undefined
+        : 'It may have gone through. Press Pay with APP again: it is charged once.',
+    })
     throw error
   }
 }

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/writes'
-import type { CartState } from '../cart/cart'
+import type { CartState, ChargedTender } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { SaleTotals } from '../cart/totals'
@@ -96,7 +96,7 @@ export interface SaleSnapshot {
 }
 
 /** The cart of a sale that failed, to be put back into the till and paid again under the same id. */
-export function cartOfSnapshot(snapshot: SaleSnapshot, isCharged: boolean): CartState {
+export function cartOfSnapshot(snapshot: SaleSnapshot, chargedTender: ChargedTender): CartState {
   const { tipAmount, loyaltyDiscount, discountAmount } = snapshot.totals
   return {
     lines: snapshot.cart,
@@ -105,6 +105,6 @@ export function cartOfSnapshot(snapshot: SaleSnapshot, isCharged: boolean): Cart
     discountAmount,
     discountReason: snapshot.discountReason,
     clientSaleId: snapshot.clientSaleId,
-    isCharged,
+    chargedTender,
   }
 }

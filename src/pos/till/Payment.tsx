@@ -8,7 +8,7 @@ import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 export function Payment() {
   const till = useTill()
   const { open, onOpenChange } = useTillDialog('payment')
-  const { totals } = useTillCart(open)
+  const { totals, chargedTender } = useTillCart(open)
   const patronAccount = useTillState(({ sale }) => sale.patronAccount)
   const patronWallet = useTillState(({ sale }) => sale.patronWallet)
   return (
@@ -19,6 +19,7 @@ export function Payment() {
       onComplete={(...choice) => submitPayment(till, ...choice)}
       patronAccount={patronAccount}
       patronWallet={patronWallet}
+      chargedTender={chargedTender}
       zapperEnabled={useTender('zapper_config')}
       yocoEnabled={useTender('yoco_config')}
     />

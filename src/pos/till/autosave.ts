@@ -51,6 +51,9 @@ function autosaveOf(till: Till): Autosave {
   return fresh
 }
 
+/** Tells this opening of the till from all others on the device. */
+export const tagOf = (till: Till): string => autosaveOf(till).tag
+
 const lockOf = (tag: string) => `tillora.till.${tag}`
 
 /** Tells other tabs that the sale is not left over. Ends with the page, however that ends. */
@@ -66,7 +69,7 @@ export function claimCart(till: Till): () => void {
 /** A page that is being reloaded has not quite gone yet. */
 const GONE_WITHIN_MS = 1000
 
-async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
+export async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
   if (!tag || !navigator.locks) return false
   const signal = AbortSignal.timeout(GONE_WITHIN_MS)
   return navigator.locks.request(lockOf(tag), { signal }, () => false).catch(() => true)

@@ -91,7 +91,7 @@ export function emptyCart(till: Till): void {
 
 /** What was charged must be paid out as a sale: the customer's money has moved. */
 export function isCharged(till: Till): boolean {
-  const { isCharged } = till.cart.readCart()
+  const isCharged = till.cart.readCart().chargedTender !== null
   if (isCharged) notify.error('This sale has been charged. Press Pay again to finish it.')
   return isCharged
 }

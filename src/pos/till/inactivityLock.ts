@@ -24,7 +24,7 @@ export function lockOnInactivity(till: Till): () => void {
 
 async function lockLeftTill(till: Till): Promise<void> {
   const order = abandonedCart(till, 'Inactivity lock')
-  const isCharged = till.cart.readCart().isCharged
+  const isCharged = till.cart.readCart().chargedTender !== null
   // The order is the waiter's who left it: it is asked whose it is before he is signed out.
   const holding =
     order.lines.length > 0 && !isCharged ? holdCart(till, order, { keepOnDevice: true }) : undefined

@@ -100,6 +100,9 @@ export type PendingQueueItem =
   | LocalHeldOrder
   | QueuedMember
 
+/** The till notes a sale here too while it is being charged for. There is nothing to send of it yet. */
+export const PAYMENT_UNDER_WAY = 'sale_payment'
+
 export const isQueuedSale = (record: PendingQueueItem): record is QueuedSale =>
   !record.kind && Boolean(record.sale) && Array.isArray(record.sale_items)
 
@@ -107,7 +110,8 @@ export const readQueue = (): Promise<PendingQueueItem[]> => offlineStorage.getAl
 
 /** Whether something in the record has yet to reach the backend. */
 export function isWaiting(record: PendingQueueItem): boolean {
-  if (record.synced || record.status === 'synced') return false
+  if (record.synced || record.status === 'synced' || (record.kind as string) === PAYMENT_UNDER_WAY)
+    return false
   if (record.kind === 'held_order') return record.status !== 'recalled'
   return record.kind !== 'cash_session_open' || !record.server_session_id
 }

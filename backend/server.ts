@@ -17,6 +17,7 @@ import { openDataFolder, openTemporary } from './db/folder'
 import { functionRoutes } from './functions/runtime/routes'
 import { attachRealtime, type Realtime } from './realtime/attach'
 import { restRoutes } from './rest/routes'
+import { KEEP_ALIVE_MS } from './rest/serve'
 import { storageRoutes } from './storage/routes'
 
 export const DEFAULT_PORT = 5180
@@ -87,7 +88,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
       setting: (name) => setting(name) ?? madeSetting(name),
     }
 
-    const server = createServer()
+    const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS })
     const stop = stopperOf(server)
     const realtime = attachRealtime(server, context)
     const api = getRequestListener(apiOf(context, realtime, identity.hasKey, options.functionsDir).fetch)

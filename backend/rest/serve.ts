@@ -19,7 +19,7 @@ const MAX_HEADER_BYTES = 256 * 1024
  * The database works in this thread: after a long statement Node's own 5 seconds have passed, and it would
  * close a connection on which the client is just sending.
  */
-const KEEP_ALIVE_MS = 120_000
+export const KEEP_ALIVE_MS = 120_000
 
 export interface RestServer {
   url: string

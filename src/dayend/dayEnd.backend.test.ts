@@ -245,9 +245,10 @@ it('rescues only closures that bring their counts, and all of those', async () =
   expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 0, failed: 0 })
   expect(await storedClosures()).toMatchObject([{ cash_counted: '70.00' }])
   expect(
-    await sql('select card_counted, card_variance, opening_float from day_end_closures where branch_id = $1', [
-      tenant.branchId,
-    ]),
+    await sql(
+      'select card_counted, card_variance, opening_float from day_end_closures where branch_id = $1',
+      [tenant.branchId],
+    ),
   ).toEqual([counts])
 })
 

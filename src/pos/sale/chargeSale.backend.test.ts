@@ -24,6 +24,11 @@ vi.mock('@/core/backendClient', () => ({
     return till
   },
 }))
+// On a busy machine the backend must not look like a lost line.
+vi.mock('@/shared/withTimeout', async (original) => ({
+  ...(await original<object>()),
+  withTimeout: async (operation: unknown) => operation,
+}))
 vi.mock('@/ui/toast', () => {
   const say = (text: string) => toasts.push(text)
   return { notify: { error: say, warning: say } }

@@ -394,7 +394,7 @@ describe('on a till whose clock is two hours', () => {
   })
 })
 
-it('keeps 5,000 sales up to date, and has a drawer counted in a moment', async () => {
+it('keeps 5,000 sales up to date, and looks through few of them to count a drawer', async () => {
   const { branchId, terminalId } = shop.tenant
   // One statement, as when a day end files its sales: all of them change at the same instant.
   await sql(
@@ -405,8 +405,9 @@ it('keeps 5,000 sales up to date, and has a drawer counted in a moment', async (
   )
   expect(await pullSalesDelta(branchId)).toMatchObject({ sales: 5000 })
   expect(await pullSalesDelta(branchId)).toMatchObject({ sales: 5000 })
-  const started = performance.now()
+  const reading = vi.spyOn(offlineStorage, 'getByRange')
   const windowStartIso = new Date(Date.now() - 10 * 3_600_000).toISOString()
   expect(await expected({ terminalId, windowStartIso })).toMatchObject({ txCount: 199, cash: 1991.99 })
-  expect(performance.now() - started).toBeLessThan(1500)
+  const read = (await Promise.all(reading.mock.results.map(({ value }) => value))).flat()
+  expect(read.length).toBeLessThan(1000)
 })

@@ -7,7 +7,7 @@ import { sastDateString } from '@/shared/tradingDay'
 import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
 import { decideOnPin } from '@/terminal/staff/managerOverride'
-import { newDevice, signInTerminal } from '@/testing/device'
+import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
 import {
   type Backend,
@@ -42,7 +42,7 @@ for (const method of ['warn', 'error', 'info'] as const)
 
 beforeAll(async () => {
   backend = await startTestBackend()
-  line.client = await clientFor(backend)
+  line.client = withoutTimeLimits(await clientFor(backend))
 })
 afterAll(() => backend.close())
 

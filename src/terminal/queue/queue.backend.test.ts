@@ -180,6 +180,8 @@ describe('a queued sale', () => {
     await syncOfflineSales()
     await queueOfflineSale(ghost)
     await queueOfflineSale(stuck)
+    // Both may have been queued in the same millisecond.
+    await change(ghost.client_sale_id, { created_at: new Date(Date.now() - 60_000).toISOString() })
     const broken = { ...(await queued(stuck.client_sale_id)).sale, hdc_session_id: 'hdc_local' }
     await change(stuck.client_sale_id, { sale: broken, status: 'needs_review', attempts: 5, last_error: 'x' })
     expect((await listPendingItems()).map(({ kind, status }) => [kind, status])).toEqual([

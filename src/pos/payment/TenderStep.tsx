@@ -30,7 +30,7 @@ export interface TenderProps extends Omit<StepProps, 'back'> {
   choose: (step: PaymentStep) => void
 }
 
-const CHARGED_NOTE = 'Finishes this sale, which is charged once'
+const CHARGED_NOTE = 'Press again: it is charged once'
 
 export function TenderStep({
   total,

@@ -53,6 +53,16 @@ test('an owner is asked once for the browser, and finds their way by palette, pi
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true })
 
+  test('Back leads into the back office that somebody came from', async ({ page }) => {
+    await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+    await signIn(page, 'operator')
+    await page.getByRole('button', { name: /switch portal/ }).tap()
+    await page.getByRole('button', { name: 'Switch to customer portal: Tillora Demo' }).tap()
+    await expect(heading(page, 'Franchise Command Center')).toBeVisible()
+    await page.goBack()
+    await expect(page.getByRole('heading', { name: 'Command Center', exact: true })).toBeVisible()
+  })
+
   for (const [account, title, mode] of [
     ['manager', 'Store Command Center', 'Store Mode'],
     ['operator', 'Command Center', 'Platform Admin'],

@@ -6,6 +6,7 @@ import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { FranchiseCommandCenterPage } from '../headoffice/FranchiseCommandCenterPage'
+import { useScopeOfPlace } from '../navigation/useScopeOfPlace'
 import { StorePage } from '../store/StorePage'
 import type { PortalKind } from '../tabs/officeTabs'
 import { portalFor } from './portalFor'
@@ -26,6 +27,7 @@ export default function DashboardPage() {
   const { user, userRole, loading } = useAuth()
   const { context, isOwnContext } = usePortalContext()
   const [isSetUp, setIsSetUp] = useState(isPermissionsWizardCompleted)
+  useScopeOfPlace()
 
   if (loading) return <PageSkeleton />
   if (!user) return <Navigate to="/auth" replace />

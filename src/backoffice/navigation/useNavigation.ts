@@ -22,18 +22,30 @@ export function useTabOpener(): (key: string) => (() => void) | undefined {
   return (key) => (canOpen(tabPath(key)) ? () => void navigate(tabPath(key)) : undefined)
 }
 
-/** Moves the user to another scope. The page that is open stays so where the scope has it too. */
+/**
+ * Moves the user to another scope. The page that is open stays so where the scope has it too, but as a step of its own:
+ * Back leads to where the user was, and not out of the application.
+ */
 export function useScopeSwitch(): (scope: PortalScope) => void {
   const navigate = useNavigate()
   const { pathname, search } = useLocation()
-  const { setContext } = usePortalContext()
+  const { context, setContext } = usePortalContext()
   const { userRole } = useAuth()
   return (scope) => {
-    setContext(scope)
+    const page = pathname + search
     const portal = resolvePortalKind(scope.type, userRole)
-    if (!hasOfficePage(portal, pathname + search, scope.type === 'franchisee')) navigate(tabPath('overview'))
+    const isThere = hasOfficePage(portal, page, scope.type === 'franchisee')
+    if (isThere && isSameScope(scope, context)) return
+    setContext(scope)
+    navigate(isThere ? page : tabPath('overview'))
   }
 }
+
+const isSameScope = (one: PortalScope, other: PortalScope): boolean =>
+  one.type === other.type &&
+  one.customerId === other.customerId &&
+  one.branchId === other.branchId &&
+  one.franchiseeId === other.franchiseeId
 
 /** The menu of the back office that the user is in. */
 export function useNavigation() {

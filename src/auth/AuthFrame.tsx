@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { Card } from '@/ui/Card'
+import { PageHeading } from '@/ui/PageHeading'
 import { AppLegalFooter } from './AppLegalFooter'
 
 interface AuthFrameProps {
@@ -20,7 +21,7 @@ export function AuthFrame({ title, text, children }: AuthFrameProps) {
         <div className="grid w-full max-w-sm grid-cols-1 gap-6">
           <img src={FULL_LOGO_URL} alt="Tillora" width={141} height={36} className="justify-self-center" />
           <Card className="p-6 shadow-[0_16px_40px_-20px_rgb(15_23_42/0.25)] sm:p-8">
-            <h1 className="font-semibold text-2xl tracking-tight">{title}</h1>
+            <PageHeading className="font-semibold text-2xl tracking-tight">{title}</PageHeading>
             <p className="mt-1 mb-6 text-muted-foreground text-sm">{text}</p>
             {children}
           </Card>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { PageHeading } from '@/ui/PageHeading'
 
 type PageHeaderProps = {
   title: string
@@ -42,8 +43,10 @@ export function PageHeader(props: PageHeaderProps) {
           {eyebrow && (
             <p className="font-mono text-muted-foreground text-xs uppercase tracking-widest">{eyebrow}</p>
           )}
-          <h1 className="text-balance font-heading font-semibold text-xl leading-7">{title}</h1>
-          {subtitle && <p className="text-muted-foreground">{subtitle}</p>}
+          <PageHeading className="text-balance font-heading font-semibold text-xl leading-7">
+            {title}
+          </PageHeading>
+          {subtitle && <p className="text-pretty text-muted-foreground">{subtitle}</p>}
         </div>
       </div>
       {actions && <div className="flex shrink-0 flex-wrap items-center gap-2">{actions}</div>}

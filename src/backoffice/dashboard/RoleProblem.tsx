@@ -1,6 +1,7 @@
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
+import { PageHeading } from '@/ui/PageHeading'
 
 interface RoleProblemProps {
   title: string
@@ -14,7 +15,7 @@ export function RoleProblem({ title, text, canRefresh }: RoleProblemProps) {
   return (
     <main className="grid min-h-dvh place-content-center p-4">
       <Card className="max-w-md space-y-4 p-6 text-center">
-        <h1 className="font-semibold text-lg">{title}</h1>
+        <PageHeading className="font-semibold text-lg">{title}</PageHeading>
         <p className="text-balance text-muted-foreground">{text}</p>
         <div className="flex justify-center gap-2">
           {canRefresh && <Button onClick={() => window.location.reload()}>Refresh</Button>}

@@ -9,6 +9,7 @@ import { FULL_LOGO_URL } from '@/site/brand'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { ErrorState } from '@/ui/ErrorState'
+import { PageHeading } from '@/ui/PageHeading'
 import { Progress } from '@/ui/Progress'
 import { notify } from '@/ui/toast'
 import { tabPath } from '../navigation/navMenu'
@@ -71,7 +72,7 @@ export default function OnboardingPage() {
       <main className="mx-auto grid w-full max-w-2xl grow content-start gap-4 px-4 py-8">
         <header className="mb-2 grid justify-items-center gap-2 text-center">
           <img src={FULL_LOGO_URL} alt="Tillora" width={141} height={36} className="mb-2" />
-          <h1 className="font-semibold text-2xl">Welcome to Tillora! 🎉</h1>
+          <PageHeading className="font-semibold text-2xl">Welcome to Tillora! 🎉</PageHeading>
           <p className="text-balance text-muted-foreground">
             Let's get your business up and running. Complete these steps to start selling.
           </p>

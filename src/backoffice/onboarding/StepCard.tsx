@@ -45,7 +45,7 @@ export function StepCard({ step, state, isBusy, onSkip, onSetUp }: StepCardProps
         >
           <Icon aria-hidden />
         </span>
-        <div className="min-w-0 flex-1 basis-48">
+        <div className="min-w-0 flex-1 basis-36">
           <h3 className={cn('font-medium', state !== 'open' && 'text-muted-foreground line-through')}>
             {step.label}
           </h3>

@@ -1,12 +1,14 @@
 import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
+import { PageHeading } from '@/ui/PageHeading'
 
 interface NoticeCardProps {
   icon: LucideIcon
   title: string
-  text: string
+  text: ReactNode
   action?: string
   onAction?: () => void
   className?: string
@@ -17,7 +19,7 @@ export function NoticeCard({ icon: Icon, title, text, action, onAction, classNam
   return (
     <Card className={cn('mx-auto flex max-w-xl flex-col items-center px-6 py-10 text-center', className)}>
       <Icon aria-hidden className="size-8 text-muted-foreground" strokeWidth={1.5} />
-      <h1 className="mt-4 font-semibold text-lg">{title}</h1>
+      <PageHeading className="mt-4 font-semibold text-lg">{title}</PageHeading>
       <p className="mt-1 text-balance text-muted-foreground">{text}</p>
       {action && (
         <Button variant="outline" className="mt-5" onClick={onAction}>

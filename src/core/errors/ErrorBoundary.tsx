@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '@/ui/Button'
+import { PageHeading } from '@/ui/PageHeading'
 import { isDomPatchCrash } from './domGuard'
 import { logError } from './errorReporter'
 
@@ -62,7 +63,7 @@ function CrashPanel({ message, onRetry }: { message: string; onRetry: () => void
       className="grid min-h-dvh place-content-center justify-items-center gap-4 p-6 text-center"
     >
       <TriangleAlert aria-hidden className="size-16 text-destructive" strokeWidth={1.5} />
-      <h1 className="font-heading font-semibold text-2xl">Something went wrong</h1>
+      <PageHeading className="font-heading font-semibold text-2xl">Something went wrong</PageHeading>
       <p className="max-w-md text-balance text-muted-foreground">
         An unexpected error occurred. The error has been automatically logged and our team will investigate.
       </p>

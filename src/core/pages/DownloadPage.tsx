@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { Link, useParams } from 'react-router'
+import { PageHeading } from '@/ui/PageHeading'
 import { findDownloadTarget } from '../shell/downloadTargets'
 
 /** Turns a short link, as it is read out over the phone, into the file. */
@@ -15,7 +16,7 @@ export default function DownloadPage() {
     <main className="grid min-h-dvh place-content-center justify-items-center gap-2 p-6 text-center">
       {target ? (
         <>
-          <h1 className="font-heading font-semibold text-2xl">Starting download…</h1>
+          <PageHeading className="font-heading font-semibold text-2xl">Starting download…</PageHeading>
           <p>{target.label}</p>
           <p className="text-muted-foreground">
             If it doesn't start,{' '}
@@ -28,7 +29,7 @@ export default function DownloadPage() {
         </>
       ) : (
         <>
-          <h1 className="font-heading font-semibold text-2xl">Download not found</h1>
+          <PageHeading className="font-heading font-semibold text-2xl">Download not found</PageHeading>
           <p className="max-w-md text-balance text-muted-foreground">
             Unknown download: "{which}". Try /download/installer, /download/portable, or /download/manifest.
           </p>

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Button, buttonVariants } from '@/ui/Button'
 import { Card } from '@/ui/Card'
+import { PageHeading } from '@/ui/PageHeading'
 import { TERMINAL_SIGN_IN } from '../routes/routes'
 import { useInstallPrompt } from './useInstallPrompt'
 
@@ -13,8 +14,10 @@ export default function InstallPage() {
     <main className="mx-auto grid min-h-dvh max-w-md content-center gap-6 p-6">
       <header className="grid justify-items-center gap-2 text-center">
         <img src="/icons/icon-192.png" alt="Tillora" className="size-16 rounded-lg" />
-        <h1 className="font-heading font-semibold text-2xl">Install Tillora</h1>
-        <p className="text-muted-foreground">Install the POS terminal as a standalone app on your device</p>
+        <PageHeading className="font-heading font-semibold text-2xl">Install Tillora</PageHeading>
+        <p className="text-balance text-muted-foreground">
+          Install the POS terminal as a standalone app on your device
+        </p>
       </header>
       {installed ? (
         <Card className="grid justify-items-center gap-4 p-6">

@@ -14,6 +14,7 @@ import { Button } from '@/ui/Button'
 import { Card, CardContent, CardDescription, CardHeader } from '@/ui/Card'
 import { cn } from '@/ui/cn'
 import { useTillDensity } from '@/ui/density'
+import { PageHeading } from '@/ui/PageHeading'
 import {
   type Capability,
   networkText,
@@ -72,7 +73,7 @@ function CapabilityCard({ capability }: { capability: Capability }) {
   return (
     <Card>
       <CardHeader>
-        <h1 className="font-semibold text-lg leading-6">Terminal capability</h1>
+        <PageHeading className="font-semibold text-lg leading-6">Terminal capability</PageHeading>
         <CardDescription>
           Hardware and shell status for this till. No credentials are shown here.
         </CardDescription>

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { FULL_LOGO_URL } from '@/site/brand'
+import { PageHeading } from '@/ui/PageHeading'
 
 interface UpdateFrameProps {
   icon?: ReactNode
@@ -22,10 +23,10 @@ export function UpdateFrame(props: UpdateFrameProps) {
         <img src={FULL_LOGO_URL} alt="" width={141} height={36} />
         <div>
           <p className="text-muted-foreground text-sm">Tillora Desktop</p>
-          <h1 className="flex items-center gap-2.5 font-semibold text-2xl leading-9 [&_svg]:size-6 [&_svg]:shrink-0 [&_svg]:text-primary">
+          <PageHeading className="flex items-center gap-2.5 font-semibold text-2xl leading-9 [&_svg]:size-6 [&_svg]:shrink-0 [&_svg]:text-primary">
             {icon}
             {title}
-          </h1>
+          </PageHeading>
           {version && (
             <p className="text-muted-foreground">
               Updating to <span className="font-medium text-foreground">v{version}</span>

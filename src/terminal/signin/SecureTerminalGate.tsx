@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { rehydrateFromShell } from '@/core/shell/shellCreds'
 import { FULL_LOGO_URL } from '@/site/brand'
+import { PageHeading } from '@/ui/PageHeading'
 import { isSecureStorageReady, SECURE_STORAGE_UNAVAILABLE_MESSAGE } from '../credentials/secureStorage'
 
 const ASK_EVERY_MS = 200
@@ -46,7 +47,7 @@ export function SecureTerminalGate({ children }: { children: ReactNode }) {
       ) : (
         <div role="alert" className="grid max-w-md justify-items-center gap-3">
           <ShieldAlert aria-hidden className="size-12 text-destructive" />
-          <h1 className="font-semibold text-2xl">Terminal security unavailable</h1>
+          <PageHeading className="font-semibold text-2xl">Terminal security unavailable</PageHeading>
           <p>{SECURE_STORAGE_UNAVAILABLE_MESSAGE}</p>
           <p className="text-muted-foreground">Trading remains disabled to protect terminal credentials.</p>
         </div>

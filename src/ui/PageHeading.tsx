@@ -1,0 +1,19 @@
+import { type ComponentProps, useEffect, useRef } from 'react'
+
+/** As index.html begins its title. */
+const PRODUCT = globalThis.document?.title.split(' - ')[0]
+
+/** The one heading of a page. The browser's tab, its history and bookmarks are named after it. */
+export function PageHeading(props: ComponentProps<'h1'>) {
+  const heading = useRef<HTMLHeadingElement>(null)
+
+  useEffect(() => {
+    const before = document.title
+    document.title = [heading.current?.textContent, PRODUCT].filter(Boolean).join(' - ')
+    return () => {
+      document.title = before
+    }
+  })
+
+  return <h1 ref={heading} {...props} />
+}

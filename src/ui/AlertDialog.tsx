@@ -1,5 +1,6 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import type { ComponentProps } from 'react'
+import { BackCloses } from '@/ui/BackCloses'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { FocusBefore, useFocusBack } from '@/ui/FocusBack'
@@ -29,6 +30,7 @@ export function AlertDialogContent({
         {...props}
       >
         <FocusBefore element={before} />
+        <BackCloses />
         {children}
       </Primitive.Content>
     </Primitive.Portal>

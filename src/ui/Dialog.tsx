@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import { type ComponentProps, useLayoutEffect } from 'react'
+import { BackCloses } from '@/ui/BackCloses'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { FocusBefore, useFocusBack } from '@/ui/FocusBack'
@@ -66,6 +67,7 @@ export function DialogWindow({
         {...props}
       >
         <FocusBefore element={before} />
+        <BackCloses />
         {children}
         <Primitive.Close asChild>
           <Button variant="ghost" size="icon" aria-label="Close" className="absolute top-2 right-2">
@@ -100,7 +102,12 @@ export function DialogTitle({ className, ...props }: ComponentProps<typeof Primi
 }
 
 export function DialogDescription({ className, ...props }: ComponentProps<typeof Primitive.Description>) {
-  return <Primitive.Description className={cn('text-control text-muted-foreground', className)} {...props} />
+  return (
+    <Primitive.Description
+      className={cn('text-pretty text-control text-muted-foreground', className)}
+      {...props}
+    />
+  )
 }
 
 export function DialogBody({ className, ...props }: ComponentProps<'div'>) {

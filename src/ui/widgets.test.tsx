@@ -1,7 +1,10 @@
-import { render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Package } from 'lucide-react'
 import { expect, it, vi } from 'vitest'
+import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
+import { PageHeading } from '@/ui/PageHeading'
 import { StatCard } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 
@@ -42,4 +45,50 @@ it('shows a badge of 0, and starts a section afresh when it is opened again', as
   expect(screen.queryByLabelText('Note')).toBeNull()
   await user.click(screen.getByRole('tab', { name: 'Open 0' }))
   expect(screen.getByLabelText('Note')).toHaveValue('')
+})
+
+it("closes on a phone's Back what lies on top, one after the other", async () => {
+  const watchers: { onclose?: () => void }[] = []
+  class CloseWatcher {
+    onclose = undefined
+    destroy = vi.fn()
+    constructor() {
+      watchers.push(this)
+    }
+  }
+  vi.stubGlobal('CloseWatcher', CloseWatcher)
+  const onOpenChange = vi.fn()
+  render(
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>New terminal</DialogTitle>
+        <Menu>
+          <MenuTrigger>More</MenuTrigger>
+          <MenuContent>
+            <MenuItem>Copy</MenuItem>
+          </MenuContent>
+        </Menu>
+      </DialogContent>
+    </Dialog>,
+  )
+  const goBack = () => act(() => watchers.at(-1)!.onclose!())
+  screen.getByText('More').focus()
+  await userEvent.keyboard('{Enter}')
+  expect(screen.getByRole('menuitem')).toBeVisible()
+  goBack()
+  expect(screen.queryByRole('menuitem')).toBeNull()
+  expect(onOpenChange).not.toHaveBeenCalled()
+  goBack()
+  expect(onOpenChange).toHaveBeenCalledWith(false)
+  vi.unstubAllGlobals()
+})
+
+it('names the tab of the browser after the page, for as long as it is open', () => {
+  document.title = 'Tillora'
+  const { rerender, unmount } = render(<PageHeading>Terminals</PageHeading>)
+  expect(document.title).toMatch(/^Terminals/)
+  rerender(<PageHeading>Stores</PageHeading>)
+  expect(document.title).toMatch(/^Stores/)
+  unmount()
+  expect(document.title).toBe('Tillora')
 })

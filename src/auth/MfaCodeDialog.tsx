@@ -22,15 +22,21 @@ interface MfaCodeDialogProps {
 export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDialogProps) {
   const { user } = useAuth()
   const [trust, setTrust] = useState(true)
-  const { sending, phone, send } = useSentCode(open)
+  const { sending, phone, isRefused, send } = useSentCode(open)
   const [verifying, setVerifying] = useState(false)
   const [code, setCode] = useState('')
   const input = useRef<HTMLInputElement>(null)
-  const ready = phone !== null && !verifying
+  // Where no new code was sent, the last one may still be good: it arrived late, or the page was opened again.
+  const ready = (phone !== null || isRefused) && !verifying
 
   useEffect(() => {
     if (ready) input.current?.focus()
   }, [ready])
+
+  function resend() {
+    void send()
+    input.current?.focus()
+  }
 
   async function verify(event: FormEvent) {
     event.preventDefault()
@@ -62,7 +68,9 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
           <DialogDescription className="min-h-10">
             {phone
               ? `We sent a 6-digit code to ${phone}. Enter it below.`
-              : 'Sending a verification code to your phone…'}
+              : isRefused
+                ? 'No new code was sent. If you have one from the last few minutes, enter it below.'
+                : 'Sending a verification code to your phone…'}
           </DialogDescription>
         </DialogHeader>
         <DialogBody className="px-6 pb-6 sm:px-8">
@@ -88,7 +96,7 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
               Verify & Continue
             </SubmitButton>
             <div className="-mx-3 flex justify-between">
-              <Button variant="ghost" size="sm" onClick={send} disabled={sending}>
+              <Button variant="ghost" size="sm" onClick={resend} disabled={sending}>
                 {sending ? 'Sending…' : 'Resend code'}
               </Button>
               <Button variant="ghost" size="sm" onClick={onCancel}>
@@ -107,17 +115,20 @@ function useSentCode(open: boolean) {
   const running = useRef(false)
   const [sending, setSending] = useState(false)
   const [phone, setPhone] = useState<string | null>(null)
+  const [isRefused, setRefused] = useState(false)
 
   async function send() {
     if (running.current) return
     running.current = true
     setSending(true)
+    setRefused(false)
     clearProblem()
     try {
       const sentTo = await sendMobileCode()
       setPhone(sentTo)
       notify.success(`Code sent to ${sentTo || 'your phone'}`)
     } catch (error) {
+      setRefused(true)
       showProblem((error as Error).message)
     }
     running.current = false
@@ -130,7 +141,7 @@ function useSentCode(open: boolean) {
     else setPhone(null)
   }, [open])
 
-  return { sending, phone, send }
+  return { sending, phone, isRefused, send }
 }
 
 async function trustThisBrowser(known: string | undefined): Promise<void> {

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { notify } from '@/ui/toast'
 import AuthPage from './AuthPage'
+import MfaCodeDialog from './MfaCodeDialog'
 import { PhoneNumberStep } from './PhoneNumberStep'
 import { getPublicOrigin } from './publicOrigin'
 import { returnPathOf } from './returnPath'
@@ -93,6 +94,25 @@ describe('the bot check on the published site', () => {
     expect(reset).toHaveBeenCalledWith('widget')
     expect(button).toBeDisabled()
   })
+})
+
+it('takes a code that was sent before, where no new one is sent', async () => {
+  // What the boxes of the code ask of a browser.
+  document.elementFromPoint = () => null
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      unobserve() {}
+      disconnect() {}
+    },
+  )
+  vi.spyOn(notify, 'error').mockReturnValue('id')
+  vi.mocked(callServerFunction).mockRejectedValue(new Error('Too many codes were sent.'))
+  render(<MfaCodeDialog open onSuccess={vi.fn()} onCancel={vi.fn()} />)
+  expect(screen.getByLabelText('6-digit code')).toBeDisabled()
+  await vi.waitFor(() => expect(screen.getByLabelText('6-digit code')).toBeEnabled())
+  expect(screen.getByText(/^No new code was sent/)).toBeVisible()
 })
 
 function NumberField() {

@@ -96,7 +96,16 @@ function EmailCredentials({ mail }: { mail: CredentialsMail }) {
         if (address && !isSending && !isSent) send()
       }}
     >
-      <Field label="Email Credentials" hint="Send login details to a team member or store manager">
+      <Field
+        label="Email Credentials"
+        hint={
+          isSent ? (
+            <span className="text-success">✓ Credentials sent to {address}</span>
+          ) : (
+            'Send login details to a team member or store manager'
+          )
+        }
+      >
         {(aria) => (
           <div className="flex gap-1">
             <Input
@@ -119,11 +128,6 @@ function EmailCredentials({ mail }: { mail: CredentialsMail }) {
           </div>
         )}
       </Field>
-      {isSent && (
-        <p role="status" className="mt-1.5 text-success text-xs">
-          ✓ Credentials sent to {address}
-        </p>
-      )}
     </form>
   )
 }

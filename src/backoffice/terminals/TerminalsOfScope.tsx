@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
 import { PageHeader } from '@/ui/PageHeader'
@@ -21,7 +22,7 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
   // A store's card links to its own terminals.
   const askedBranchId = useSearchParams()[0].get('branch') ?? undefined
   const branchId = scopeBranchId ?? askedBranchId
-  const mayManage = useMayManageTerminals({ customerId, branchId })
+  const { mayManage, isAsking } = useMayManageTerminals({ customerId, branchId })
   const [isOpen, setIsOpen] = useState(false)
   const [issued, setIssued] = useState<IssuedCredentials | null>(null)
   const terminals = useQuery({
@@ -29,6 +30,8 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
     queryFn: () => readTerminals({ customerId, branchId }),
     enabled: Boolean(customerId),
   })
+  // Without the answer the cards would grow a button where a finger is on its way to another.
+  const isLoading = terminals.isLoading || isAsking
   const queryClient = useQueryClient()
   const reset = useMutation({
     mutationFn: resetTerminalPassword,
@@ -47,8 +50,8 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
         title="Terminals Management"
         subtitle="Manage POS terminals with secure login credentials"
         actions={
-          mayManage && (
-            <Button className="max-sm:grow" onClick={() => setIsOpen(true)}>
+          (mayManage || isAsking) && (
+            <Button className={cn('max-sm:grow', isAsking && 'invisible')} onClick={() => setIsOpen(true)}>
               <Plus /> Add Terminal
             </Button>
           )
@@ -71,21 +74,21 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
           detail={terminals.error.message}
         />
       )}
-      {terminals.isLoading && (
+      {isLoading && (
         <div className={GRID}>
           {['first', 'second', 'third'].map((place) => (
             <Skeleton key={place} className="h-44 rounded-lg" />
           ))}
         </div>
       )}
-      {terminals.data?.length === 0 && (
+      {!isLoading && terminals.data?.length === 0 && (
         <EmptyState
           icon={Monitor}
           title="No terminals found. Add your first terminal to get started."
           className="rounded-lg border bg-card"
         />
       )}
-      {terminals.data && (
+      {!isLoading && terminals.data && (
         <ul className={GRID}>
           {terminals.data.map((terminal) => (
             <TerminalCard
@@ -120,8 +123,8 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
 }
 
 /** The backend asks again; here it spares people buttons that would refuse them. */
-function useMayManageTerminals({ customerId, branchId }: TerminalsOf): boolean {
+function useMayManageTerminals({ customerId, branchId }: TerminalsOf) {
   const { userRole } = useAuth()
-  const { hasPermission } = usePermission('manage_terminals', customerId, branchId)
-  return hasPermission || userRole === 'franchisee_admin'
+  const { hasPermission, isLoading } = usePermission('manage_terminals', customerId, branchId)
+  return { mayManage: hasPermission || userRole === 'franchisee_admin', isAsking: isLoading }
 }

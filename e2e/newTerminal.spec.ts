@@ -41,8 +41,7 @@ test('head office registers a terminal in a branch, and a till sells that signed
   await office.getByRole('banner').getByRole('button', { name: 'Search' }).click()
   await office.getByPlaceholder('Search customers, branches, products, users...').fill('pretoria')
   await office.getByRole('option', { name: 'Tillora Market Pretoria' }).click()
-  await office.getByRole('button', { name: 'Setup & Help' }).click()
-  await office.getByRole('link', { name: 'Terminals' }).click()
+  await office.getByRole('link', { name: 'Terminals management page' }).click()
   // Those of the other branches were on the screen a moment ago.
   await expect(terminals(office)).toHaveText(['PTA-T1', 'PTA-T2'])
 

@@ -51,7 +51,10 @@ export function BranchColumn(props: BranchColumnProps) {
     >
       {search && <FoundBranches search={search} choice={choice} />}
       {customer && <BranchesOf customerId={customer.id} choice={choice} />}
-      {!search && !customer && <ColumnNote>Select a customer to view their branches</ColumnNote>}
+      {!search && !customer && (
+        // On a phone the customers follow at once.
+        <ColumnNote className="max-md:hidden">Select a customer to view their branches</ColumnNote>
+      )}
     </Column>
   )
 }

@@ -26,8 +26,10 @@ export function Column({ title, className, above, children }: ColumnProps) {
   )
 }
 
-export const ColumnNote = ({ children }: { children: ReactNode }) => (
-  <p className="rounded-md border border-dashed px-3 py-6 text-center text-muted-foreground">{children}</p>
+export const ColumnNote = ({ className, children }: { className?: string; children: ReactNode }) => (
+  <p className={cn('rounded-md border border-dashed px-3 py-6 text-center text-muted-foreground', className)}>
+    {children}
+  </p>
 )
 
 /** The list of a read, or what stands there while there is none. */

@@ -23,7 +23,11 @@ export function CustomerColumn(props: CustomerColumnProps) {
     <>
       {/* On a phone the next choice takes the place of the last. */}
       {isDone && (
-        <Button variant="ghost" className="justify-self-start md:hidden" onClick={() => onSelect(null)}>
+        <Button
+          variant="ghost"
+          className="-ml-3 justify-self-start px-3 md:hidden"
+          onClick={() => onSelect(null)}
+        >
           <ChevronLeft /> All customers
         </Button>
       )}

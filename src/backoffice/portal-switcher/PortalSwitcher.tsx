@@ -34,6 +34,7 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
   const [branch, setBranch] = useState<BranchChoice | null>(null)
   const [search, setSearch] = useState('')
   const current = currentContext ?? { type: 'global' }
+  const label = LABELS[current.type] ?? 'Branch Portal'
 
   function select(customer: Named | null, search = '') {
     setCustomer(customer)
@@ -66,9 +67,9 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
   return (
     <Dialog open={isOpen} onOpenChange={setIsOpen}>
       <DialogTrigger asChild>
-        <Button variant="outline" size="sm" aria-label="Switch portal">
+        <Button variant="outline" size="sm" aria-label={`${label}: switch portal`}>
           <Globe />
-          <span className="max-xl:hidden">{LABELS[current.type] ?? 'Branch Portal'}</span>
+          <span className="max-xl:hidden">{label}</span>
           <span className="max-md:hidden xl:hidden">Switch</span>
           <ChevronDown className="max-md:hidden" />
         </Button>
@@ -81,7 +82,8 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
             portals, and branch portals.
           </DialogDescription>
         </DialogHeader>
-        <DialogBody className="grid content-start gap-4 md:h-[60dvh] md:grid-cols-3 md:overflow-hidden">
+        {/* Of one height, whatever is chosen: else each choice would move the next one. */}
+        <DialogBody className="grid h-[60dvh] flex-none auto-rows-max gap-4 md:auto-rows-fr md:grid-cols-3 md:overflow-hidden">
           <CustomerColumn
             current={current}
             selected={customer}

@@ -26,7 +26,7 @@ const SETTINGS_LINKS = [
 export function ProfileMenu() {
   const { user } = useAuth()
   const hasSettings = useCanOpen()(SETTINGS)
-  const profile = useProfile(user?.id)
+  const { data: profile, isPending } = useProfile(user?.id)
   const fileChooser = useRef<HTMLInputElement>(null)
   const upload = useMutation({
     mutationFn: (file: File) => uploadProfilePhoto(user!.id, file),
@@ -40,7 +40,8 @@ export function ProfileMenu() {
   const photo = {
     name,
     src: profile?.avatar_url,
-    initials: profileInitials(profile?.full_name, user?.email),
+    // Not the address's first, and the name's a moment later.
+    initials: isPending ? '' : profileInitials(profile?.full_name, user?.email),
   }
 
   return (
@@ -108,5 +109,5 @@ function useProfile(userId?: string) {
     queryKey: ['own-profile', userId],
     queryFn: () => readProfile(userId!),
     enabled: Boolean(userId),
-  }).data
+  })
 }

@@ -1,4 +1,6 @@
 import { ShieldCheck } from 'lucide-react'
+import { Link } from 'react-router'
+import { tabPath } from '../navigation/navMenu'
 import { NoticeCard } from '../tabs/NoticeCard'
 
 export default function TerminalSalesNotice() {
@@ -6,7 +8,16 @@ export default function TerminalSalesNotice() {
     <NoticeCard
       icon={ShieldCheck}
       title="Sales via POS Terminal Only"
-      text="For security and audit compliance, sales can only be processed through an authenticated POS terminal session. Launch a terminal from the Terminals management page."
+      text={
+        <>
+          For security and audit compliance, sales can only be processed through an authenticated POS terminal
+          session. Launch a terminal from the{' '}
+          <Link to={tabPath('terminals')} className="text-primary underline underline-offset-4">
+            Terminals management page
+          </Link>
+          .
+        </>
+      }
     />
   )
 }

@@ -12,7 +12,7 @@ const INSTALLING: UpdatePhase = { label: 'Installing update', Icon: LoaderCircle
 const UPDATE_PHASE_LABELS: Record<string, UpdatePhase> = {
   checking: { label: 'Checking for updates', Icon: RefreshCw, spins: true },
   available: { label: 'Update available', Icon: Download },
-  downloading: { label: 'Downloading update', Icon: Download, spins: true },
+  downloading: { label: 'Downloading update', Icon: LoaderCircle, spins: true },
   ready: { label: 'Ready to install', Icon: ShieldCheck },
   busy: { label: 'Update already running', Icon: LoaderCircle },
   installing: INSTALLING,

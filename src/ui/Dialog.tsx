@@ -113,7 +113,11 @@ export function DialogDescription({ className, ...props }: ComponentProps<typeof
 export function DialogBody({ className, ...props }: ComponentProps<'div'>) {
   return (
     <div
-      className={cn('min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pt-1 pb-4 sm:px-6', className)}
+      className={cn(
+        // Where it is a grid, a long line wraps or is cut inside its column and doesn't push the rest out.
+        'min-h-0 flex-1 grid-cols-1 overflow-y-auto overscroll-contain px-4 pt-1 pb-4 sm:px-6',
+        className,
+      )}
       {...props}
     />
   )

@@ -9,7 +9,8 @@ export function PageHeading(props: ComponentProps<'h1'>) {
 
   useEffect(() => {
     const before = document.title
-    document.title = [heading.current?.textContent, PRODUCT].filter(Boolean).join(' - ')
+    const name = heading.current?.textContent ?? ''
+    document.title = !PRODUCT || name.includes(PRODUCT) ? name : `${name} - ${PRODUCT}`
     return () => {
       document.title = before
     }

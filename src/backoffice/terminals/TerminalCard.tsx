@@ -84,13 +84,20 @@ export function TerminalCard({ terminal, mayManage, isResetting, onReset }: Term
           {lastLogin && <Fact name="Last login">{new Date(lastLogin).toLocaleString()}</Fact>}
         </dl>
         <div className="mt-auto flex gap-2 [&>*]:flex-1">
-          <Button variant="outline" size="sm" disabled={!isActive} onClick={launch}>
+          <Button
+            variant="outline"
+            size="sm"
+            aria-label={`Launch ${code}`}
+            disabled={!isActive}
+            onClick={launch}
+          >
             <Play /> Launch
           </Button>
           {mayManage && (
             <Button
               variant="outline"
               size="sm"
+              aria-label={`${isActive ? 'Deactivate' : 'Activate'} ${code}`}
               disabled={activation.isPending}
               onClick={() => activation.mutate()}
             >

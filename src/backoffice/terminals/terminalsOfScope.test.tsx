@@ -25,11 +25,11 @@ const show = () =>
 it('shows no button of a terminal before it knows them all', () => {
   // "Deactivate" would come to stand where "Launch" was, under the finger.
   const early = show()
-  expect(screen.queryByRole('button', { name: 'Launch' })).toBeNull()
+  expect(screen.queryByRole('button', { name: 'Launch CPT-T1' })).toBeNull()
   early.unmount()
 
   Object.assign(permission, { hasPermission: true, isLoading: false })
   show()
-  expect(screen.getByRole('button', { name: 'Launch' })).toBeVisible()
-  expect(screen.getByRole('button', { name: 'Deactivate' })).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Launch CPT-T1' })).toBeVisible()
+  expect(screen.getByRole('button', { name: 'Deactivate CPT-T1' })).toBeVisible()
 })

@@ -19,7 +19,7 @@ export function ActivationNeeded({ reason }: { reason?: string }) {
         <Link to={`/auth?returnTo=${TERMINAL_SIGN_IN}`}>Sign In</Link>
       </Button>
       <HardwareCheckLink />
-      <p role="status" className="mt-3 min-h-5 text-center text-sm text-warning">
+      <p role="status" className="text-center text-sm text-warning not-empty:mt-3">
         {!online && 'The first sign-in needs a connection.'}
       </p>
     </AuthFrame>

@@ -104,7 +104,7 @@ function SyncCentre({ branchId, customerId, terminalCode, onClose }: SyncCentreP
         </Button>
         {listed && <WaitingList items={items} reload={reload} />}
       </DialogBody>
-      <DialogFooter className="items-center">
+      <DialogFooter className="sm:items-center">
         <p className="mr-auto text-muted-foreground text-sm">
           {running
             ? 'Sync continues in the background — safe to close this window.'

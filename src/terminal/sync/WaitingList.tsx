@@ -36,7 +36,7 @@ export function WaitingList({ items, reload }: WaitingListProps) {
   }
 
   return (
-    <section aria-label="Waiting items" className="grid gap-1">
+    <section aria-label="Waiting items" className="grid grid-cols-1 gap-1">
       <div className="flex flex-wrap items-center justify-between gap-3">
         <p className="flex-1 basis-80 text-muted-foreground text-sm">
           Items the badge counts. "Repair" re-checks, re-queues, or uploads the local row. "Discard" deletes

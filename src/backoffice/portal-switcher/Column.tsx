@@ -19,7 +19,7 @@ export function Column({ title, className, above, children }: ColumnProps) {
     <section aria-label={title} className={cn('flex min-h-0 min-w-0 flex-col gap-2', className)}>
       <h3 className="truncate font-medium text-muted-foreground text-xs uppercase tracking-wide">{title}</h3>
       {above}
-      <div className="min-h-0 space-y-1 md:grow md:overflow-y-auto md:overscroll-contain md:pr-1">
+      <div className="min-h-0 space-y-1 md:flex-1 md:overflow-y-auto md:overscroll-contain md:pr-1">
         {children}
       </div>
     </section>

@@ -96,7 +96,12 @@ export function BranchBreadcrumbs() {
   ]
   if (!isHome) crumbs.push({ key: tab, label: findTab('branch', tab)?.title ?? tab, isHere: true })
   return (
-    <Crumbs label="Page" crumbs={crumbs} className={isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden'} />
+    <Crumbs
+      label="Page"
+      crumbs={crumbs}
+      // Long names of companies and branches make room for it.
+      className={cn('shrink-0', isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden')}
+    />
   )
 }
 

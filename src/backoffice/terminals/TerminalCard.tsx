@@ -46,7 +46,7 @@ export function TerminalCard({ terminal, mayManage, isResetting, onReset }: Term
       <Card className="flex h-full flex-col gap-3 p-4">
         <div className="flex items-start justify-between gap-2">
           <div className="min-w-0">
-            <h2 className="truncate font-semibold text-base leading-6">{code}</h2>
+            <h2 className="wrap-anywhere font-semibold text-base leading-6">{code}</h2>
             <div className="mt-1 flex gap-1.5">
               <Badge variant={isActive ? 'success' : 'secondary'}>{isActive ? 'Active' : 'Inactive'}</Badge>
               {kindOf(terminal) === 'kiosk' && <Badge variant="info">Kiosk</Badge>}
@@ -114,7 +114,7 @@ function Fact({ name, children }: { name: string; children: ReactNode }) {
   return (
     <>
       <dt className="text-muted-foreground">{name}</dt>
-      <dd className="select-text truncate">{children}</dd>
+      <dd className="wrap-anywhere select-text">{children}</dd>
     </>
   )
 }

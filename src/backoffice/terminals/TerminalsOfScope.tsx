@@ -16,7 +16,7 @@ import { TerminalCard } from './TerminalCard'
 import { TerminalDialog } from './TerminalDialog'
 import { type IssuedCredentials, readTerminals, resetTerminalPassword, type TerminalsOf } from './terminals'
 
-const GRID = 'grid gap-3 md:grid-cols-2 xl:grid-cols-3'
+const GRID = 'grid grid-cols-1 gap-3 md:grid-cols-2 xl:grid-cols-3'
 
 export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: TerminalsOf) {
   // A store's card links to its own terminals.

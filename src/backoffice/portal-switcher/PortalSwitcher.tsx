@@ -67,7 +67,12 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
   return (
     <Dialog open={isOpen} onOpenChange={setIsOpen}>
       <DialogTrigger asChild>
-        <Button variant="outline" size="sm" aria-label={`${label}: switch portal`}>
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={`${label}: switch portal`}
+          className="max-md:border-transparent max-md:bg-transparent max-md:px-2"
+        >
           <Globe />
           <span className="max-xl:hidden">{label}</span>
           <span className="max-md:hidden xl:hidden">Switch</span>

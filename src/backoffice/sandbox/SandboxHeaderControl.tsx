@@ -21,7 +21,12 @@ export function SandboxHeaderControl() {
           size="sm"
           aria-label={label}
           title={label}
-          className={cn(branch.is_sandbox && 'border-warning/40 bg-warning/15')}
+          className={cn(
+            'max-md:px-2',
+            branch.is_sandbox
+              ? 'border-warning/40 bg-warning/15'
+              : 'max-md:border-transparent max-md:bg-transparent',
+          )}
         >
           <FlaskConical />
           <span className="max-2xl:hidden">Sandbox</span>

@@ -12,6 +12,7 @@ export function AlertDialogContent({
   className,
   children,
   onCloseAutoFocus,
+  onOpenAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   const { before, giveBack } = useFocusBack(onCloseAutoFocus)
@@ -26,6 +27,12 @@ export function AlertDialogContent({
           'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
           className,
         )}
+        onOpenAutoFocus={(event) => {
+          onOpenAutoFocus?.(event)
+          const dialog = event.currentTarget as HTMLElement
+          // Next, a cancelling button is focused. Where there is none, people would go on typing into the page below.
+          queueMicrotask(() => dialog.contains(document.activeElement) || dialog.focus())
+        }}
         onCloseAutoFocus={giveBack}
         {...props}
       >

@@ -2,6 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { Package } from 'lucide-react'
 import { expect, it, vi } from 'vitest'
+import { AlertDialog, AlertDialogAction, AlertDialogContent, AlertDialogTitle } from '@/ui/AlertDialog'
 import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
 import { PageHeading } from '@/ui/PageHeading'
@@ -91,4 +92,25 @@ it('names the tab of the browser after the page, for as long as it is open', () 
   expect(document.title).toMatch(/^Stores/)
   unmount()
   expect(document.title).toBe('Tillora')
+})
+
+it('takes the keyboard from the page below a question that cannot be cancelled', async () => {
+  const page = (open: boolean) => (
+    <>
+      <input aria-label="Password" />
+      <AlertDialog open={open}>
+        <AlertDialogContent aria-describedby={undefined}>
+          <AlertDialogTitle>You are offline</AlertDialogTitle>
+          <AlertDialogAction>Go on</AlertDialogAction>
+        </AlertDialogContent>
+      </AlertDialog>
+    </>
+  )
+  const { rerender } = render(page(false))
+  const password = screen.getByLabelText('Password')
+  password.focus()
+  rerender(page(true))
+  await vi.waitFor(() => expect(screen.getByRole('alertdialog')).toHaveFocus())
+  rerender(page(false))
+  await vi.waitFor(() => expect(password).toHaveFocus())
 })

@@ -71,7 +71,7 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
           variant="outline"
           size="sm"
           aria-label={`${label}: switch portal`}
-          className="max-md:border-transparent max-md:bg-transparent max-md:px-2"
+          className="max-md:border-transparent max-md:bg-transparent max-md:px-2.5"
         >
           <Globe />
           <span className="max-xl:hidden">{label}</span>

@@ -22,7 +22,7 @@ export function SandboxHeaderControl() {
           aria-label={label}
           title={label}
           className={cn(
-            'max-md:px-2',
+            'max-md:px-2.5',
             branch.is_sandbox
               ? 'border-warning/40 bg-warning/15'
               : 'max-md:border-transparent max-md:bg-transparent',

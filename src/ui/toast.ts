@@ -13,10 +13,14 @@ export const TOAST_DURATION = CONFIRMATION_MS
 const NO_REPLY =
   /(\w*Error: )?(failed to fetch|load failed|networkerror when attempting to fetch resource\.?|failed to send a request to the edge function)/i
 
-const inPlainWords = <Text>(text: Text) =>
-  typeof text === 'string'
-    ? text.replace(NO_REPLY, 'The server did not answer. Check your internet connection.')
-    : text
+/** All that the sign-in's client says of an answer that came from in front of a server in trouble. */
+const NO_WORDS = '{}'
+
+const inPlainWords = <Text>(text: Text) => {
+  if (typeof text !== 'string') return text
+  if (text === NO_WORDS) return 'The server has a problem. Please try again in a minute.'
+  return text.replace(NO_REPLY, 'The server did not answer. Check your internet connection.')
+}
 
 type ToastMessage = {
   title?: string

@@ -8,6 +8,8 @@ import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
 import { PageHeading } from '@/ui/PageHeading'
 import { StatCard } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
+import { NotifierArea } from '@/ui/ToastAreas'
+import { notify } from '@/ui/toast'
 
 it.each([
   [{ value: -2.345, label: 'vs prev' }, '↓ 2.3% vs prev', 'text-destructive'],
@@ -113,4 +115,14 @@ it('takes the keyboard from the page below a question that cannot be cancelled',
   await vi.waitFor(() => expect(screen.getByRole('alertdialog')).toHaveFocus())
   rerender(page(false))
   await vi.waitFor(() => expect(password).toHaveFocus())
+})
+
+it.each([
+  ['Failed to save: TypeError: Failed to fetch', /^Failed to save: The server did not answer/],
+  // From a gateway, for a server that is down.
+  ['{}', /^The server has a problem/],
+])('says in plain words what "%s" means', async (message, words) => {
+  render(<NotifierArea />)
+  act(() => void notify.error(message))
+  expect(await screen.findByText(words)).toBeInTheDocument()
 })

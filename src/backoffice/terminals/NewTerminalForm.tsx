@@ -20,6 +20,11 @@ const HINTS: Record<TerminalKind, string> = {
   kiosk: 'Customer-facing self-order screen. Cash payments print a voucher to be paid at a manned POS.',
 }
 
+export const branchChoices = (customerId: string) => ({
+  queryKey: ['branches', 'for-terminals', customerId],
+  queryFn: () => readBranchChoices(customerId),
+})
+
 interface NewTerminalFormProps {
   customerId: string
   branchId: string
@@ -33,10 +38,7 @@ export function NewTerminalForm(props: NewTerminalFormProps) {
   const { customerId, branchId, onBranchChange, kind, onKindChange, onIssued } = props
   const { user } = useAuth()
   const queryClient = useQueryClient()
-  const branches = useQuery({
-    queryKey: ['branches', 'for-terminals', customerId],
-    queryFn: () => readBranchChoices(customerId),
-  })
+  const branches = useQuery(branchChoices(customerId))
   const branch = branches.data?.find(({ id }) => id === branchId)
   const creation = useMutation({
     mutationFn: () => createTerminal(branch!, kind),

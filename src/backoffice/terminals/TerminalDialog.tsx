@@ -1,7 +1,8 @@
+import { usePrefetchQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { CredentialsView } from './CredentialsView'
-import { NewTerminalForm } from './NewTerminalForm'
+import { branchChoices, NewTerminalForm } from './NewTerminalForm'
 import type { IssuedCredentials, TerminalKind } from './terminals'
 import { useCredentialsMail } from './useCredentialsMail'
 
@@ -27,6 +28,8 @@ export function TerminalDialog({
 }: TerminalDialogProps) {
   // Kept here, for the dialog may be closed and opened again on the same credentials.
   const mail = useCredentialsMail(issued)
+  // While the first field waits for its choices, the dialog would open on the second.
+  usePrefetchQuery(branchChoices(customerId))
   const [kind, setKind] = useState<TerminalKind>('pos')
   const [branchId, setBranchId] = useState(ownBranchId)
 

@@ -37,7 +37,7 @@ export function CommandPalette(props: CommandPaletteProps) {
               placeholder={placeholder}
               value={search}
               onValueChange={onSearch}
-              className="h-14 w-full text-ellipsis bg-transparent text-base outline-none placeholder:text-muted-foreground"
+              className="h-14 w-full bg-transparent text-base outline-none placeholder:text-muted-foreground"
             />
           </div>
           <Command.List className="max-h-[min(24rem,60dvh)] scroll-py-2 overflow-y-auto overscroll-contain p-2">

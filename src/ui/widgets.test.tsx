@@ -59,7 +59,7 @@ it("closes on a phone's Back what lies on top, one after the other", async () =>
       watchers.push(this)
     }
   }
-  vi.stubGlobal('CloseWatcher', CloseWatcher)
+  Object.assign(window, { CloseWatcher })
   const onOpenChange = vi.fn()
   render(
     <Dialog open onOpenChange={onOpenChange}>
@@ -83,7 +83,7 @@ it("closes on a phone's Back what lies on top, one after the other", async () =>
   expect(onOpenChange).not.toHaveBeenCalled()
   goBack()
   expect(onOpenChange).toHaveBeenCalledWith(false)
-  vi.unstubAllGlobals()
+  Reflect.deleteProperty(window, 'CloseWatcher')
 })
 
 it('names the tab of the browser after the page, for as long as it is open', () => {

@@ -44,7 +44,8 @@ describe('adding to the cart', () => {
   it('never changes a cart that was charged, and gives a changed one another sale id', () => {
     const tried = { ...EMPTY_CART, lines: cartOf([{}]), clientSaleId: 'pos_1_a' }
     // Under the old id the backend would take the new line for stored already.
-    expect(changeCart(tried, { lines: [] }).clientSaleId).toBeNull()
+    expect(changeCart(tried, { lines: [] }).clientSaleId).toMatch(/^pos_\d+_a$/)
+    expect(changeCart(tried, { lines: [] }).clientSaleId).not.toBe('pos_1_a')
     expect(changeCart(tried, { lines: tried.lines })).toBe(tried)
     expect(changeCart({ ...tried, chargedTender: 'wallet' }, { lines: [] }).lines).toHaveLength(1)
   })

@@ -9,8 +9,8 @@ export interface CartState extends SaleAdjustments {
   /** Why the cashier gave the discount. */
   discountReason: string | null
   /**
-   * The id under which this very cart was last brought to payment. It stays until the cart changes: paid again
-   * after a failure, a charge and a sale that did arrive are recognised by it.
+   * The id under which this very cart is brought to payment. It stays until the cart changes: paid again after a
+   * failure, a charge and a sale that did arrive are recognised by it. All ids of one cart end alike.
    */
   clientSaleId: string | null
   /** Has been charged for this cart, or has not answered. What was charged is then all that can be sold under it. */
@@ -30,7 +30,16 @@ export const EMPTY_CART: CartState = {
   chargedTender: null,
 }
 
-export const newClientSaleId = () => `pos_${Date.now()}_${randomText(8)}`
+/** Another id for a cart that has changed, or the first one of a new cart. */
+export function newClientSaleId(before: string | null = null): string {
+  const [, time, cart] = before?.split('_') ?? []
+  // Two changes may fall into one moment, and a clock may be set back.
+  return `pos_${Math.max(Date.now(), (Number(time) || 0) + 1)}_${cart ?? randomText(8)}`
+}
+
+/** Whether the ids are those of one cart, paid after more was rung up or less. */
+export const isOfSameCart = (one: string, other: string): boolean =>
+  one.startsWith('pos_') && other.startsWith('pos_') && one.split('_')[2] === other.split('_')[2]
 
 type SaleContents = Pick<CartState, 'lines' | 'discountReason' | keyof SaleAdjustments>
 
@@ -39,7 +48,7 @@ export function changeCart(state: CartState, changes: Partial<SaleContents>): Ca
   const isSame = Object.entries(changes).every(([field, value]) => state[field as keyof CartState] === value)
   if (isSame || state.chargedTender) return state
   const discountAmount = discountKept(state.discountAmount, state.lines, changes.lines ?? state.lines)
-  return { ...state, discountAmount, ...changes, clientSaleId: null }
+  return { ...state, discountAmount, ...changes, clientSaleId: newClientSaleId(state.clientSaleId) }
 }
 
 /** What the kitchen and the customer tell apart; two lines that differ in it are two dishes. */

@@ -3,7 +3,7 @@ import { cachedSalesSince } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { PAYMENT_UNDER_WAY } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
-import type { ChargedTender } from '../cart/cart'
+import { type ChargedTender, isOfSameCart } from '../cart/cart'
 import { CHARGED_TENDERS } from '../payment/paymentChoices'
 import { cartOfSnapshot, type SaleSnapshot } from '../sale/saleSnapshot'
 import { isOpenElsewhere, tagOf } from '../till/autosave'
@@ -50,14 +50,15 @@ export async function forgetPayment({ clientSaleId }: SaleSnapshot): Promise<voi
 }
 
 /**
- * Whether a cart that was left behind has been paid, or is being paid. A power cut can bring back what was cleared some
- * seconds before it.
+ * Whether a cart that was left behind has been paid, or is being paid. Browsers write local storage down once a minute
+ * when it changes often, so a power cut can bring back a cart that was half rung up and paid since.
  */
 export async function isPaid(branchId: string, clientSaleId: string, savedAt: string): Promise<boolean> {
-  if ((await readWholeQueue()).some(({ id }) => id === clientSaleId)) return true
+  const isIt = (id?: string | null) => Boolean(id) && isOfSameCart(id!, clientSaleId)
+  if ((await readWholeQueue()).some(({ id }) => isIt(id))) return true
   // The clocks of device and backend may differ a little.
   const known = await cachedSalesSince(branchId, Date.parse(savedAt) - 3_600_000)
-  return known.some((sale) => sale.client_sale_id === clientSaleId)
+  return known.some((sale) => isIt(sale.client_sale_id))
 }
 
 /** The payment of another tab goes on there. */

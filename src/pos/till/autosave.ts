@@ -23,7 +23,7 @@ interface AutosavedCart {
   orderType: string
   selectedTable: SelectedTable | null
   savedAt: string
-  /** Once it has been brought to payment. */
+  /** Tells whether it has been paid since. Missing in those of an earlier release until they came to payment. */
   clientSaleId: string | null
   /** Under which it is held after a power cut: once, also when two windows open again. */
   heldId: string

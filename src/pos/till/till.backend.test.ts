@@ -4,6 +4,7 @@ import { getLatestClosure } from '@/dayend/closureCache'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
 import { getQueuedClosures, queueOfflineClosure, syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { sastDateString } from '@/shared/tradingDay'
+import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
 import { decideOnPin } from '@/terminal/staff/managerOverride'
@@ -17,6 +18,7 @@ import {
   type Tenant,
   trustDevice,
 } from '../../../backend/testing'
+import type { OfflineSaleRecord } from '../sale/offlineSale'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { checkCashSession } from './cashSession'
 import { checkDayEndLock } from './dayEndLock'
@@ -138,6 +140,16 @@ describe('a till that starts after a power cut', () => {
     const label = expect.stringMatching(/^Recovered · Power cut \/ crash · \d\d:\d\d/)
     if (onLine) expect(await heldOnline()).toEqual([{ label, first: 'Mince' }])
     else expect(await heldHere()).toMatchObject([{ customer_name: label }])
+    expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
+  })
+
+  it('knows a cart that was paid after its last lines, which the disk never heard of', async () => {
+    const onDisk = localStorage.getItem('tillora_autosave_cart')!
+    till.cart.addToCart(STEW)
+    await keepOfflineSale({ sale: { client_sale_id: till.cart.startPayment() } } as OfflineSaleRecord)
+    localStorage.setItem('tillora_autosave_cart', onDisk)
+    await recoverAutosavedCart(openTill())
+    expect(await heldOnline()).toEqual([])
     expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
   })
 

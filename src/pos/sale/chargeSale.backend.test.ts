@@ -1,4 +1,6 @@
+import 'fake-indexeddb/auto'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import {
   type Backend,
   type Client,
@@ -148,6 +150,18 @@ it('keeps charges made offline until they stand, each once', async () => {
   expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 2, failed: 0 })
   expect(await account.balance()).toBe(1000)
   expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 0, failed: 0 })
+})
+
+it('makes a charge that a power cut took out of local storage', async () => {
+  const account = await openAccount(0, 0)
+  isOnline = false
+  await charge(saleOf(60, account))
+  await vi.waitFor(async () => expect(await offlineStorage.getAll(STORES.SYNC_EVENTS)).toHaveLength(1))
+  localStorage.setItem('pending_account_charges_v1', '[]')
+  isOnline = true
+  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 1, failed: 0 })
+  expect(await account.balance()).toBe(60)
+  expect(await offlineStorage.getAll(STORES.SYNC_EVENTS)).toEqual([])
 })
 
 it('queues a charge that got no answer, and lists why it can not be made', async () => {

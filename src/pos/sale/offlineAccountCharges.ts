@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { roundCents } from '@/shared/money'
 import { type AccountCharge, type ChargeAccountViaProxy, chargeAccountOnline } from './accountCharge'
 
@@ -36,6 +37,29 @@ function readEntries(): AccountChargeQueueEntry[] {
 const writeEntries = (entries: AccountChargeQueueEntry[]) =>
   localStorage.setItem(STORAGE_KEY, JSON.stringify(entries))
 
+/*
+ * Browsers write local storage down once a minute when it changes often: after a power cut the sale would arrive and
+ * nobody be charged for it. So a charge that waits lies in the device's database too.
+ */
+const COPY = 'account_charge'
+
+type Copy = AccountChargeQueueEntry & { id: string; entity_type: typeof COPY }
+
+/** Brings back what a power cut has taken out of the list. A charge that was made meanwhile is known by its id. */
+export async function restoreAccountCharges(): Promise<void> {
+  try {
+    const events = await offlineStorage.getAll<Copy>(STORES.SYNC_EVENTS)
+    const entries = readEntries()
+    const known = new Set(entries.map(({ client_charge_id }) => client_charge_id))
+    const lost = events
+      .filter(({ entity_type, client_charge_id }) => entity_type === COPY && !known.has(client_charge_id))
+      .map(({ id, entity_type, ...entry }) => entry)
+    if (lost.length > 0) writeEntries([...entries, ...lost])
+  } catch (error) {
+    console.warn('[accountCharges] copies not read:', error)
+  }
+}
+
 /** Throws when the device can't keep the charge: the sale must not go ahead as if it had been charged. */
 export function queueAccountCharge(
   charge: AccountCharge,
@@ -58,6 +82,10 @@ export function queueAccountCharge(
     attempts: 0,
   }
   writeEntries([...entries, entry])
+  const copy: Copy = { ...entry, id: entry.client_charge_id, entity_type: COPY }
+  offlineStorage
+    .set(STORES.SYNC_EVENTS, copy)
+    .catch((error) => console.warn('[accountCharges] no copy kept:', error))
 }
 
 /** What still has to be charged, with the last error of each, for the till's summary and the sync centre. */
@@ -81,6 +109,7 @@ function updateEntry(id: string, changes: Partial<AccountChargeQueueEntry>): voi
 export async function syncPendingAccountCharges(
   viaProxy: ChargeAccountViaProxy,
 ): Promise<{ sent: number; failed: number }> {
+  await restoreAccountCharges()
   const counts = { sent: 0, failed: 0 }
   for (const entry of pendingAccountCharges()) {
     const id = entry.client_charge_id
@@ -97,6 +126,7 @@ export async function syncPendingAccountCharges(
       }
       await chargeAccountOnline(charge, Boolean(data.session?.access_token), viaProxy)
       updateEntry(id, { status: 'sent', last_error: undefined })
+      await offlineStorage.delete(STORES.SYNC_EVENTS, id).catch(() => {})
       counts.sent++
     } catch (error) {
       updateEntry(id, { attempts: entry.attempts + 1, last_error: (error as Error).message })

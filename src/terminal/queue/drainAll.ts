@@ -3,7 +3,11 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
 import { refreshBalancesFromServer, syncQueuedLoyalty } from '@/pos/completion/offlineLoyalty'
-import { pendingAccountCharges, syncPendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
+import {
+  pendingAccountCharges,
+  restoreAccountCharges,
+  syncPendingAccountCharges,
+} from '@/pos/sale/offlineAccountCharges'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
@@ -73,6 +77,7 @@ const OWN_STORES = [
 export async function isAnythingWaiting(): Promise<boolean> {
   const queue = await readWholeQueue()
   if (queue.some((record) => isWaiting(record) || record.kind === 'held_order')) return true
+  await restoreAccountCharges()
   if (pendingAccountCharges().length + getPendingHDCSyncCount() + waitingAudits().length > 0) return true
   const others = await Promise.all(
     OWN_STORES.map((store) => offlineStorage.getAll<{ status?: string }>(store)),

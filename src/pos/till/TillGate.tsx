@@ -21,7 +21,7 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   const isStarted = useTillState(({ staff }) => staff.staffSessionStarted)
   const isReopened = useTillState(({ shift }) => shift.shiftOpenedFromLock > 0)
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
-  const { isSessionKnown, lock } = useShiftChecks()
+  const { isShiftMissing, lock } = useShiftChecks()
   const closedDay = useClosedDay()
   const isBehindLauncher = useTillState(isAtLauncher)
   // What is drawn behind the launcher follows nothing by itself.
@@ -36,7 +36,7 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   if (!isStarted && session.customer_id && !isTerminal) return <StartLauncher />
   if (isBehindLauncher && (closedDay || !cashSessionId)) return null
   if (closedDay) return <ClosedDay {...closedDay} />
-  if (isSessionKnown && !cashSessionId) return <OpeningFloat />
+  if (isShiftMissing && !cashSessionId) return <OpeningFloat />
   // Drawn while the cashier types his code, and does nothing before he has signed in.
   return (
     <Activity mode={isBehindLauncher ? 'hidden' : 'visible'}>

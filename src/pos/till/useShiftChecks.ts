@@ -42,5 +42,7 @@ export function useShiftChecks() {
     if (open && !isLocked)
       till.change('shift', { cashSessionId: open.id, openingFloat: open.opening_balance })
   }, [till, open, isLocked])
-  return { isSessionKnown: !cashSession.isPending, lock: dayEnd.data }
+  // One that was found is the till's in a moment. To ask for a float meanwhile would tear down what the cashier types in.
+  const isShiftMissing = !cashSession.isPending && (!open || isLocked)
+  return { isShiftMissing, lock: dayEnd.data }
 }

@@ -124,6 +124,19 @@ it('does not sell what a search has put under a finger that was on its way', asy
   expect(lines()).toMatchObject([{ productId: 'Cola' }])
 })
 
+function Search({ isWithDepartments }: { isWithDepartments: boolean }) {
+  const [value, find] = useState('')
+  return <SearchBox key={String(isWithDepartments)} value={value} onChange={find} />
+}
+
+it('goes on in the next search with what was typed when the departments came', async () => {
+  const { rerender } = render(<Search isWithDepartments={false} />)
+  await userEvent.type(screen.getByRole('searchbox'), 'br')
+  rerender(<Search isWithDepartments />)
+  await userEvent.keyboard('ead')
+  expect(screen.getByRole('searchbox')).toHaveValue('bread')
+})
+
 it('searches when the typing pauses, and at once on Enter', async () => {
   const find = vi.fn()
   render(<SearchBox value="" onChange={find} />)

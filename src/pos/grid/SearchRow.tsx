@@ -25,28 +25,38 @@ interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'o
   tellsEachKey?: boolean
 }
 
-/** The search that has just gone had the focus. */
-let wasTyping = false
+/** The search that has just gone had the focus, and this was being typed in it. */
+let lastTyping: { text: string | null } | null = null
 
 /**
  * The first letter leads from the departments to the products, where another search stands, and taking it back leads
- * back again. Whoever types goes on in the next one.
+ * back again; the departments of a till that has just been opened come a moment after its goods. Whoever types goes on
+ * in the next one.
  */
-function useFocusOfLastSearch(field: RefObject<HTMLInputElement | null>): void {
+function useLastSearch(
+  field: RefObject<HTMLInputElement | null>,
+  typed: string | null,
+  type: (text: string) => void,
+): void {
+  const unsettled = useRef(typed)
+  useLayoutEffect(() => {
+    unsettled.current = typed
+  }, [typed])
   useLayoutEffect(() => {
     const input = field.current!
-    if (wasTyping) {
+    if (lastTyping) {
       input.focus()
       input.setSelectionRange(input.value.length, input.value.length)
+      if (lastTyping.text !== null) type(lastTyping.text)
     }
     return () => {
-      wasTyping = document.activeElement === input
+      lastTyping = document.activeElement === input ? { text: unsettled.current } : null
       // The next one appears in the same step or not at all.
       queueMicrotask(() => {
-        wasTyping = false
+        lastTyping = null
       })
     }
-  }, [field])
+  }, [field, type])
 }
 
 /** A key draws the field alone; the till hears of the text when the fingers pause, or at once when they are done. */
@@ -70,15 +80,15 @@ function useTypedText(value: string, onChange: (text: string) => void) {
     const timer = setTimeout(settle, SEARCH_PAUSE_MS, typed)
     return () => clearTimeout(timer)
   }, [typed, settle])
-  return { text: typed ?? value, type: setTyped, settle }
+  return { typed, text: typed ?? value, type: setTyped, settle }
 }
 
 /** The till's search, by keyboard or on the screen. */
 export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, ...props }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
-  const { text, type, settle } = useTypedText(value, onChange)
-  useFocusOfLastSearch(field)
+  const { typed, text, type, settle } = useTypedText(value, onChange)
+  useLastSearch(field, typed, type)
 
   return (
     <div className={cn('@container relative min-w-0 flex-1', className)}>

@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
 import { logTerminalActivity } from '../activityLog/activityLog'
+import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import type { CatalogueRow } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
@@ -69,17 +70,24 @@ export function useCatalogueRows({ branchId, customerId, cashSessionId }: Catalo
   }, [token, queryClient])
 
   const hasRows = rows.length > 0
+  const isUnreachable = !isOnline || (error !== null && !isAnswer(error))
+  // What the device has is still being read: it may be all that the till needs.
+  const failure = stored.isLoading ? null : error
   const isCurrent = isOnline && !error && reads.every((read) => read.isSuccess)
   return {
     rows,
     /** The backend has confirmed these rows since the page was opened. */
     isCurrent,
     isUsingOfflineCatalog: hasRows && !isCurrent,
-    catalogError: hasRows && !isOnline ? new Error('Offline — using cached catalog') : error,
+    catalogError: hasRows && isUnreachable ? new Error('Offline — using cached catalog') : failure,
     isCatalogLoading: stored.isLoading || reads.some((read) => read.isFetching),
     refetchCatalog: refetch,
   }
 }
+
+/** Its own answers carry a code. A guest network's page and a line that has just gone don't. */
+const isAnswer = (error: object): boolean =>
+  error instanceof Error ? !isNoConnection(error) : Boolean((error as { code?: string }).code)
 
 const isFailedRead = ({ queryKey, state }: { queryKey: readonly unknown[]; state: { status: string } }) =>
   RELOADED_BY.includes(String(queryKey[0])) && state.status === 'error'

@@ -70,13 +70,16 @@ describe('a till that opens', () => {
     expect((await readAfterRestart())[0]!.price).toBe(21)
   })
 
-  it('goes on selling from the device when the backend fails', async () => {
+  it.each([
+    ['fails', new Error('Bad gateway'), 'Bad gateway'],
+    ["can't be reached", { message: '<h1>Guest WiFi</h1>' }, 'Offline — using cached catalog'],
+  ])('goes on selling from the device when the backend %s', async (_, failure, message) => {
     await storeCatalogue(branchId, [row('Bread')])
-    vi.mocked(fetchCatalogue).mockRejectedValue(new Error('Bad gateway'))
+    vi.mocked(fetchCatalogue).mockRejectedValue(failure)
     const till = openTill()
     // Until it has read its own catalogue it tries again after a second.
     const timeout = 5000
-    await waitFor(() => expect(till.current.catalogError?.message).toBe('Bad gateway'), { timeout })
+    await waitFor(() => expect(till.current.catalogError?.message).toBe(message), { timeout })
     expect(names(till.current.filteredProducts)).toEqual(['Bread'])
     expect(till.current.isUsingOfflineCatalog).toBe(true)
   })

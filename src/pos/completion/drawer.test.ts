@@ -1,9 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { openDrawerAtOnce } from './drawer'
 
-const drawer = vi.hoisted(() => ({ opened: 0 }))
+const drawer = vi.hoisted(() => ({ opened: 0, answer: Promise.resolve() }))
 vi.mock('@/printing/activePrinter', () => ({ getActivePrinter: () => ({ connectionType: 'usb' }) }))
-vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: async () => void drawer.opened++ }))
+vi.mock('@/printing/drawer/openCashDrawer', () => ({
+  openCashDrawer: () => {
+    drawer.opened++
+    return drawer.answer
+  },
+}))
 
 // Once the answer is true, the receipt leaves the drawer alone.
 it.each([
@@ -16,4 +21,14 @@ it.each([
   const parts = methods.map((part) => ({ method: part, amount: 10 }))
   const isSettled = await openDrawerAtOnce({ method, parts, tipAmount: 0 })
   expect({ opened: drawer.opened, isSettled }).toEqual(outcome)
+})
+
+it('leaves the drawer to the receipt when its printer never answers', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  drawer.answer = new Promise(() => {})
+  const opening = openDrawerAtOnce({ method: 'cash', parts: [], tipAmount: 0 })
+  await vi.runAllTimersAsync()
+  expect(await opening).toBe(false)
+  vi.useRealTimers()
 })

@@ -1,6 +1,10 @@
 import { getActivePrinter } from '@/printing/activePrinter'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import { withTimeout } from '@/shared/withTimeout'
 import type { Tender } from '../sale/tender'
+
+/** Every road to the drawer ends sooner. A printer driver that hangs must not keep back that there is no receipt. */
+const DRAWER_LIMIT_MS = 7000
 
 /**
  * The cashier gives change now, and the receipt waits for its number. False when the drawer is left to the receipt,
@@ -10,7 +14,7 @@ export async function openDrawerAtOnce({ method, parts }: Tender): Promise<boole
   if (method === 'split' && !parts.some(({ method, amount }) => method === 'cash' && amount > 0)) return true
   if ((method !== 'cash' && method !== 'split') || !getActivePrinter()) return false
   try {
-    await openCashDrawer()
+    await withTimeout(openCashDrawer(), DRAWER_LIMIT_MS, 'cash drawer')
     return true
   } catch (error) {
     console.warn('[POS] drawer left to the receipt:', error)

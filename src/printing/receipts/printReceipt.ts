@@ -82,13 +82,7 @@ export async function printReceipt(data: ReceiptData, options: PrintReceiptOptio
       await sendToPrinter(printer, job, fastFail ? FAST_RECEIPT : RECEIPT)
     } catch (error) {
       if (!(error instanceof NotPrintedError)) throw error
-      await printInDialog(
-        labelled,
-        job.label,
-        printer,
-        skipBrowserFallback,
-        error.failures.get('qz')?.message,
-      )
+      await printInDialog(labelled, job.label, printer, skipBrowserFallback, error)
     }
   }
   printDebugLog.append('printReceipt.done', 'printReceipt() complete')
@@ -100,13 +94,17 @@ async function printInDialog(
   label: string,
   printer: TerminalPrinterConfig | null,
   skipBrowserFallback: boolean,
-  qzError: string | undefined,
+  { failures }: NotPrintedError,
 ): Promise<void> {
+  const qzError = failures.get('qz')?.message
   const isBrowserPrinter = printer !== null && connectionOf(printer) === 'browser'
   if (!isBrowserPrinter && (printer || skipBrowserFallback)) {
     const message = 'Browser fallback skipped for configured thermal printer'
     printDebugLog.append('fallback.skipped', message, { qzError, skipBrowserFallback }, 'warn')
-    throw new Error(qzError ? `QZ Tray print failed: ${qzError}` : 'No local printer available (offline)')
+    const way = qzError ? `QZ Tray print failed: ${qzError}` : 'No local printer available (offline)'
+    // "Out of paper" first: that is what the cashier can mend.
+    const reasons = [failures.get('network')?.message, failures.get('windows')?.message, way]
+    throw new Error(reasons.filter(Boolean).join(' — '))
   }
   printDebugLog.append('browser.try', 'Falling back to browser print dialog')
   try {

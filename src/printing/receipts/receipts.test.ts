@@ -201,6 +201,13 @@ describe('printing', () => {
     expect(pages.printed).toEqual([])
   })
 
+  it('says first what the printer itself has to say', async () => {
+    insideShell('desktop').printError = 'Out of paper'
+    qz.running = false
+    setActivePrinter({ connectionType: 'qz', qzPrinterName: 'Till printer' })
+    await expect(printReceipt(RECEIPT)).rejects.toThrow(/^Out of paper — QZ Tray print failed: /)
+  })
+
   it('opens the print dialog for a browser printer, and where there is no printer at all', async () => {
     qz.running = false
     await printReceipt(RECEIPT)

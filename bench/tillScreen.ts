@@ -10,6 +10,8 @@ export const SLOWDOWN = 4
 const TAPS = 60
 const SALES = 500
 const FIRST_SALES = 50
+/** The till's logs are still filling up. Sales that something held on to, at 2 kB each, would take twice as much. */
+const MOST_HELD_MB = 0.5
 /** Printed pages stay that long, in frames of their own. */
 const FRAMES_GONE_MS = 16_000
 
@@ -112,12 +114,27 @@ async function pay(page: Page): Promise<void> {
 const slowDown = (client: CDPSession, rate = SLOWDOWN) =>
   client.send('Emulation.setCPUThrottlingRate', { rate })
 
-async function heapMb(client: CDPSession): Promise<number> {
+/** Compiled code, of which the browser makes more the longer a till sells, and what the browser keeps for itself. */
+const NOT_THE_TILLS = ['code', 'native']
+
+/** What lives in the page after the garbage has gone. */
+async function heldMb(client: CDPSession): Promise<number> {
   // The browser keeps the last thousand messages for whoever opens its console: this till has no printer, and says so.
   await client.send('Runtime.discardConsoleEntries')
   await client.send('HeapProfiler.collectGarbage')
-  const { usedSize } = await client.send('Runtime.getHeapUsage')
-  return usedSize / 1e6
+  const chunks: string[] = []
+  const keep = ({ chunk }: { chunk: string }) => chunks.push(chunk)
+  client.on('HeapProfiler.addHeapSnapshotChunk', keep)
+  await client.send('HeapProfiler.takeHeapSnapshot')
+  client.off('HeapProfiler.addHeapSnapshotChunk', keep)
+  const { snapshot, nodes } = JSON.parse(chunks.join(''))
+  const { node_fields: fields, node_types: types } = snapshot.meta
+  const [typeAt, sizeAt] = [fields.indexOf('type'), fields.indexOf('self_size')]
+  let bytes = 0
+  for (let node = 0; node < nodes.length; node += fields.length) {
+    if (!NOT_THE_TILLS.includes(types[typeAt][nodes[node + typeAt]])) bytes += nodes[node + sizeAt]
+  }
+  return bytes / 1e6
 }
 
 async function growthOfSales(
@@ -131,7 +148,7 @@ async function growthOfSales(
     await pay(page)
     if (sale !== FIRST_SALES && sale !== SALES) continue
     await page.waitForTimeout(FRAMES_GONE_MS)
-    const now = await heapMb(client)
+    const now = await heldMb(client)
     if (sale === SALES) return now - before
     before = now
   }
@@ -151,6 +168,8 @@ export async function measureTillScreen(): Promise<Figure[]> {
     const page = await device.newPage()
     await page.addInitScript({ content: TIMER })
     await setUpDevice(page, backend, tenant)
+    // Or the list of 10,000 pictures still to fetch would count as held at first, and hide what sales leave behind.
+    await page.evaluate((key) => sessionStorage.setItem(key, '1'), `pos.imgWarmed.${tenant.branchId}`)
     await page.goto(`${backend.url}/pos`)
     await signIn(page, tenant)
     const tile = await findPlainTile(page)
@@ -168,7 +187,7 @@ export async function measureTillScreen(): Promise<Figure[]> {
         what: `memory that sales ${FIRST_SALES} to ${SALES} have taken`,
         value: growthMb,
         unit: 'MB',
-        aim: 1,
+        aim: MOST_HELD_MB,
       },
     ]
   } finally {

@@ -6,7 +6,7 @@ export const fieldClasses = cn(
   'w-full min-w-0 scroll-my-20 text-ellipsis rounded-md border border-input bg-card px-3 text-card-foreground text-control',
   // Phones zoom into a field whose text is smaller, and never out again.
   'max-sm:text-base',
-  'text-ellipsis placeholder:text-muted-foreground hover:border-mark',
+  'placeholder:text-muted-foreground hover:border-mark',
   'outline-2 outline-transparent -outline-offset-1 focus-visible:border-transparent focus-visible:outline-ring',
   'aria-invalid:border-destructive aria-invalid:focus-visible:outline-destructive',
   'disabled:cursor-not-allowed disabled:bg-muted disabled:opacity-60 [&:read-only:not(button)]:bg-muted',

@@ -1,8 +1,8 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { render, screen, waitFor } from '@testing-library/react'
+import { act, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { queryClient } from '@/core/routes/queryClient'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { scan } from '@/testing/scanner'
@@ -168,6 +168,38 @@ it('sells by Enter what the search shows, if it is the only thing', async () => 
   expect(lines()).toEqual([])
   await userEvent.type(search, '{Enter}')
   expect(lines()).toMatchObject([{ productId: 'Cola' }])
+})
+
+it('counts the pause from the key, however late a slow till comes to draw it', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const find = vi.fn()
+  render(<SearchBox value="" onChange={find} />)
+  const field = screen.getByRole('searchbox')
+  const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms))
+  const type = (text: string, drawnAfterMs: number) => {
+    const key = createEvent.keyDown(field)
+    Object.defineProperty(key, 'timeStamp', { value: performance.now() })
+    wait(drawnAfterMs)
+    fireEvent(field, key)
+    fireEvent.change(field, { target: { value: text } })
+  }
+  // An event of the very first moment counts as one without a time.
+  wait(1)
+  type('c', 150)
+  wait(29)
+  type('co', 0)
+  wait(179)
+  expect(find).not.toHaveBeenCalled()
+  wait(1)
+  expect(find).toHaveBeenCalledExactlyOnceWith('co')
+  // Pasted, and so without a key.
+  fireEvent.change(field, { target: { value: 'cola' } })
+  wait(179)
+  expect(find).toHaveBeenCalledOnce()
+  type('col', 150)
+  wait(30)
+  expect(find).toHaveBeenLastCalledWith('col')
 })
 
 describe('a scanner', () => {

@@ -59,10 +59,14 @@ function useLastSearch(
   }, [field, type])
 }
 
-/** A key draws the field alone; the till hears of the text when the fingers pause, or at once when they are done. */
+/**
+ * A key draws the field alone; the till hears of the text when the fingers pause, or at once when they are done. The pause
+ * begins with the key and not when it has been drawn: a busy till is late with that, and the cashier would wait for both.
+ */
 function useTypedText(value: string, onChange: (text: string) => void) {
-  const [typed, setTyped] = useState<string | null>(null)
+  const [typed, setTyped] = useState<{ text: string; at: number } | null>(null)
   const [known, setKnown] = useState(value)
+  const keyAt = useRef<number | null>(null)
   // Cleared by the till: what was being typed goes as well.
   if (known !== value) {
     setKnown(value)
@@ -77,17 +81,22 @@ function useTypedText(value: string, onChange: (text: string) => void) {
   )
   useEffect(() => {
     if (typed === null) return
-    const timer = setTimeout(settle, SEARCH_PAUSE_MS, typed)
+    const timer = setTimeout(settle, typed.at + SEARCH_PAUSE_MS - performance.now(), typed.text)
     return () => clearTimeout(timer)
   }, [typed, settle])
-  return { typed, text: typed ?? value, type: setTyped, settle }
+  const type = useCallback((text: string) => {
+    // What is pasted or spoken comes without a key.
+    setTyped({ text, at: keyAt.current ?? performance.now() })
+    keyAt.current = null
+  }, [])
+  return { typed: typed?.text ?? null, text: typed?.text ?? value, keyAt, type, settle }
 }
 
 /** The till's search, by keyboard or on the screen. */
 export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, ...props }: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
-  const { typed, text, type, settle } = useTypedText(value, onChange)
+  const { typed, text, keyAt, type, settle } = useTypedText(value, onChange)
   useLastSearch(field, typed, type)
 
   return (
@@ -109,6 +118,10 @@ export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, 
         className="pr-13 pl-10 @max-3xs:pl-3 [&::-webkit-search-cancel-button]:hidden"
         value={text}
         onValueChange={tellsEachKey ? onChange : type}
+        onKeyDown={(event) => {
+          // Keys that a script presses may go by the calendar.
+          keyAt.current = Math.min(event.timeStamp, performance.now())
+        }}
         onEnter={async (typed) => {
           settle(typed)
           if ((await onSubmit?.(typed)) === true) field.current?.select()

@@ -178,6 +178,8 @@ describe('a job of the print queue', () => {
     broken.device.state = 'ready'
     const [first] = await jobs()
     await Promise.allSettled([till.retry(first!.id), till.retry(first!.id)])
+    // The slip is out before the backend hears of it.
+    await settled()
     await expect(till.retry(first!.id)).rejects.toThrow('Failed to requeue print job: It was printed')
     expect(broken.device.prints).toHaveLength(1)
   })

@@ -18,6 +18,7 @@ vi.mock('@/terminal/terminalProxy', () => ({
   selectWithProxyFallback: vi.fn().mockRejectedValue(new Error('offline')),
 }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, session: null }) }))
+vi.mock('@/terminal/session/posAudit')
 vi.mock('../alertSounds')
 
 const place = { tenantId: 'company', branchId: 'branch' }

@@ -365,6 +365,13 @@ describe('on a till whose clock is two hours', () => {
     vi.stubGlobal('fetch', realFetch)
   })
 
+  /** The device knows the backend's time as well as a request is fast. Nobody closes a shift in the moment of a sale. */
+  async function bothClocksGoOn() {
+    const clocks = () => [RealDate.now(), backendNow().getTime()]
+    const before = Math.max(...clocks())
+    await vi.waitFor(() => expect(Math.min(...clocks())).toBeGreaterThan(before))
+  }
+
   it.each([
     ['fast', 2],
     ['slow', -2],
@@ -380,7 +387,9 @@ describe('on a till whose clock is two hours', () => {
     }
     expect(await shift()).toMatchObject({ cash: 100 })
     const closure = { tenant_id, branch_id: branchId, terminal_id: terminalId, trading_date: TODAY }
+    await bothClocksGoOn()
     expect(await queueTerminalShiftClose(closure)).toMatchObject({ status: 'synced' })
+    await bothClocksGoOn()
 
     await sellOnline({ cash: 30 })
     await sellOffline({ cash: 5 }, backendNow().toISOString())

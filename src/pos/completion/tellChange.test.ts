@@ -15,3 +15,13 @@ it('never shows the change of two customers side by side', () => {
     expect.stringContaining('Change R55.00'),
   ])
 })
+
+it('leaves nothing of a payment that failed under the sale that was made of it', () => {
+  const failed = { description: 'Press Pay with APP again: it is charged once.' }
+  notify.error('No answer', { ...failed, id: 'by wallet' })
+  tellChange('by wallet', 0)
+  tellSaleDone('by wallet', 'Sale completed!', 0)
+  notify.error('No answer', { ...failed, id: 'in cash' })
+  tellChange('in cash', 5)
+  expect(shown().filter((message) => message.includes('Press Pay'))).toEqual([])
+})

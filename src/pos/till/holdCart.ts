@@ -89,13 +89,6 @@ export function emptyCart(till: Till): void {
   till.change('sale', { currentTabSaleId: null })
 }
 
-/** What was charged must be paid out as a sale: the customer's money has moved. */
-export function isCharged(till: Till): boolean {
-  const isCharged = till.cart.readCart().chargedTender !== null
-  if (isCharged) notify.error('This sale has been charged. Press Pay again to finish it.')
-  return isCharged
-}
-
 /** What was rung up while the rest was on its way. */
 export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
   const { lines } = till.cart.readCart()
@@ -123,7 +116,7 @@ export function takeOff(till: Till, held: CartLine[]): void {
  */
 export async function suspendCart(till: Till, reason: string, { silent = false } = {}): Promise<boolean> {
   const { lines } = till.cart.readCart()
-  if (!till.read().place.session?.branch_id || lines.length === 0 || isCharged(till)) return false
+  if (!till.read().place.session?.branch_id || lines.length === 0 || till.cart.refusesChange()) return false
   try {
     await holdCart(till, abandonedCart(till, reason), { keepOnDevice: silent })
   } catch (error) {

@@ -3,6 +3,7 @@ import { notify } from '@/ui/toast'
 import {
   addLine,
   type CartState,
+  CHARGE_MESSAGE,
   type ChargedTender,
   changeCart,
   EMPTY_CART,
@@ -30,8 +31,7 @@ export function createCartStore() {
   function refusesChange(): boolean {
     if (!state.chargedTender) return false
     notify.error('This sale has been charged. Press Pay again to finish it; it can no longer be changed.', {
-      // Said once, and gone with the sale.
-      id: state.clientSaleId ?? undefined,
+      id: CHARGE_MESSAGE,
     })
     return true
   }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { notify } from '@/ui/toast'
+import { CHARGE_MESSAGE } from '../cart/cart'
 import { tellChange, tellSaleDone } from './tellChange'
 
 const shown = () => notify.getToasts().map((message) => Object.values({ ...message }).join(' '))
@@ -16,12 +17,10 @@ it('never shows the change of two customers side by side', () => {
   ])
 })
 
-it('leaves nothing of a payment that failed under the sale that was made of it', () => {
-  const failed = { description: 'Press Pay with APP again: it is charged once.' }
-  notify.error('No answer', { ...failed, id: 'by wallet' })
-  tellChange('by wallet', 0)
-  tellSaleDone('by wallet', 'Sale completed!', 0)
-  notify.error('No answer', { ...failed, id: 'in cash' })
-  tellChange('in cash', 5)
-  expect(shown().filter((message) => message.includes('Press Pay'))).toEqual([])
+it('leaves nothing of a payment that failed beside the sale that was made of it', () => {
+  notify.error('No answer', { id: CHARGE_MESSAGE, description: 'Press Pay with APP again.' })
+  tellChange('third', 0)
+  tellSaleDone('third', 'Sale completed!', 0)
+  expect(shown().filter((message) => /No answer|Press Pay/.test(message))).toEqual([])
+  expect(shown()).toContainEqual(expect.stringContaining('Sale completed!'))
 })

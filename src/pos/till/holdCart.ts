@@ -6,6 +6,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
+import { ANSWER_LIMIT_MS } from '../held/heldOrders'
 import type { Till } from './till'
 
 export interface CartToHold {
@@ -18,9 +19,6 @@ export interface CartToHold {
   /** For one that may be held already: it then stays the only one. */
   id?: string
 }
-
-/** A customer waits while an order is put aside. */
-const ANSWER_LIMIT_MS = 6000
 
 /**
  * Puts a cart into the branch's held orders, for every till to take back. Throws when it stands nowhere. With

@@ -3,7 +3,7 @@ import { cn } from '@/ui/cn'
 
 /** The look that all fields share; controls that aren't an `input` use it too. */
 export const fieldClasses = cn(
-  'w-full min-w-0 scroll-my-20 rounded-md border border-input bg-card px-3 text-card-foreground text-control',
+  'w-full min-w-0 scroll-my-20 text-ellipsis rounded-md border border-input bg-card px-3 text-card-foreground text-control',
   // Phones zoom into a field whose text is smaller, and never out again.
   'max-sm:text-base',
   'placeholder:text-muted-foreground hover:border-mark',

@@ -160,7 +160,9 @@ async function recover(till: Till, key: string): Promise<boolean> {
   } catch (error) {
     console.error('Crash recovery → suspend failed:', error)
     notify.error(`Could not auto-suspend recovered sale: ${(error as Error).message}`)
-    // It stands nowhere else. On the screen it is saved again with every change.
+    // It stands nowhere else, and a sale that was charged makes no room for it.
+    if (till.cart.readCart().chargedTender) return false
+    // On the screen it is saved again with every change.
     till.cart.setCart((present) => [...lines, ...present])
   }
   return true

@@ -20,6 +20,9 @@ export interface CartState extends SaleAdjustments {
 /** Their money moves before there is a sale. */
 export type ChargedTender = 'account' | 'wallet'
 
+/** What the cashier is told of a charge, under one id: the latest is what counts, and it goes with the sale. */
+export const CHARGE_MESSAGE = 'charge'
+
 export const EMPTY_CART: CartState = {
   lines: [],
   tipAmount: 0,

@@ -3,6 +3,7 @@ import { notify } from '@/ui/toast'
 import {
   addLine,
   type CartState,
+  CHARGE_MESSAGE,
   type ChargedTender,
   changeCart,
   EMPTY_CART,
@@ -27,10 +28,15 @@ export function createCartStore() {
     state = next
     for (const listener of listeners) listener()
   }
+  function refusesChange(): boolean {
+    if (!state.chargedTender) return false
+    notify.error('This sale has been charged. Press Pay again to finish it; it can no longer be changed.', {
+      id: CHARGE_MESSAGE,
+    })
+    return true
+  }
   function change(changes: CartChange) {
-    if (state.chargedTender) {
-      notify.error('This sale has been charged. Press Pay again to finish it; it can no longer be changed.')
-    } else set(changeCart(state, changes))
+    if (!refusesChange()) set(changeCart(state, changes))
   }
   function updateQuantity(index: number, quantity: number) {
     const line = state.lines[index]
@@ -43,6 +49,8 @@ export function createCartStore() {
   return {
     /** The cart as it is now, for callbacks that outlive a render. */
     readCart,
+    /** What was charged must be paid out as a sale: the customer's money has moved. Tells the cashier so. */
+    refusesChange,
     subscribe(listener: () => void) {
       listeners.add(listener)
       return () => void listeners.delete(listener)

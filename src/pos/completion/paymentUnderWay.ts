@@ -3,7 +3,7 @@ import { cachedSalesSince } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { PAYMENT_UNDER_WAY } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
-import { type ChargedTender, isOfSameCart } from '../cart/cart'
+import { CHARGE_MESSAGE, type ChargedTender, isOfSameCart } from '../cart/cart'
 import { CHARGED_TENDERS } from '../payment/paymentChoices'
 import { cartOfSnapshot, type SaleSnapshot } from '../sale/saleSnapshot'
 import { isOpenElsewhere, tagOf } from '../till/autosave'
@@ -92,6 +92,7 @@ export async function resumePayment(till: Till): Promise<void> {
     currentTabSaleId: snapshot.currentTabSaleId,
   })
   notify.warning('A payment was interrupted', {
+    id: CHARGE_MESSAGE,
     description: `The sale is back on the screen. Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`,
   })
 }

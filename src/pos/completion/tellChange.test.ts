@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { notify } from '@/ui/toast'
+import { CHARGE_MESSAGE } from '../cart/cart'
 import { tellChange, tellSaleDone } from './tellChange'
 
 const shown = () => notify.getToasts().map((message) => Object.values({ ...message }).join(' '))
@@ -14,4 +15,12 @@ it('never shows the change of two customers side by side', () => {
   expect(shown().filter((message) => message.includes('Change'))).toEqual([
     expect.stringContaining('Change R55.00'),
   ])
+})
+
+it('leaves nothing of a payment that failed beside the sale that was made of it', () => {
+  notify.error('No answer', { id: CHARGE_MESSAGE, description: 'Press Pay with APP again.' })
+  tellChange('third', 0)
+  tellSaleDone('third', 'Sale completed!', 0)
+  expect(shown().filter((message) => /No answer|Press Pay/.test(message))).toEqual([])
+  expect(shown()).toContainEqual(expect.stringContaining('Sale completed!'))
 })

@@ -1,5 +1,6 @@
 import { formatMoney } from '@/shared/money'
 import { notify } from '@/ui/toast'
+import { CHARGE_MESSAGE } from '../cart/cart'
 
 /** Notes and coins are counted out by it, from a drawer that has only now sprung open. */
 const CHANGE_SHOWN_MS = 15_000
@@ -10,6 +11,7 @@ let latestSale: string | null = null
 
 /** What the customer gets back, as soon as the sale is taken. The change of the one before him is counted by then. */
 export function tellChange(clientSaleId: string, change: number): void {
+  notify.dismiss(CHARGE_MESSAGE)
   if (latestSale) notify.dismiss(latestSale)
   latestSale = clientSaleId
   if (change <= 0) return

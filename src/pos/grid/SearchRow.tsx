@@ -23,6 +23,7 @@ interface SearchBoxProps extends Omit<ComponentProps<typeof Input>, 'value' | 'o
   onSubmit?: (text: string) => unknown
   /** For a form with a button of its own, which must know the text as it stands; the till's products needn't. */
   tellsEachKey?: boolean
+  keyboardTitle?: string
 }
 
 /** The search that has just gone had the focus, and this was being typed in it. */
@@ -93,7 +94,15 @@ function useTypedText(value: string, onChange: (text: string) => void) {
 }
 
 /** The till's search, by keyboard or on the screen. */
-export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, ...props }: SearchBoxProps) {
+export function SearchBox({
+  value,
+  onChange,
+  onSubmit,
+  tellsEachKey,
+  keyboardTitle = 'Search Products',
+  className,
+  ...props
+}: SearchBoxProps) {
   const field = useRef<HTMLInputElement>(null)
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   const { typed, text, keyAt, type, settle } = useTypedText(value, onChange)
@@ -142,7 +151,7 @@ export function SearchBox({ value, onChange, onSubmit, tellsEachKey, className, 
         <OnScreenKeyboardDialog
           open
           onOpenChange={setKeyboardOpen}
-          title="Search Products"
+          title={keyboardTitle}
           initialValue={text}
           placeholder="Type to search…"
           submitLabel="Search"

@@ -1,7 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
-import { holdCart, isCharged, putCartAside, takeOff } from '../till/holdCart'
+import { holdCart, putCartAside, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import { type HeldOrder, isKioskVoucher, removeOrder, takeOrder } from './heldOrders'
@@ -17,7 +17,7 @@ function refreshLists(): void {
 export async function holdCurrentOrder(till: Till, label: string): Promise<boolean> {
   const { orderType, selectedTable } = till.read().sale
   const { lines } = till.cart.readCart()
-  if (lines.length === 0 || isCharged(till)) return false
+  if (lines.length === 0 || till.cart.refusesChange()) return false
   try {
     const order = { label: label.trim() || null, lines, orderType, tableId: selectedTable?.id }
     const place = await holdCart(till, order, { keepOnDevice: true })

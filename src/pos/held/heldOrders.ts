@@ -40,8 +40,8 @@ export async function readOrdersOfBranch(branchId: string): Promise<HeldOrder[]>
   return [...unansweredRecalls(branchId).filter(({ id }) => !known.has(id)), ...rows]
 }
 
-/** A customer waits. */
-const ANSWER_LIMIT_MS = 6000
+/** A customer waits while an order is put aside or taken back. */
+export const ANSWER_LIMIT_MS = 6000
 
 /**
  * Takes an order out of the list, so that no other till can bill it too. Throws when it can't be had. The caller calls

@@ -53,6 +53,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
                 value={text}
                 onChange={onTextChange}
                 tellsEachKey
+                keyboardTitle="Search Members"
                 onSubmit={search}
               />
               <Button

@@ -4,7 +4,6 @@ import { askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import { isDebtor, type SelectedPatron, type TillPatronAccount } from '../sale/saleSnapshot'
-import { isCharged } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
 import { logPriceLevelAudit } from './priceLevelAudit'
@@ -17,7 +16,7 @@ const ANSWER_LIMIT_MS = 8000
  * patron off, and the cart goes back to its ordinary prices.
  */
 export async function selectPatronWithPriceLevel(till: Till, patron: SelectedPatron | null): Promise<void> {
-  if (isCharged(till)) return
+  if (till.cart.refusesChange()) return
   const isSomebody = Boolean(patron?.id)
   till.change('sale', {
     selectedPatron: isSomebody ? patron : null,

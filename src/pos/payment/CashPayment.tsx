@@ -9,10 +9,8 @@ import { Label } from '@/ui/Label'
 import { isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
 import { OverTender } from './OverTender'
+import { QUICK_CASH_AMOUNTS } from './paymentChoices'
 import { amountOf, type StepProps } from './tenderChoice'
-
-/** The notes and coins that customers hand over, in rand. */
-const QUICK_AMOUNTS = [10, 20, 50, 100, 200, 500]
 
 /** Nobody pays or gets back a single cent. */
 const CENT = 0.01
@@ -56,7 +54,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
         />
         {/* Typed like the pad: of two quick touches none may get lost. */}
         <div data-rollover className="grid grid-cols-3 gap-2">
-          {QUICK_AMOUNTS.map((amount) => (
+          {QUICK_CASH_AMOUNTS.map((amount) => (
             <KeypadKey
               key={amount}
               className="h-14 text-lg low:h-12"

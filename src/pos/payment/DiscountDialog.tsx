@@ -6,17 +6,8 @@ import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { AmountInput } from './AmountInput'
+import { DISCOUNT_REASONS } from './paymentChoices'
 import { amountOf } from './tenderChoice'
-
-export const DISCOUNT_REASONS = [
-  'Staff discount',
-  'Manager override',
-  'Loyalty reward',
-  'Damaged item',
-  'Price match',
-  'Promotional',
-  'Other',
-] as const
 
 type DiscountReason = (typeof DISCOUNT_REASONS)[number]
 type DiscountType = 'percentage' | 'fixed'

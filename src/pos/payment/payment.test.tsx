@@ -67,11 +67,15 @@ describe('a payment in cash', () => {
     let refuse = (_: Error) => {}
     const paid = openPayment(50, { zapperEnabled: true })
     paid.mockImplementation(() => new Promise((_, reject) => (refuse = reject)))
+    button(/^Zapper/).focus()
     fireEvent.click(button(/^Zapper/))
     fireEvent.click(button(/^Zapper/))
+    // As browsers do once it is locked.
+    button(/^Zapper/).blur()
     await waitFor(() => expect(button(/^Zapper/)).toBeDisabled())
     await act(async () => refuse(new Error('No answer')))
-    await press(/^Zapper/)
+    expect(button(/^Zapper/)).toHaveFocus()
+    await userEvent.keyboard('{Enter}')
     expect(paid).toHaveBeenCalledTimes(2)
   })
 })

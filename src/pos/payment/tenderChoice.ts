@@ -31,6 +31,7 @@ const SHOWN_AFTER_MS = 150
 export function useSubmitOnce(onComplete: OnComplete) {
   const isRunning = useRef(false)
   const isShown = useRef(true)
+  const pressed = useRef<Element | null>(null)
   const [isSubmitting, setIsSubmitting] = useState(false)
   useEffect(() => {
     isShown.current = true
@@ -39,9 +40,16 @@ export function useSubmitOnce(onComplete: OnComplete) {
     }
   }, [])
 
+  // A locked button loses the focus, and Enter could not try again.
+  useEffect(() => {
+    const isLost = !isSubmitting && document.activeElement === document.body
+    if (isLost && pressed.current instanceof HTMLElement) pressed.current.focus()
+  }, [isSubmitting])
+
   const complete: OnComplete = async (...choice) => {
     if (isRunning.current) return
     isRunning.current = true
+    pressed.current = document.activeElement
     const showing = setTimeout(setIsSubmitting, SHOWN_AFTER_MS, true)
     try {
       await onComplete(...choice)

@@ -16,6 +16,7 @@ export async function addByBarcode(till: Till, text: string): Promise<void> {
     notify.error(`Product not found for barcode: ${code}`)
     return
   }
+  if (till.cart.refusesChange()) return
   const line = scannedLine(match)
   addLineToSale(till, line)
   playAddToCartSound()

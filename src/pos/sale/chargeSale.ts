@@ -1,6 +1,6 @@
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
-import type { ChargedTender } from '../cart/cart'
+import { CHARGE_MESSAGE, type ChargedTender } from '../cart/cart'
 import type { CartStore } from '../cart/cartStore'
 import {
   type AccountCharge,
@@ -174,8 +174,7 @@ async function chargeWallet(
   } catch (error) {
     const isRefused = error instanceof ChargeError && !error.isOpen
     notify.error(`App wallet payment declined: ${(error as Error).message}`, {
-      // Gone as soon as the sale is told as completed.
-      id: clientSaleId,
+      id: CHARGE_MESSAGE,
       description: isRefused
         ? undefined
         : 'It may have gone through. Press Pay with APP again: it is charged once.',

@@ -4,7 +4,7 @@ import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { isPaid } from '../completion/paymentUnderWay'
-import { readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
+import { ANSWER_LIMIT_MS, readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { clockTime, holdCart } from './holdCart'
 import type { Till } from './till'
@@ -160,13 +160,13 @@ async function recover(till: Till, key: string): Promise<boolean> {
   } catch (error) {
     console.error('Crash recovery → suspend failed:', error)
     notify.error(`Could not auto-suspend recovered sale: ${(error as Error).message}`)
-    // It stands nowhere else. On the screen it is saved again with every change.
+    // It stands nowhere else, and a sale that was charged makes no room for it.
+    if (till.cart.readCart().chargedTender) return false
+    // On the screen it is saved again with every change.
     till.cart.setCart((present) => [...lines, ...present])
   }
   return true
 }
-
-const ANSWER_LIMIT_MS = 6000
 
 /** Held a moment before the power went: the device writes down late that the screen was empty by then. */
 async function isHeld(branchId: string, lines: readonly CartLine[]): Promise<boolean> {

@@ -6,6 +6,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
+import { ANSWER_LIMIT_MS } from '../held/heldOrders'
 import type { Till } from './till'
 
 export interface CartToHold {
@@ -18,9 +19,6 @@ export interface CartToHold {
   /** For one that may be held already: it then stays the only one. */
   id?: string
 }
-
-/** A customer waits while an order is put aside. */
-const ANSWER_LIMIT_MS = 6000
 
 /**
  * Puts a cart into the branch's held orders, for every till to take back. Throws when it stands nowhere. With
@@ -89,13 +87,6 @@ export function emptyCart(till: Till): void {
   till.change('sale', { currentTabSaleId: null })
 }
 
-/** What was charged must be paid out as a sale: the customer's money has moved. */
-export function isCharged(till: Till): boolean {
-  const isCharged = till.cart.readCart().chargedTender !== null
-  if (isCharged) notify.error('This sale has been charged. Press Pay again to finish it.')
-  return isCharged
-}
-
 /** What was rung up while the rest was on its way. */
 export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
   const { lines } = till.cart.readCart()
@@ -123,7 +114,7 @@ export function takeOff(till: Till, held: CartLine[]): void {
  */
 export async function suspendCart(till: Till, reason: string, { silent = false } = {}): Promise<boolean> {
   const { lines } = till.cart.readCart()
-  if (!till.read().place.session?.branch_id || lines.length === 0 || isCharged(till)) return false
+  if (!till.read().place.session?.branch_id || lines.length === 0 || till.cart.refusesChange()) return false
   try {
     await holdCart(till, abandonedCart(till, reason), { keepOnDevice: silent })
   } catch (error) {

@@ -24,10 +24,11 @@ export function lockOnInactivity(till: Till): () => void {
 
 async function lockLeftTill(till: Till): Promise<void> {
   const order = abandonedCart(till, 'Inactivity lock')
-  const isCharged = till.cart.readCart().chargedTender !== null
   // The order is the waiter's who left it: it is asked whose it is before he is signed out.
   const holding =
-    order.lines.length > 0 && !isCharged ? holdCart(till, order, { keepOnDevice: true }) : undefined
+    order.lines.length > 0 && !till.cart.readCart().chargedTender
+      ? holdCart(till, order, { keepOnDevice: true })
+      : undefined
   // They would lie above the launcher, with a member's details or a payment for whoever passes by.
   for (const name of Object.keys(till.read().dialogs) as DialogName[]) till.close(name)
   till.change('staff', { activeWaiter: null, launcherOverlayOpen: true })

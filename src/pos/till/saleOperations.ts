@@ -6,7 +6,7 @@ import { repriceLines } from '../cart/cart'
 import { normaliseCartLines } from '../cart/cartLine'
 import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
 import type { SelectedTable } from '../sale/saleSnapshot'
-import { emptyCart, isCharged, putCartAside, suspendCart } from './holdCart'
+import { emptyCart, putCartAside, suspendCart } from './holdCart'
 import type { SaleSlice, Till } from './till'
 import { allowAtTill } from './tillRights'
 
@@ -30,7 +30,7 @@ export async function suspendForLater(till: Till): Promise<void> {
 
 export function discardSale(till: Till): void {
   till.close('clearSale')
-  if (isCharged(till)) return
+  if (till.cart.refusesChange()) return
   emptyCart(till)
   notify('Sale discarded')
 }
@@ -80,7 +80,7 @@ async function nameTable(till: Till, tableId: string): Promise<void> {
 
 /** Replaces the discount given before. Above the cap somebody must be allowed to give it. */
 export async function applyCartDiscount(till: Till, amount: number, reason?: string): Promise<void> {
-  if (isCharged(till)) return
+  if (till.cart.refusesChange()) return
   const before = till.cart.readCart()
   const cap = multiplyMoney(goodsBeforeDiscount(before.lines), DISCOUNT_CAP)
   const discount = roundCents(amount)
@@ -104,6 +104,6 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
 
 /** Takes the patron off the sale, with all that came with him. */
 export function clearPatron(till: Till): void {
-  if (isCharged(till)) return
+  if (till.cart.refusesChange()) return
   till.change('sale', { selectedPatron: null, patronAccount: null, priceLevel: null })
 }

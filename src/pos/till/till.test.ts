@@ -5,6 +5,7 @@ import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { writeOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { notify } from '@/ui/toast'
 import { resetTillAfterSale } from './afterSale'
+import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from './autosave'
 import { retryOfflineSync } from './background'
 import { requestLogout } from './exits'
 import { hardResetTerminal } from './hardReset'
@@ -243,4 +244,19 @@ it('keeps a sale that the device has no room for when its cashier leaves', async
   till.close('managerOverride', MANAGER)
   await leaving
   expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toMatchObject([{ cart_data: [{ name: 'Cake' }] }])
+})
+
+it('leaves an unfinished sale where it is when neither the device nor the screen has room for it', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  const before = testTill()
+  before.cart.addToCart(CAKE)
+  autosaveCart(before)
+  vi.spyOn(offlineStorage, 'set').mockRejectedValue(new Error('QuotaExceededError'))
+  till.cart.addToCart({ ...CAKE, productId: 'tart' })
+  till.cart.setCharged('wallet')
+  await recoverAutosavedCart(till)
+  expect(localStorage.getItem(AUTOSAVE_KEY)).toContain('cake')
+  till.cart.setCharged(null)
+  await recoverAutosavedCart(till)
+  expect(till.cart.readCart().lines).toMatchObject([{ productId: 'cake' }, { productId: 'tart' }])
 })

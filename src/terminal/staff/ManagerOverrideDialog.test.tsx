@@ -60,6 +60,12 @@ it('takes a PIN from the keyboard, and shows what to do when it is refused', asy
   expect(screen.queryByRole('dialog')).toBeNull()
 })
 
+it('does not take what was scanned for a wrong PIN', () => {
+  type([...'6001000000002', 'Enter'])
+  expect(decideOnPin).not.toHaveBeenCalled()
+  expect(pinField()).toHaveValue('')
+})
+
 it('allows nothing when the answer comes after the question was cancelled', async () => {
   let answer = (_: PinDecision) => {}
   const asking = new Promise<PinDecision>((resolve) => {

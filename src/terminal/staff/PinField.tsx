@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { typeOnKeypad } from './PinKeypad'
@@ -24,6 +24,8 @@ export function PinField({
   className,
   ...props
 }: PinFieldProps) {
+  // Goods scanned while a PIN is asked for must not count as wrong ones, or the fifth would lock the pad.
+  const isTooLong = useRef(false)
   return (
     <Input
       readOnly
@@ -39,10 +41,13 @@ export function PinField({
         if (disabled || event.ctrlKey || event.metaKey || event.altKey) return
         if (event.key === 'Enter') {
           event.preventDefault()
-          if (!event.repeat) onSubmit?.()
+          if (isTooLong.current) onChange('')
+          else if (!event.repeat) onSubmit?.()
+          isTooLong.current = false
           return
         }
         const typed = typeOnKeypad(value, event.key, maxLength)
+        isTooLong.current = typed === null && /^\d$/.test(event.key)
         if (typed === null) return
         event.preventDefault()
         // A key that is held down repeats itself: wanted for deleting, never for digits.

@@ -1,0 +1,18 @@
+import { expect, it, vi } from 'vitest'
+import { notify } from '@/ui/toast'
+import { catalogueRow } from '../grid/testRows'
+import { testTill } from '../till/testTill'
+import { addByBarcode } from './addByBarcode'
+
+vi.mock('../alertSounds')
+
+it('calls nothing added that a charged sale does not take any more', async () => {
+  const success = vi.spyOn(notify, 'success')
+  const till = testTill({ catalogue: [catalogueRow('Bread', 16.99, { product: { barcode: '6001' } })] })
+  await addByBarcode(till, '6001')
+  expect(success).toHaveBeenCalledWith('Added: Bread', expect.anything())
+  till.cart.setCharged('wallet')
+  await addByBarcode(till, '6001')
+  expect(success).toHaveBeenCalledTimes(1)
+  expect(till.cart.readCart().lines).toMatchObject([{ quantity: 1 }])
+})

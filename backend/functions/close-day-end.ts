@@ -95,7 +95,7 @@ async function settle(sql: Sql, closure: Closure): Promise<void> {
        select id, count(*) over () = 1 as only_one
        from cash_register_sessions
        where branch_id = $1 and status = 'open' and opened_at <= $3
-         and opened_at >= ${day} and opened_at < ${day} + interval '1 day'
+         and opened_at < ${day} + interval '1 day'
      )
      update cash_register_sessions as s set
        status = 'closed',

@@ -155,19 +155,19 @@ async function takeBack(change: Change) {
 
 /**
  * The branch trades on: each till gets the shift back that the day end has closed. Counted as a new float, the day's
- * takings would be expected in the drawer twice. The shifts of a past day stay closed.
+ * takings would be expected in the drawer twice. What was closed on a past day stays closed.
  */
-async function reopenShifts({ sql, branchId, tradingDate }: Change, { closedAt }: Closure): Promise<void> {
+async function reopenShifts({ sql, branchId }: Change, { closedAt }: Closure): Promise<void> {
   await sql.query(
     `update cash_register_sessions as shift set
        status = 'open', closed_at = null, closing_balance = null, expected_balance = null, variance = null
      where branch_id = $1 and status = 'closed' and closed_at = $2
-       and $3 = internal.day_of(now())
+       and internal.day_of(closed_at) = internal.day_of(now())
        and not exists (
          select from cash_register_sessions
          where branch_id = $1 and status = 'open' and terminal_id is not distinct from shift.terminal_id
        )`,
-    [branchId, closedAt, tradingDate],
+    [branchId, closedAt],
   )
 }
 

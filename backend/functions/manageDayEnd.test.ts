@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { addDays, sastDateString } from '../../src/shared/tradingDay'
 import {
   type Backend,
   type Client,
@@ -123,10 +124,13 @@ describe('a day end that is taken back', () => {
     ])
   })
 
-  it('gives each till the shift back that it closed, while the day lasts', async () => {
+  it.each([
+    ['today', 0],
+    ['yesterday, after midnight', 1],
+  ])('gives each till the shift back that it closed, while that day lasts: %s', async (_, daysAgo) => {
     const { branchId, terminalId } = tenant
     const now = new Date()
-    const today = new Date(now.getTime() + 2 * 3_600_000).toISOString().slice(0, 10)
+    const tradingDate = addDays(sastDateString(now), -daysAgo)
     const [other] = await rows<{ id: string }>(
       `insert into terminals (branch_id, terminal_code) values ($1, 'second') returning id`,
     )
@@ -139,8 +143,8 @@ describe('a day end that is taken back', () => {
          ($1, $2, 100, 'closed', '${DAY}T06:00:00Z', '${CLOSED_AT}')`,
       [branchId, terminalId, other!.id, now.toISOString()],
     )
-    await close(now.toISOString(), today)
-    await fromTill('delete', { tradingDate: today })
+    await close(now.toISOString(), tradingDate)
+    await fromTill('delete', { tradingDate })
     await fromTill('delete')
     expect(
       await rows(

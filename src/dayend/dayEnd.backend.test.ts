@@ -129,6 +129,27 @@ describe('a day end that waited on a till', () => {
   )
 
   it.each([['branch_manager'], [null]] as const)(
+    'closes the shift that ran into its day over midnight, with %s signed in',
+    async (role) => {
+      const { branchId, terminalId } = tenant
+      await sql(
+        `insert into cash_register_sessions (branch_id, terminal_id, opened_at, opening_balance)
+         values ($1, $2, '${at('06:00')}'::timestamptz - interval '12 hours', 500)`,
+        [branchId, terminalId],
+      )
+      await signIn(role)
+      await queueOfflineClosure(closure({ closed_at: at('00:30') }))
+      await syncQueuedClosures()
+      // Left open, the till would be given yesterday's float again, and be locked again at its next start.
+      expect(
+        await sql('select status, closing_balance::text from cash_register_sessions where branch_id = $1', [
+          branchId,
+        ]),
+      ).toEqual([{ status: 'closed', closing_balance: '1500.50' }])
+    },
+  )
+
+  it.each([['branch_manager'], [null]] as const)(
     'counts as written when only the answer was lost, with %s signed in',
     async (role) => {
       // The close inserted the row without an id of its own, and the line dropped before the answer.

@@ -40,7 +40,6 @@ async function closeDrawers(day: ClosedDay): Promise<void> {
     .select('id')
     .eq('branch_id', day.branch_id)
     .eq('status', 'open')
-    .gte('opened_at', startOfTradingDayIso(day.trading_date))
     .lte('opened_at', endOfTradingDayIso(day.trading_date))
     .lte('opened_at', day.closed_at)
   if (isRefused(open.error) || !open.data?.length) return

@@ -1,7 +1,4 @@
-import { Activity, useState } from 'react'
-import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
-import { describeClosedDay, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
-import { sastDateString } from '@/shared/tradingDay'
+import { Activity } from 'react'
 import { NonTradingDayGate } from '../shift/NonTradingDayGate'
 import { OpeningFloatScreen } from '../shift/OpeningFloatScreen'
 import { AccessDenied, SignInNeeded, TerminalNeeded } from './AccessGates'
@@ -10,6 +7,7 @@ import { leaveTill } from './leaveTill'
 import { resumeAfterShiftOpened } from './lockedTill'
 import { SellingScreen } from './SellingScreen'
 import { TerminalLocked } from './TerminalLocked'
+import { useClosedDay } from './useClosedDay'
 import { useShiftChecks } from './useShiftChecks'
 import { isAtLauncher, useTill, useTillDialog, useTillState } from './useTill'
 
@@ -43,17 +41,6 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
       <SellingScreen />
     </Activity>
   )
-}
-
-/** Why the branch doesn't trade today, unless somebody has opened the day all the same. */
-function useClosedDay() {
-  const branchId = useTillState(({ place }) => place.session?.branch_id)
-  useTillState(({ screen }) => screen.tradingDayReadAt)
-  const [, look] = useState(0)
-  const tradingDate = sastDateString()
-  const reason = describeClosedDay(readCachedTradingSchedule(branchId), tradingDate)
-  if (!reason || hasLocalTradingOverride(branchId, tradingDate)) return null
-  return { tradingDate, reason, onOverrideApproved: () => look((times) => times + 1) }
 }
 
 function ClosedDay(day: NonNullable<ReturnType<typeof useClosedDay>>) {

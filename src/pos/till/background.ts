@@ -111,12 +111,16 @@ function keepExtrasFresh(till: Till) {
   }
 }
 
-/** Whether the branch trades today, for the gate in front of the till. */
+const NEW_DAY_EVERY_MS = 60_000
+
+/** Whether the branch trades today, for the gate in front of the till. A till that stays on asks anew each day. */
 function readTradingDay(till: Till) {
   const branchId = till.read().place.session?.branch_id
-  const today = sastDateString()
+  let lastRead = ''
   const read = async () => {
-    if (!branchId) return
+    const today = sastDateString()
+    if (!branchId || today === lastRead) return
+    lastRead = today
     const [, isOpened] = await Promise.all([
       fetchTradingSchedule(branchId).catch(() => null),
       hasTradingDayOverride(branchId, today),
@@ -125,7 +129,8 @@ function readTradingDay(till: Till) {
     till.change('screen', { tradingDayReadAt: Date.now() })
   }
   void read()
-  return () => {}
+  const timer = setInterval(read, NEW_DAY_EVERY_MS)
+  return () => clearInterval(timer)
 }
 
 function reportSaleInProgress(till: Till) {

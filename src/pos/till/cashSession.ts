@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { withTimeout } from '@/shared/withTimeout'
-import { findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
+import { closeCachedOpenSession, findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
 import { type RememberedSession, rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 
@@ -47,8 +47,12 @@ export async function checkCashSession(
     }
   }
   const local = await findOpenLocalSession(branchId, terminalId).catch(() => null)
-  // What the backend has and doesn't call open has been closed, by another till or by the back office.
-  if (!local || (isAnswered && local.server_session_id)) return null
+  if (!local) return null
+  if (isAnswered && local.server_session_id) {
+    // What the backend has and doesn't call open has been closed, by another till or by the back office.
+    await closeCachedOpenSession(branchId, terminalId)
+    return null
+  }
   const { opening_balance, opened_at, created_at } = local
   return {
     id: local.server_session_id || (local as RememberedSession).client_session_id,

@@ -1,8 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { cashSessionKey, checkCashSession } from './cashSession'
 import { checkDayEndLock, type DayEndLock, dayEndLockKey } from './dayEndLock'
-import { useTill, useTillState } from './useTill'
+import { useIsOccupied, useTill, useTillState } from './useTill'
 
 const LOCK_EVERY_MS = 60_000
 const SHIFT_AGAIN_MS = 5_000
@@ -17,9 +17,12 @@ export function useShiftChecks() {
     queryKey: lockKey,
     async queryFn() {
       const lock = await checkDayEndLock(branchId!, terminalId ?? null)
-      const isOver = !lock.locked && queryClient.getQueryData<DayEndLock>(lockKey)?.locked
-      // A day end that was taken back gives the till its shift back. Known later, a float would be asked for first.
-      if (isOver) await queryClient.refetchQueries({ queryKey: cashSessionKey(branchId, terminalId) })
+      const isFirst = queryClient.getQueryData<DayEndLock>(lockKey) === undefined
+      // A day end that is made after midnight closes the shift and locks nothing. One that was taken back gives the
+      // shift back: known later, a float would be asked for first.
+      if (!lock.locked && !isFirst) {
+        await queryClient.refetchQueries({ queryKey: cashSessionKey(branchId, terminalId) })
+      }
       return lock
     },
     enabled: Boolean(branchId),
@@ -34,14 +37,22 @@ export function useShiftChecks() {
     refetchInterval: ({ state }) => state.data === null && SHIFT_AGAIN_MS,
   })
   const open = cashSession.data
+  const lastFound = useRef<string>(null)
+  const isOccupied = useIsOccupied(open === null)
   useEffect(() => {
     // The day end has closed the shift. What is open once the lock is gone, the check says.
     if (isLocked) till.change('shift', { cashSessionId: null })
   }, [till, isLocked])
   useEffect(() => {
-    if (open && !isLocked)
-      till.change('shift', { cashSessionId: open.id, openingFloat: open.opening_balance })
+    if (!open || isLocked) return
+    lastFound.current = open.id
+    till.change('shift', { cashSessionId: open.id, openingFloat: open.opening_balance })
   }, [till, open, isLocked])
+  useEffect(() => {
+    // One that was opened here a moment ago has yet to be found.
+    const isClosed = open === null && till.read().shift.cashSessionId === lastFound.current
+    if (isClosed && !isOccupied) till.change('shift', { cashSessionId: null })
+  }, [till, open, isOccupied])
   // One that was found is the till's in a moment. To ask for a float meanwhile would tear down what the cashier types in.
   const isShiftMissing = !cashSession.isPending && (!open || isLocked)
   return { isShiftMissing, lock: dayEnd.data }

@@ -27,6 +27,17 @@ export function useTillCart(isShown = true) {
   return useCartIn(useTill().cart, vatRate, isShown)
 }
 
+/**
+ * Whether a customer's goods are on the screen, or nobody has signed in for the next one. What closes the till by
+ * itself waits for the moment between. Only where something does is the caller drawn anew by it.
+ */
+export function useIsOccupied(isAsked: boolean): boolean {
+  const { cart } = useTill()
+  const isSelling = useSyncExternalStore(cart.subscribe, () => isAsked && cart.readCart().lines.length > 0)
+  const isCovered = useTillState(({ staff }) => isAsked && staff.launcherOverlayOpen)
+  return isSelling || isCovered
+}
+
 /** For the element that draws a dialog. */
 export function useTillDialog<Name extends DialogName>(name: Name) {
   const till = useTill()

@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { newDevice } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import {
@@ -91,15 +92,17 @@ describe('while the browser believes that there is a line', () => {
 
 // Pulling the cable after the refusal must not be a way in.
 it.each([
-  ['its password was changed', changedPassword],
-  ['the terminal was switched off', switchedOff],
-  ['the device was reported lost', deviceRevoked],
-])('is forgotten by its device once the backend has refused it: %s', async (_, change) => {
+  ['its password was changed', changedPassword, true],
+  ['the terminal was switched off', switchedOff, false],
+  ['the device was reported lost', deviceRevoked, false],
+])('is forgotten by its device once the backend has refused it: %s', async (_, change, staysActivated) => {
   await signInTerminal(login)
   await change()
   await expect(signInTerminal(login)).rejects.toMatchObject({ shutOut: true })
   expect(await opensOffline()).toBe(false)
   expect(readTerminalSession()).toBeNull()
+  // The cashier was told the new password. Only without this does a manager have to come and sign in first.
+  expect(getDeviceTrust()?.terminalId !== undefined).toBe(staysActivated)
 })
 
 it('stays registered after a typing error', async () => {

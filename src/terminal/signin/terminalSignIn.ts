@@ -223,14 +223,19 @@ async function forgetIfShutOut(credentials: Credentials, { message, reply }: Ser
   const isOutdated = isOwn && locked.password === credentials.password && code === 'WRONG_CREDENTIALS'
   if (!isOutdated && !SHUT_OUT.has(code)) return
   if (isOwn) await forgetTerminal()
+  // Whoever has the new password may type it at once, without a manager's own sign-in before it.
+  if (isOwn && !isOutdated) forgetTrust()
   const hint = isOutdated ? 'The password was changed. Ask your manager for the new one.' : undefined
   throw new SignInRefusal(message, hint, true)
 }
 
-/** The device's id stays: by it the backend knows a device that was blocked. */
 async function forgetTerminal(): Promise<void> {
   await clearLockedCredentials()
   await endTerminalSession()
+}
+
+/** The device's id stays: by it the backend knows a device that was blocked. */
+function forgetTrust(): void {
   const trust = getDeviceTrust()
   if (trust) saveDeviceTrust({ deviceId: trust.deviceId, issuedAt: trust.issuedAt })
 }

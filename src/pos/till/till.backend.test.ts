@@ -213,6 +213,8 @@ describe('the shift of a till', () => {
     await check()
     await backend.context.db.query(`update cash_register_sessions set status = 'closed' where id = $1`, [id])
     expect(await check()).toBeNull()
+    device.onLine = false
+    expect(await check()).toBeNull()
   })
 
   it('is the one that was opened offline, as long as it waits to be sent', async () => {
@@ -239,6 +241,24 @@ describe('the shift of a till', () => {
     setDayEndTerminalLock({ ...closing, tradingDate: '2026-12-31' })
     expect(await lock()).toEqual({ locked: false })
   })
+})
+
+it('opens with a shift that was begun offline after the day end, also by a clock that runs two hours slow', async () => {
+  const { branchId, terminalId } = tenant
+  const HOUR_MS = 3_600_000
+  localStorage.setItem('tillora.clockError', String(-2 * HOUR_MS))
+  setDayEndTerminalLock({
+    branchId,
+    terminalId,
+    tradingDate: sastDateString(),
+    closedAt: new Date(Date.now() + HOUR_MS).toISOString(),
+    closedBy: 'Lerato',
+    offline: false,
+  })
+  device.onLine = false
+  expect(await checkDayEndLock(branchId, terminalId)).toMatchObject({ locked: true })
+  await createOfflineSession({ branchId, terminalId, openingBalance: 500 })
+  expect(await checkDayEndLock(branchId, terminalId)).toEqual({ locked: false })
 })
 
 describe('a day that was closed by mistake', () => {

@@ -1,6 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { clientOperationId } from '@/shared/ids'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { backendNow } from '../backendClock'
 import { notePending } from '../queue/pendingHint'
 import { type PendingQueueItem, type QueuedCashSession, readQueue } from '../queue/queueRecords'
 import {
@@ -47,7 +48,7 @@ export async function createOfflineSession({
 }: NewSession): Promise<OfflineCashSession | RememberedSession> {
   const open = forceNew ? null : await findOpenLocalSession(branchId, terminalId)
   if (open) return open
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   const session: OfflineCashSession = {
     id: clientSessionId,
     client_session_id: clientSessionId,
@@ -58,7 +59,7 @@ export async function createOfflineSession({
     opening_balance: Number(openingBalance) || 0,
     opened_at: now,
     created_at: now,
-    trading_date: tradingDate || sastDateString(),
+    trading_date: tradingDate || sastDateString(now),
     status: 'open',
     attempts: 0,
     last_error: null,
@@ -110,7 +111,7 @@ export async function closeCachedOpenSession(
   const closed = <Session extends SessionClose>(session: Session) => ({
     ...session,
     status: 'closed' as const,
-    closed_at: closed_at || new Date().toISOString(),
+    closed_at: closed_at || backendNow().toISOString(),
     closing_balance: closing_balance ?? session.closing_balance ?? null,
     expected_balance: expected_balance ?? session.expected_balance ?? null,
     variance: variance ?? session.variance ?? null,

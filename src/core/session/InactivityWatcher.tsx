@@ -23,7 +23,8 @@ function limitsFor(atTerminal: boolean) {
 /** Signs out a user who has left. */
 export function InactivityWatcher({ userId, signOut }: InactivityWatcherProps) {
   const { pathname } = useLocation()
-  const atTerminal = isTerminalRoute(pathname)
+  // Read with each page: a device becomes a terminal between its sign-in and the till, and stays on for weeks.
+  const limits = limitsFor(isTerminalRoute(pathname))
 
   const expire = useEffectEvent(() => {
     notify.error('You have been logged out due to inactivity.')
@@ -32,13 +33,13 @@ export function InactivityWatcher({ userId, signOut }: InactivityWatcherProps) {
 
   useEffect(() => {
     if (!userId) return
-    return watchInactivity(limitsFor(atTerminal), {
+    return watchInactivity(limits, {
       warn: () => {
         notify.warning('You will be logged out in 2 minutes due to inactivity.', { duration: 10_000 })
       },
       expire,
     })
-  }, [userId, atTerminal])
+  }, [userId, limits])
 
   return null
 }

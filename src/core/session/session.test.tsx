@@ -1,7 +1,7 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js'
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { MemoryRouter, useLocation } from 'react-router'
+import { Link, MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AuthProvider, useAuth } from './AuthProvider'
 import { isMfaVerified, markMfaVerified } from './mfaDevice'
@@ -60,6 +60,7 @@ function open(path = '/dashboard') {
       <MemoryRouter initialEntries={[path]}>
         <AuthProvider>
           <WhoIsThere />
+          <Link to="/pos">Open the till</Link>
         </AuthProvider>
       </MemoryRouter>
     </QueryClientProvider>,
@@ -178,6 +179,14 @@ describe('a user who has left', () => {
     expect(isSignedIn()).toBe(true)
     await pass(0.2)
     await waitFor(() => expect(isSignedIn()).toBe(limit === null))
+  })
+
+  it('is no manager who has just made the device a till: it would be gone in the morning', async () => {
+    await signedInAt('/terminal-login')
+    localStorage.setItem('terminal_device_trust', '{"v":2,"deviceId":"d1"}')
+    fireEvent.click(screen.getByRole('link'))
+    await pass(600)
+    expect(isSignedIn()).toBe(true)
   })
 
   it('is not one who works in another tab, or moves the mouse now and then', async () => {

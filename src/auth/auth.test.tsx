@@ -99,14 +99,6 @@ describe('the bot check on the published site', () => {
 it('takes a code that was sent before, where no new one is sent', async () => {
   // What the boxes of the code ask of a browser.
   document.elementFromPoint = () => null
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  )
   vi.spyOn(notify, 'error').mockReturnValue('id')
   vi.mocked(callServerFunction).mockRejectedValue(new Error('Too many codes were sent.'))
   render(<MfaCodeDialog open onSuccess={vi.fn()} onCancel={vi.fn()} />)

@@ -1,4 +1,4 @@
-import { storedKeys } from '@/shared/storedKeys'
+import { storedJson, storedKeys } from '@/shared/stored'
 import type { TradingDate } from '@/shared/tradingDay'
 
 /** Reminds a device that its branch closed the day, so that nobody sells on after a restart. */
@@ -51,13 +51,7 @@ export function clearDayEndLocksOfBranch(
   }
 }
 
-function readLock(key: string): DayEndTerminalLock | null {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null')
-  } catch {
-    return null
-  }
-}
+const readLock = (key: string) => storedJson<DayEndTerminalLock | null>(key, null)
 
 function removeLock(key: string): void {
   try {

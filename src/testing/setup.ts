@@ -8,4 +8,14 @@ configure({ asyncUtilTimeout: PATIENCE_MS })
 // The simulated page has no width: it counts as a wide one.
 vi.stubGlobal('matchMedia', () => Object.assign(new EventTarget(), { matches: false }))
 
+// Nothing has a size there either, so nothing changes it.
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    unobserve() {}
+    disconnect() {}
+  },
+)
+
 afterEach(cleanup)

@@ -128,14 +128,6 @@ describe('SearchSelect', () => {
     // Without a size, a list that draws only what is in view draws nothing.
     vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(300)
     Element.prototype.scrollTo = () => {}
-    vi.stubGlobal(
-      'ResizeObserver',
-      class {
-        observe() {}
-        unobserve() {}
-        disconnect() {}
-      },
-    )
   })
 
   const options = [

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
+import { storedJson } from '@/shared/stored'
 import { readChecklist } from './checklist'
 
 export const CHECKLIST_KEY = 'onboarding-checklist'
@@ -28,12 +29,8 @@ export function useChecklist() {
 }
 
 function storedLast(userId?: string): Checklist | undefined {
-  try {
-    const last = JSON.parse(localStorage.getItem(LAST_KEY) ?? 'null')
-    return last?.user_id === userId ? last : undefined
-  } catch {
-    return undefined
-  }
+  const last = storedJson<Checklist>(LAST_KEY, null)
+  return last?.user_id === userId ? last : undefined
 }
 
 function storeLast(checklist: Checklist): void {

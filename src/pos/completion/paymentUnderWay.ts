@@ -6,7 +6,7 @@ import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE, type ChargedTender, isOfSameCart } from '../cart/cart'
 import { CHARGED_TENDERS } from '../payment/paymentChoices'
 import { cartOfSnapshot, type SaleSnapshot } from '../sale/saleSnapshot'
-import { isOpenElsewhere, tagOf } from '../till/autosave'
+import { isOpenElsewhere, tagOf } from '../till/openTills'
 import type { SaleSlice, Till } from '../till/till'
 import { sendWaitingSoon } from './sendWaiting'
 

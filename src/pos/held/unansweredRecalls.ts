@@ -1,3 +1,4 @@
+import { storedJson } from '@/shared/stored'
 import type { HeldOrder } from './heldOrders'
 
 /*
@@ -14,13 +15,7 @@ interface Recall {
   order: HeldOrder
 }
 
-function readRecalls(): Record<string, Recall> {
-  try {
-    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
-  } catch {
-    return {}
-  }
-}
+const readRecalls = () => storedJson<Record<string, Recall>>(STORAGE_KEY, {})
 
 function writeRecalls(recalls: Record<string, Recall>): void {
   try {

@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { roundCents } from '@/shared/money'
+import { storedList } from '@/shared/stored'
 import { type AccountCharge, type ChargeAccountViaProxy, chargeAccountOnline } from './accountCharge'
 
 const STORAGE_KEY = 'pending_account_charges_v1'
@@ -25,14 +26,7 @@ export interface AccountChargeQueueEntry {
   last_error?: string
 }
 
-function readEntries(): AccountChargeQueueEntry[] {
-  try {
-    const entries = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(entries) ? entries : []
-  } catch {
-    return []
-  }
-}
+const readEntries = () => storedList<AccountChargeQueueEntry>(STORAGE_KEY)
 
 const writeEntries = (entries: AccountChargeQueueEntry[]) =>
   localStorage.setItem(STORAGE_KEY, JSON.stringify(entries))

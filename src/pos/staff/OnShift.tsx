@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { attend, clockTime, isRegisteredTerminal } from '@/terminal/attendance/staffClock'
+import { clockTime } from '@/shared/clockTime'
+import { attend, isRegisteredTerminal } from '@/terminal/attendance/staffClock'
 import { Avatar } from '@/ui/Avatar'
 import { ON_SHIFT } from './clockIn'
 

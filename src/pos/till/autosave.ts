@@ -1,16 +1,17 @@
-import { newId, randomText } from '@/shared/ids'
-import { storedKeys } from '@/shared/storedKeys'
+import { clockTime } from '@/shared/clockTime'
+import { newId } from '@/shared/ids'
+import { storedJson, storedKeys } from '@/shared/stored'
 import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { isPaid } from '../completion/paymentUnderWay'
 import { ANSWER_LIMIT_MS, readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
 import type { SelectedTable } from '../sale/saleSnapshot'
-import { clockTime, holdCart } from './holdCart'
+import { holdCart } from './holdCart'
+import { isOpenElsewhere, tagOf } from './openTills'
 import type { Till } from './till'
 
 export const AUTOSAVE_KEY = 'tillora_autosave_cart'
-const SESSION_TAG_KEY = 'tillora_pos_session_tag'
 
 /** The sale on the screen, as it outlives a power cut. */
 interface AutosavedCart {
@@ -30,7 +31,6 @@ interface AutosavedCart {
 }
 
 interface Autosave {
-  tag: string
   /** Where the sale on the screen is saved; null while there is none. */
   key: string | null
   heldId: string
@@ -39,40 +39,9 @@ interface Autosave {
 const autosaves = new WeakMap<Till, Autosave>()
 
 function autosaveOf(till: Till): Autosave {
-  const known = autosaves.get(till)
-  if (known) return known
-  const fresh = { tag: `${Date.now()}-${randomText(6)}`, key: null, heldId: newId() }
-  autosaves.set(till, fresh)
-  try {
-    sessionStorage.setItem(SESSION_TAG_KEY, fresh.tag)
-  } catch {
-    // Only support staff read it.
-  }
-  return fresh
-}
-
-/** Tells this opening of the till from all others on the device. */
-export const tagOf = (till: Till): string => autosaveOf(till).tag
-
-const lockOf = (tag: string) => `tillora.till.${tag}`
-
-/** Tells other tabs that the sale is not left over. Ends with the page, however that ends. */
-export function claimCart(till: Till): () => void {
-  let release = () => {}
-  const held = new Promise<void>((resolve) => {
-    release = resolve
-  })
-  void navigator.locks?.request(lockOf(autosaveOf(till).tag), () => held)
-  return release
-}
-
-/** A page that is being reloaded has not quite gone yet. */
-const GONE_WITHIN_MS = 1000
-
-export async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
-  if (!tag || !navigator.locks) return false
-  const signal = AbortSignal.timeout(GONE_WITHIN_MS)
-  return navigator.locks.request(lockOf(tag), { signal }, () => false).catch(() => true)
+  const autosave = autosaves.get(till) ?? { key: null, heldId: newId() }
+  autosaves.set(till, autosave)
+  return autosave
 }
 
 /** False when the sale on the screen does not stand on the device. */
@@ -88,7 +57,7 @@ export function autosaveCart(till: Till): boolean {
       return true
     }
     const saved: AutosavedCart = {
-      sessionTag: autosave.tag,
+      sessionTag: tagOf(till),
       branch_id: place.session.branch_id,
       terminal_id: place.session.terminal_id ?? null,
       cart: lines,
@@ -100,7 +69,7 @@ export function autosaveCart(till: Till): boolean {
       heldId: autosave.heldId,
     }
     // The sale of another window, or of another branch, may lie there. It stays until it is recovered.
-    autosave.key ??= readAutosaved(AUTOSAVE_KEY) ? `${AUTOSAVE_KEY}.${autosave.tag}` : AUTOSAVE_KEY
+    autosave.key ??= readAutosaved(AUTOSAVE_KEY) ? `${AUTOSAVE_KEY}.${tagOf(till)}` : AUTOSAVE_KEY
     localStorage.setItem(autosave.key, JSON.stringify(saved))
     return true
   } catch {
@@ -109,13 +78,7 @@ export function autosaveCart(till: Till): boolean {
   }
 }
 
-function readAutosaved(key: string): Partial<AutosavedCart> | null {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null')
-  } catch {
-    return null
-  }
-}
+const readAutosaved = (key: string) => storedJson<Partial<AutosavedCart> | null>(key, null)
 
 const TOAST_MS = 8000
 
@@ -133,7 +96,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
   const lines = normaliseCartLines(saved?.cart)
   const branchId = till.read().place.session?.branch_id
   if (lines.length === 0) return true
-  if (!saved || saved.sessionTag === autosaveOf(till).tag) return false
+  if (!saved || saved.sessionTag === tagOf(till)) return false
   if (!branchId || (saved.branch_id && saved.branch_id !== branchId)) return false
   if (await isOpenElsewhere(saved.sessionTag)) return false
 

@@ -13,9 +13,10 @@ import { notify } from '@/ui/toast'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
 import { resetBrowsing } from './afterSale'
-import { autosaveCart, claimCart, recoverAutosavedCart } from './autosave'
+import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { enterTillFullscreen } from './fullscreen'
 import { lockOnInactivity } from './inactivityLock'
+import { claimCart } from './openTills'
 import type { Till, TillState } from './till'
 
 /*

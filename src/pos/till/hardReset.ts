@@ -1,6 +1,6 @@
 import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { CRED_KEYS } from '@/core/shell/shellCreds'
-import { storedKeys } from '@/shared/storedKeys'
+import { storedKeys } from '@/shared/stored'
 import { DEVICE_DATABASE } from '@/terminal/credentials/deviceKey'
 import { posAudit, WAITING_AUDITS } from '@/terminal/session/posAudit'
 import type { Approver } from '@/terminal/staff/managerOverride'

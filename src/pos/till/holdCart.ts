@@ -1,4 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
+import { clockTime } from '@/shared/clockTime'
 import { newId } from '@/shared/ids'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
@@ -65,10 +66,6 @@ export async function holdCart(
     void queryClient.invalidateQueries({ queryKey: ['held-orders'] })
   }
 }
-
-/** Two digits each, as on the till's own clock. */
-export const clockTime = (at: Date | string = new Date()) =>
-  new Date(at).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })
 
 /** The sale on the screen, as it would be held under a reason of the till's own. */
 export function abandonedCart(till: Till, reason: string): CartToHold {

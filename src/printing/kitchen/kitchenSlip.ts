@@ -1,3 +1,4 @@
+import { clockTime } from '@/shared/clockTime'
 import { lastNumberSegment } from '../escpos/lines'
 import { renderToEscPos } from '../templates/renderToEscPos'
 import type { KitchenItem } from '../templates/slipRecord'
@@ -31,7 +32,7 @@ export function renderKitchenSlip(
     waiterName: context.waiterName,
     collectionLabel: context.collectionLabel,
     collectionTime: context.collectionTime,
-    time: new Date().toLocaleTimeString('en-ZA', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
+    time: clockTime(),
     items,
   }
   return renderToEscPos(addCollectionBlocks(blocks, context), { width, data })

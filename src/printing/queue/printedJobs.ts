@@ -1,3 +1,5 @@
+import { storedJson } from '@/shared/stored'
+
 /*
  * Jobs of this device that are on paper while the backend hasn't heard of it. Kept over a reload: another till would
  * print them again.
@@ -7,13 +9,7 @@ const KEY = 'tillora.printQueue.printed'
 
 type PrintedJobs = Record<string, string[]>
 
-function read(): PrintedJobs {
-  try {
-    return JSON.parse(localStorage.getItem(KEY) ?? '{}')
-  } catch {
-    return {}
-  }
-}
+const read = () => storedJson<PrintedJobs>(KEY, {})
 
 function change(branchId: string, change: (jobIds: string[]) => string[]): void {
   const jobs = read()

@@ -1,4 +1,5 @@
 import { journalAppend } from '@/core/shell/desktopBridge'
+import { storedList } from '@/shared/stored'
 
 /*
  * What this terminal did and met lately, for whoever stands before it and asks why. It stays on the device; the
@@ -22,16 +23,7 @@ export interface TerminalActivityEntry {
   data?: unknown
 }
 
-function load(): TerminalActivityEntry[] {
-  try {
-    const stored = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.slice(-MAX_ENTRIES) : []
-  } catch {
-    return []
-  }
-}
-
-let entries = load()
+let entries = storedList<TerminalActivityEntry>(STORAGE_KEY).slice(-MAX_ENTRIES)
 const listeners = new Set<() => void>()
 
 function change(next: TerminalActivityEntry[]): void {

@@ -1,5 +1,5 @@
+import { clockTime } from '@/shared/clockTime'
 import type { Attendance } from '../proxy/actions'
-import { clockTime } from './staffClock'
 
 export function RecentShifts({ shifts }: { shifts: readonly Attendance[] }) {
   if (shifts.length === 0) return null

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle, LogIn, LogOut } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
+import { clockTime } from '@/shared/clockTime'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Label } from '@/ui/Label'
@@ -10,7 +11,7 @@ import type { ClockResult } from '../proxy/actions'
 import { PinField } from '../staff/PinField'
 import { PinKeypad } from '../staff/PinKeypad'
 import { RecentShifts } from './RecentShifts'
-import { attend, clockTime, isRegisteredTerminal } from './staffClock'
+import { attend, isRegisteredTerminal } from './staffClock'
 
 const RECENT = ['staff-attendance']
 

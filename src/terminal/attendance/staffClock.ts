@@ -28,7 +28,3 @@ export async function attend(clock?: { code: string; direction: 'in' | 'out' }):
     throw isLost ? new Error('No connection to the server. Please try again.', { cause: error }) : error
   }
 }
-
-/** The 24-hour time of this device. */
-export const clockTime = (instant: string): string =>
-  new Date(instant).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })

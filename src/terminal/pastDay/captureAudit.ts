@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { isAuthOrRlsError } from '@/core/rightsError'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
+import { storedJson, storedList } from '@/shared/stored'
 import { getTerminalAuth } from '../terminalAuth'
 import { askTerminalProxy } from '../terminalProxy'
 import type { HDCSession } from './historicalDayCapture'
@@ -69,13 +70,8 @@ export async function syncPendingHDCSessions(): Promise<SyncCounts> {
 
 export const getPendingHDCSyncCount = (): number => readPending().length
 
-export function getLastHDCSyncError(): { at: string; error: string } | null {
-  try {
-    return JSON.parse(localStorage.getItem(LAST_ERROR_KEY) ?? 'null')
-  } catch {
-    return null
-  }
-}
+export const getLastHDCSyncError = () =>
+  storedJson<{ at: string; error: string } | null>(LAST_ERROR_KEY, null)
 
 const push = (op: AuditOp, session: HDCSession) =>
   op === 'start' ? pushHDCSessionStart(session) : pushHDCSessionEnd(session)
@@ -127,14 +123,7 @@ async function pushAsTerminal(
 const isSameOp = (one: HDCPendingOp, other: HDCPendingOp) =>
   one.op === other.op && one.session.client_session_id === other.session.client_session_id
 
-function readPending(): HDCPendingOp[] {
-  try {
-    const ops = JSON.parse(localStorage.getItem(PENDING_KEY) ?? '[]')
-    return Array.isArray(ops) ? ops : []
-  } catch {
-    return []
-  }
-}
+const readPending = (): HDCPendingOp[] => storedList(PENDING_KEY)
 
 /** Reads the list anew each time: sessions start and end while others are being sent. */
 function changePending(change: (ops: HDCPendingOp[]) => HDCPendingOp[]): void {

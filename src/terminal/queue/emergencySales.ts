@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { storedList } from '@/shared/stored'
 import { isQueuedSale, type PendingQueueItem, type QueuedSale, readQueue } from './queueRecords'
 
 /*
@@ -8,14 +9,7 @@ import { isQueuedSale, type PendingQueueItem, type QueuedSale, readQueue } from 
 
 const STORAGE_KEY = 'tillora.emergencyOfflineSales'
 
-function readList(): unknown[] {
-  try {
-    const sales = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(sales) ? sales : []
-  } catch {
-    return []
-  }
-}
+const readList = () => storedList<unknown>(STORAGE_KEY)
 
 const isWhole = (sale: unknown): sale is QueuedSale =>
   Boolean((sale as QueuedSale | null)?.id) && isQueuedSale(sale as QueuedSale)

@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId } from '@/shared/ids'
+import { storedList } from '@/shared/stored'
 import { lastStaffId } from '../lastStaff'
 import type { ActionFields } from '../proxy/actions'
 import { notePending } from '../queue/pendingHint'
@@ -58,13 +59,7 @@ interface WaitingAudit extends ActionFields<'write_till_audit'> {
 
 export const WAITING_AUDITS = 'tillora.waitingAudits'
 
-export function waitingAudits(): WaitingAudit[] {
-  try {
-    return JSON.parse(localStorage.getItem(WAITING_AUDITS) ?? '[]')
-  } catch {
-    return []
-  }
-}
+export const waitingAudits = (): WaitingAudit[] => storedList(WAITING_AUDITS)
 
 /** Reads the list anew each time: the till goes on while entries are being sent. */
 function changeWaiting(change: (waiting: WaitingAudit[]) => WaitingAudit[]): void {

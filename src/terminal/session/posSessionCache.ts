@@ -1,4 +1,5 @@
 import type { Tables } from '@/core/database.types'
+import { storedJson } from '@/shared/stored'
 
 /*
  * What a till knows of its branch and company, kept for a start without a connection. Receipt template, branding
@@ -29,11 +30,7 @@ export function readSessionPart<Part extends keyof SessionParts>(
   part: Part,
   id: string | null | undefined,
 ): SessionParts[Part] | null {
-  try {
-    return JSON.parse(localStorage.getItem(keyOf(part, id)) ?? 'null')
-  } catch {
-    return null
-  }
+  return storedJson<SessionParts[Part] | null>(keyOf(part, id), null)
 }
 
 export function keepSessionPart<Part extends keyof SessionParts>(

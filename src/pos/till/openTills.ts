@@ -1,0 +1,46 @@
+import { randomText } from '@/shared/ids'
+import type { Till } from './till'
+
+/*
+ * Several windows of a device may have the till open. What one of them leaves behind when it breaks off, another may
+ * take over; what still stands on the screen of one is its own.
+ */
+
+const SESSION_TAG_KEY = 'tillora_pos_session_tag'
+
+const tags = new WeakMap<Till, string>()
+
+/** Tells this opening of the till from all others on the device. */
+export function tagOf(till: Till): string {
+  const known = tags.get(till)
+  if (known) return known
+  const tag = `${Date.now()}-${randomText(6)}`
+  tags.set(till, tag)
+  try {
+    sessionStorage.setItem(SESSION_TAG_KEY, tag)
+  } catch {
+    // Only support staff read it.
+  }
+  return tag
+}
+
+const lockOf = (tag: string) => `tillora.till.${tag}`
+
+/** Tells other windows that the sale is not left over. Ends with the page, however that ends. */
+export function claimCart(till: Till): () => void {
+  let release = () => {}
+  const held = new Promise<void>((resolve) => {
+    release = resolve
+  })
+  void navigator.locks?.request(lockOf(tagOf(till)), () => held)
+  return release
+}
+
+/** A page that is being reloaded has not quite gone yet. */
+const GONE_WITHIN_MS = 1000
+
+export async function isOpenElsewhere(tag: string | undefined): Promise<boolean> {
+  if (!tag || !navigator.locks) return false
+  const signal = AbortSignal.timeout(GONE_WITHIN_MS)
+  return navigator.locks.request(lockOf(tag), { signal }, () => false).catch(() => true)
+}

@@ -19,3 +19,13 @@ export async function actAs(sql: Sql, caller: Caller): Promise<void> {
     JSON.stringify(caller.claims),
   ])
 }
+
+/** Whether the session was opened with the password alone, although its person has a second factor. */
+export async function owesCode(sql: Sql, { userId, claims }: Caller): Promise<boolean> {
+  if (!userId) return false
+  const { rows } = await sql.query<{ owes: boolean }>('select access.owes_code($1, $2) as owes', [
+    userId,
+    claims.session_id ?? null,
+  ])
+  return rows[0]!.owes
+}

@@ -49,8 +49,8 @@ test('lets nobody do more or less with a table than the list says', async () => 
   const actors: [string, Caller, levels: string[]][] = [
     ['a stranger', ANONYMOUS, ['anon']],
     ["the neighbour's administrator", signedIn(NEIGHBOUR), ['anon']],
-    ['the cashier', signedIn(CASHIER), ['anon', 'member', 'self']],
-    ['the owner', signedIn(OWNER), ['anon', 'member', 'manager', 'admin']],
+    ['the cashier', signedIn(CASHIER), ['anon', 'member', 'self', 'arriving']],
+    ['the owner', signedIn(OWNER), ['anon', 'member', 'manager', 'office', 'admin']],
     ['the operator', signedIn(OPERATOR), ['operator']],
   ]
   const wrong: string[] = []
@@ -163,7 +163,7 @@ test('keeps staff of one branch out of the others, and gives them what holds for
   }
 })
 
-test('shows staff codes and phone numbers to managers and the person alone', async () => {
+test('shows staff codes to people above and phone numbers to managers, besides the person himself', async () => {
   const codes = (caller: Caller | string) =>
     as(caller, async (query) => {
       const { rows } = await query<Record<string, string | null>>('select * from profiles order by id')
@@ -177,7 +177,15 @@ test('shows staff codes and phone numbers to managers and the person alone', asy
     [BRANCH_MANAGER]: nothing,
     [OTHER_CASHIER]: nothing,
   })
-  expect(await codes(BRANCH_MANAGER)).toMatchObject({ [CASHIER]: told(CASHIER), [OWNER]: told(OWNER) })
+  // With his owner's code a manager would approve what only the owner may.
+  const phoneAlone = [null, '+27825550100']
+  expect(await codes(BRANCH_MANAGER)).toEqual({
+    [CASHIER]: told(CASHIER),
+    [OWNER]: phoneAlone,
+    [BRANCH_MANAGER]: told(BRANCH_MANAGER),
+    [OTHER_CASHIER]: phoneAlone,
+  })
+  expect(await codes(OWNER)).toMatchObject({ [OWNER]: told(OWNER), [OTHER_CASHIER]: told(OTHER_CASHIER) })
   expect(await codes(NEIGHBOUR)).toEqual({ [NEIGHBOUR]: told(NEIGHBOUR) })
   expect(Object.keys(await codes(SERVER))).toHaveLength(PEOPLE.length)
   expect(await codes(SERVER)).toMatchObject({ [CASHIER]: told(CASHIER) })
@@ -185,8 +193,8 @@ test('shows staff codes and phone numbers to managers and the person alone', asy
   // Guessing must not work where reading doesn't.
   const guessed = (person: string) =>
     as(person, (query) => query('select id from profiles where waiter_code = $1', [told(OWNER)[0]]))
-  expect((await guessed(CASHIER)).rows).toEqual([])
-  expect((await guessed(BRANCH_MANAGER)).rows).toEqual([{ id: OWNER }])
+  for (const person of [CASHIER, BRANCH_MANAGER]) expect((await guessed(person)).rows).toEqual([])
+  expect((await guessed(OWNER)).rows).toEqual([{ id: OWNER }])
 })
 
 test('writes through a table with secrets as through any other', async () => {

@@ -1,16 +1,13 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Database, Sql } from '../db/database'
-import { actAs, SERVER } from '../identity'
+import { SERVER } from '../identity'
 import {
-  BRANCH,
   COMPANY,
   fillTables,
   id,
   insertOf,
   NEIGHBOUR,
   OTHER_BRANCH,
-  OTHER_CASHIER,
-  OWNER,
   openCompanies,
   signedIn,
   tryAll,
@@ -80,23 +77,6 @@ test.each(['cashier', 'branch_manager', 'franchisee_admin'])(
     })
   },
 )
-
-// A franchisee could else let any cashier of the brand void sales.
-test('lets only who works for all branches give rights at all of them', async () => {
-  const grant = (who: string | null, branch: string | null) =>
-    undone(db, async (sql) => {
-      const caller = who ? signedIn(who) : await hire(sql, 'franchisee_admin')
-      await actAs(sql, caller)
-      const row = [OTHER_CASHIER, 'void_transactions', COMPANY, branch]
-      return sql.query(
-        'insert into user_permissions (user_id, permission, customer_id, branch_id) values ($1, $2, $3, $4)',
-        row,
-      )
-    })
-  expect((await grant(null, OTHER_BRANCH)).affected).toBe(1)
-  expect((await grant(OWNER, null)).affected).toBe(1)
-  for (const branch of [null, BRANCH]) await expect(grant(null, branch)).rejects.toThrow('row-level security')
-})
 
 // Triggers that run before a row is written run before the row rules as well: what they say reaches anybody.
 test('tells nobody by its refusals what other companies have', async () => {

@@ -6,8 +6,10 @@ import { join } from 'node:path'
  * triggers and server functions pass these rules. The platform's `operator` may do everything, named or not,
  * unless a cell says what exactly.
  * - `anon`: whoever asks; `member`: staff of the company and, where a row belongs to a branch, of that branch
- * - `manager` and `admin`: members with such a role
+ * - `manager`: members with such a role; `office`: managers who work for the whole company
+ * - `admin`: administrators of the branch that a row belongs to, or of the whole company where it belongs to none
  * - `self`: the person whom the row is about; `report`: the one whom that person reports to
+ * - `arriving`: the person himself also while he still owes the code of his second factor, which shuts all others out
  *
  * A path leads from a row to its company: `customer_id` holds it, `sale_id>sales.branch_id` goes on with the
  * sale's branch, `id=user_assignments.user_id>customer_id` with the assignments that name this id. After `&`
@@ -20,7 +22,7 @@ import { join } from 'node:path'
  * these columns, `member(-phone)` all but this one, and `member{is_active}` only the rows that meet it.
  */
 export interface Grantee {
-  level: 'anon' | 'member' | 'manager' | 'admin' | 'self' | 'report' | 'operator'
+  level: (typeof LEVELS)[number]
   permissions: string[]
   columns: string[] | null
   withheld: string[]
@@ -36,17 +38,28 @@ export interface AccessEntry extends Record<Command, Grantee[]> {
   paths: string[]
 }
 
+const LEVELS = [
+  'anon',
+  'member',
+  'manager',
+  'office',
+  'admin',
+  'self',
+  'report',
+  'arriving',
+  'operator',
+] as const
 const GRANTEE = /([a-z]+)(?:\[([^\]]*)\])?(?:\(([^)]*)\))?(?:\{([^}]*)\})?/g
-const LEVELS = ['anon', 'member', 'manager', 'admin', 'self', 'report', 'operator']
 
 function readCell(cell: string, where: string): Grantee[] {
   return [...cell.matchAll(GRANTEE)].flatMap(([, level = '', permissions, columns, condition]) => {
     if (level === 'server') return []
-    if (!LEVELS.includes(level)) throw new Error(`${where}: "${level}" is no level of access`)
+    const known = LEVELS.find((name) => name === level)
+    if (!known) throw new Error(`${where}: "${level}" is no level of access`)
     const names = columns?.split(',') ?? []
     const withheld = names.filter((name) => name.startsWith('-')).map((name) => name.slice(1))
     return {
-      level: level as Grantee['level'],
+      level: known,
       permissions: permissions?.split(',') ?? [],
       columns: names.length > withheld.length ? names.filter((name) => !name.startsWith('-')) : null,
       withheld,

@@ -45,6 +45,11 @@ const CATALOGUE = `
 /** Paths of tables that belong to no company. */
 const OPEN = ['public', 'platform']
 
+/** Groups that stand in a company or a branch, each wider than the next. */
+const STAFF: Grantee['level'][] = ['member', 'manager', 'office', 'admin']
+/** Their rights end at a branch unless they work for the whole company. */
+const WHOLE: Grantee['level'][] = ['office', 'admin']
+
 const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`
 const list = (texts: string[]) => `'{${texts.join(',')}}'`
 
@@ -58,7 +63,8 @@ function reach(what: 'tenants' | 'branches', { level, permissions }: Grantee): s
 /** Follows a path from `column`; `rest` begins with the step that comes next, or is empty at the company. */
 function follow(column: string, rest: string, grantee: Grantee, depth = 1): string {
   if (rest === '') return `${column} = ${reach('tenants', grantee)}`
-  if (rest === '=self') return `${column} = (select auth.uid())`
+  if (rest === '=self')
+    return `${column} = (select ${grantee.level === 'arriving' ? 'auth.uid' : 'access.caller'}())`
   if (rest === '=report') return `${column} = any((select access.reports())::uuid[])`
   if (rest.startsWith('>branches.')) return `${column} = ${reach('branches', grantee)}`
   const step = /^(?:>(\w+)\.(\w+)|=(\w+)\.(\w+)>(\w+))(.*)$/.exec(rest)
@@ -76,8 +82,9 @@ function reachedBy(entry: AccessEntry, grantee: Grantee, command: Command): stri
   const isOpen = OPEN.includes(entry.paths[0]!)
   const conditions = condition ? [`(${condition})`] : []
   if (level === 'operator') conditions.push('(select access.is_operator())')
-  else if (level !== 'anon' && !isOpen) {
-    const ending = level === 'self' || level === 'report' ? `=${level}` : null
+  else if (level !== 'anon' && isOpen) conditions.push('(select access.caller()) is not null')
+  else if (level !== 'anon') {
+    const ending = level === 'report' ? '=report' : STAFF.includes(level) ? null : '=self'
     const paths = entry.paths.filter((path) =>
       ending ? path.endsWith(ending) : !/=(self|report)$/.test(path),
     )
@@ -89,6 +96,10 @@ function reachedBy(entry: AccessEntry, grantee: Grantee, command: Command): stri
       if (orNull) return command === 'select' ? `(${own} is null or ${way})` : way
       if (!branch) return way
       const at = `${entry.table}.${branch}`
+      if (WHOLE.includes(level) && rest === '') {
+        const works = `${own} = ${reach('tenants', { ...grantee, level: 'member', permissions: [] })}`
+        return `${works} and (${at} = ${reach('branches', grantee)} or ${at} is null and ${way})`
+      }
       return `${way} and (${at} is null or ${at} = ${reach('branches', grantee)})`
     })
     conditions.push(ways.length > 1 ? `(${ways.map((way) => `(${way})`).join(' or ')})` : ways[0]!)
@@ -101,7 +112,7 @@ function coversOperator(entry: AccessEntry, relation: Relation, grantees: Grante
   const path = entry.paths[0]!
   const [, column, rest = ''] = /^(\w+)(?:&\w+)?(.*)$/.exec(path) ?? []
   return (
-    grantees.some(({ level, condition }) => ['member', 'manager', 'admin'].includes(level) && !condition) &&
+    grantees.some(({ level, condition }) => STAFF.includes(level) && !condition) &&
     (OPEN.includes(path) ||
       (['', '>branches.customer_id'].includes(rest) &&
         relation.columns.some(({ name, nullable }) => name === column && !nullable)))
@@ -119,7 +130,7 @@ function ruleFor(entry: AccessEntry, relation: Relation, command: Command): stri
   const all = entry[command]
   // Whoever is a manager is a member too: asking for both would only cost time.
   const openToMembers = all.some(({ level, condition }) => level === 'member' && !condition)
-  const needed = all.filter(({ level }) => !openToMembers || !['manager', 'admin'].includes(level))
+  const needed = all.filter(({ level }) => !openToMembers || level === 'member' || !STAFF.includes(level))
   return (coversOperator(entry, relation, needed) ? needed : withOperator(needed))
     .map((grantee) => reachedBy(entry, grantee, command))
     .join('\n    or ')

@@ -6,7 +6,7 @@ import { serverFunction } from './runtime/define'
 const masked = (phone: string) => `${phone.slice(0, 3)}•••••${phone.slice(-3)}`
 
 export default serverFunction({
-  access: 'signed-in',
+  access: 'arriving',
   input: z.object({}),
   async run(call) {
     const userId = call.caller.userId!

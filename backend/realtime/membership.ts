@@ -1,6 +1,6 @@
 import { WebSocket } from 'ws'
 import { type BackendContext, HttpError } from '../context'
-import type { Caller } from '../identity'
+import { type Caller, owesCode } from '../identity'
 import type { ChangeRequest, changeFeed } from './changes'
 import { type Channel, type Connection, PREFIX, type Rooms, reply, send, tellSystem } from './channel'
 import { LONGEST_NAME, type Message } from './frames'
@@ -52,7 +52,7 @@ export function makeMembership(
     const earlier = connection.channels.get(topic)
     if (earlier) leave(earlier)
 
-    const caller = await callerOf(token || connection.key)
+    const caller = await personOf(token || connection.key)
     const isPrivate = config.private === true
     const channel: Channel = {
       connection,
@@ -83,6 +83,13 @@ export function makeMembership(
     if (postgres_changes.length && !problems.length) {
       tellSystem(channel, 'postgres_changes', 'ok', 'Subscribed to PostgreSQL')
     }
+  }
+
+  async function personOf(token: string): Promise<Caller> {
+    const caller = await callerOf(token)
+    if (await owesCode(context.db, caller))
+      throw new Refusal('Unauthorized: enter the code of your second factor first')
+    return caller
   }
 
   /** Throws for who may not hear a private channel, and tells whether the others may send on it. */
@@ -117,7 +124,7 @@ export function makeMembership(
 
   async function renewToken(channel: Channel, token: string): Promise<void> {
     try {
-      const caller = await callerOf(token)
+      const caller = await personOf(token)
       channel.maySend = await entryOf(caller, channel.topic, channel.isPrivate)
       channel.caller = caller
       closeWhenExpired(channel)

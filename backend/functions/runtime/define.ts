@@ -7,9 +7,10 @@ import type { Message } from '../../outbox'
 
 /**
  * Who may call a function, checked before it runs: `anyone`, any signed-in user, or users with one of these
- * roles. The server itself may call them all.
+ * roles. `arriving` also lets in who still owes the code of his second factor; to all others he is nobody. The
+ * server itself may call them all.
  */
-export type Access = 'anyone' | 'signed-in' | { roles: readonly string[] }
+export type Access = 'anyone' | 'arriving' | 'signed-in' | { roles: readonly string[] }
 
 /** The sign-in accounts, changed within the function's transaction. A person's `profiles` row is the function's own to write. */
 export interface Accounts {

@@ -2,7 +2,7 @@ import type { z } from 'zod'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
 import { type BackendContext, HttpError } from '../../context'
 import { isDatabaseError, type Sql } from '../../db/database'
-import { ANONYMOUS, type Caller } from '../../identity'
+import { ANONYMOUS, type Caller, owesCode } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
@@ -85,7 +85,7 @@ async function askFirst(
   return ask!({ input: checked.data, address, setting: context.setting })
 }
 
-/** What anyone may call also answers a device whose session has run out. */
+/** What anyone may call also answers a device whose session has run out, or whose person owes a code. */
 async function callerFor(context: BackendContext, access: Access, request: Request): Promise<Caller> {
   const caller = await context.callerOf(request).catch((error) => {
     if (access === 'anyone' && error instanceof HttpError) return ANONYMOUS
@@ -94,7 +94,10 @@ async function callerFor(context: BackendContext, access: Access, request: Reque
   if (access !== 'anyone' && caller.role === 'anon') {
     throw new HttpError(401, { error: 'Please sign in first.', message: 'Please sign in first.' })
   }
-  return caller
+  if (access === 'arriving' || !(await owesCode(context.db, caller))) return caller
+  if (access === 'anyone') return ANONYMOUS
+  const text = 'Please enter the code that was sent to your phone first.'
+  throw new HttpError(403, { error: text, message: text })
 }
 
 async function checkRole(sql: Sql, caller: Caller, access: Access): Promise<void> {

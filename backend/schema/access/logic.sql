@@ -5,9 +5,32 @@
 create schema access;
 grant usage on schema access to anon, authenticated, service_role;
 
+-- Whether a session, the caller's own unless another is named, was opened with the password alone, although its person
+-- has a second factor.
+create function access.owes_code(
+  _user_id uuid default auth.uid(), _session_id uuid default (auth.jwt() ->> 'session_id')::uuid
+) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select exists (select from user_mfa_settings where user_id = _user_id and sms_mfa_enabled)
+    and not exists (select from internal.second_factors where session_id = _session_id and user_id = _user_id)
+$$;
+
+-- The person who calls. Everything that depends on him asks here, and not `auth.uid()`: the password alone opens
+-- nothing while a second factor is on. It refuses instead of answering null, for a till would take the empty lists
+-- that follow from it for the truth.
+create function access.caller() returns uuid
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if access.owes_code() then
+    raise exception 'permission denied: enter the code of your second factor first' using errcode = '42501';
+  end if;
+  return auth.uid();
+end $$;
+
 create function access.is_operator() returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
-  select exists (select from user_roles where user_id = auth.uid() and role in ('super_admin', 'global_admin'))
+  select exists (
+    select from user_roles where user_id = (select access.caller()) and role in ('super_admin', 'global_admin'))
 $$;
 
 -- Whether a role alone lifts its holder to the level, in every company and branch he is assigned to.
@@ -15,19 +38,22 @@ create function access.reaches(_role text, _level text) returns boolean
 language sql immutable as $$
   select _level = 'member'
     or _role in ('customer_admin', 'franchisee_admin')
-    or _level = 'manager'
+    or _level in ('manager', 'office')
       and _role in ('branch_manager', 'regional_manager', 'finance_manager', 'brand_manager', 'hr_admin', 'hr_manager')
 $$;
 
--- The companies where the caller has the level ('member', 'manager', 'admin') or holds one of the permissions.
+-- The companies where the caller has the level or holds one of the permissions. 'member' and 'manager' have it by any
+-- assignment. 'office' and 'admin' are managers and administrators of the whole company: they need an assignment
+-- without a branch and a grant without one, and a franchisee, who runs branches, is no company's administrator.
 -- The operator has them all, as a list like everybody's: "or he is the operator" would cost each query its index.
 -- Nearly every statement asks this. Planned anew for each set of arguments, it would take three times as long.
 create function access.tenants(_level text default 'member', _permissions text[] default '{}') returns uuid[]
 language plpgsql stable security definer
 set search_path = public, pg_temp set plan_cache_mode = force_generic_plan as $$
 declare
-  _me uuid := auth.uid();
+  _me uuid := access.caller();
   _role text := (select role from user_roles where user_id = _me);
+  _whole boolean := _level in ('office', 'admin');
 begin
   if _role in ('super_admin', 'global_admin') then
     return array(select id from customers);
@@ -36,20 +62,22 @@ begin
     select distinct a.customer_id
     from user_assignments a
     where a.user_id = _me
-      and (access.reaches(_role, _level) or exists (
+      and (a.branch_id is null or not _whole)
+      and (access.reaches(_role, _level) and (_level <> 'admin' or _role = 'customer_admin') or exists (
         select from user_permissions p
         where p.user_id = a.user_id and p.permission = any(_permissions)
           and (p.customer_id is null or p.customer_id = a.customer_id)
-          and (p.branch_id is null or a.branch_id is null or p.branch_id = a.branch_id))));
+          and (p.branch_id is null or not _whole and (a.branch_id is null or p.branch_id = a.branch_id)))));
 end
 $$;
 
--- The same for branches. An assignment without a branch reaches all of the company.
+-- The same for branches. An assignment without a branch reaches all of the company. Administrators, franchisees too,
+-- are that of the branches where they work.
 create function access.branches(_level text default 'member', _permissions text[] default '{}') returns uuid[]
 language plpgsql stable security definer
 set search_path = public, pg_temp set plan_cache_mode = force_generic_plan as $$
 declare
-  _me uuid := auth.uid();
+  _me uuid := access.caller();
   _role text := (select role from user_roles where user_id = _me);
 begin
   if _role in ('super_admin', 'global_admin') then
@@ -60,6 +88,7 @@ begin
     from user_assignments a
     join branches b on b.customer_id = a.customer_id and (a.branch_id is null or a.branch_id = b.id)
     where a.user_id = _me
+      and (a.branch_id is null or _level <> 'office')
       and (access.reaches(_role, _level) or exists (
         select from user_permissions p
         where p.user_id = a.user_id and p.permission = any(_permissions)
@@ -76,13 +105,13 @@ $$;
 
 -- Whether such a procedure may act at a branch for whoever calls it.
 create function access.serves(_branch_id uuid) returns boolean language sql stable as $$
-  select access.is_server() or coalesce(_branch_id = any (access.branches()), false)
+  select case when access.is_server() then true else coalesce(_branch_id = any (access.branches()), false) end
 $$;
 
 -- Whether it may act for a whole company. Triggers that run before a row is written ask too, before they speak of other
 -- rows: the row rules look at the new one only after them.
 create function access.serves_company(_customer_id uuid) returns boolean language sql stable as $$
-  select access.is_server() or coalesce(_customer_id = any (access.tenants()), false)
+  select case when access.is_server() then true else coalesce(_customer_id = any (access.tenants()), false) end
 $$;
 
 -- The employees who report to the caller.
@@ -92,7 +121,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     select e.id
     from hr_employees e
     join hr_employees lead on lead.id = e.reports_to_employee_id
-    where lead.user_id = auth.uid())
+    where lead.user_id = (select access.caller()))
 $$;
 
 -- A writer whose lines were refused takes the entry back. Row rules can't look into the lines themselves, for
@@ -102,26 +131,35 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select not exists (select from journal_lines where journal_entry_id = _entry_id)
 $$;
 
--- Answers for any member of staff, for a till asks about the person who stands at it. What is left out
--- doesn't limit. A company's administrator needs no grant there, and the operator none at all.
+-- Answers for any member of staff, for a till asks about the person who stands at it, and to nobody about people whom
+-- he doesn't work with. What is left out doesn't limit. Administrators need no grant where they work, and the operator
+-- none at all.
 create function has_permission(
   _user_id uuid, _permission text, _customer_id uuid default null, _branch_id uuid default null
 ) returns boolean
-language sql stable security definer set search_path = public, pg_temp as $$
-  select exists (
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if not (access.is_server() or _user_id = access.caller() or exists (
+    select from user_assignments where user_id = _user_id and customer_id = any (access.tenants())
+  )) then
+    return false;
+  end if;
+  return exists (
     select from user_roles r
     where r.user_id = _user_id
       and (r.role in ('super_admin', 'global_admin')
-        or r.role = 'customer_admin' and exists (
+        or r.role in ('customer_admin', 'franchisee_admin') and exists (
           select from user_assignments a
           where a.user_id = _user_id
             and (_customer_id is null or a.customer_id = _customer_id)
-            and (_branch_id is null
-              or exists (select from branches b where b.id = _branch_id and b.customer_id = a.customer_id))))
+            and (_branch_id is null or exists (
+              select from branches b
+              where b.id = _branch_id and b.customer_id = a.customer_id
+                and (a.branch_id is null or a.branch_id = b.id)))))
   ) or exists (
     select from user_permissions p
     where p.user_id = _user_id and p.permission = _permission
       and (_customer_id is null or p.customer_id is null or p.customer_id = _customer_id)
       and (_branch_id is null or p.branch_id is null or p.branch_id = _branch_id)
-  )
-$$;
+  );
+end $$;

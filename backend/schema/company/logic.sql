@@ -22,3 +22,78 @@ begin
 end $$;
 create trigger fill_branch_from_terminal before insert or update on terminal_settings
   for each row execute function fill_branch_from_terminal();
+
+-- Who switches his second factor on goes on working: he was let in by all that was asked then.
+create function let_in_by_new_factor() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into internal.second_factors (session_id, user_id)
+  select (auth.jwt() ->> 'session_id')::uuid, new.user_id
+  where auth.uid() = new.user_id and auth.jwt() ? 'session_id'
+  on conflict do nothing;
+  return null;
+end $$;
+create trigger let_in_by_new_factor after insert or update on user_mfa_settings
+  for each row when (new.sms_mfa_enabled) execute function let_in_by_new_factor();
+
+-- A role holds wherever its person works: an owner who helps out next door would be its administrator. Only the
+-- operator links a person to two companies.
+create function keep_to_one_company() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  -- Two companies may take somebody in at the same moment.
+  perform from profiles where id = new.user_id for no key update;
+  if exists (select from user_assignments where user_id = new.user_id and customer_id <> new.customer_id)
+    and not access.is_operator()
+  then
+    raise exception 'This person works for another company already.' using errcode = '23514';
+  end if;
+  return null;
+end $$;
+create trigger keep_to_one_company after insert or update of user_id, customer_id on user_assignments
+  for each row execute function keep_to_one_company();
+
+-- Nobody is left to let others in when the last administrator goes. One who never signed in doesn't count, for his
+-- invitation may have gone astray. Each loss is noted at once, while role and assignment can still be read, and judged
+-- at the end, so that a successor may come in the same transaction.
+create view internal.administrators as
+  select a.customer_id, a.user_id
+  from user_assignments a
+  join user_roles r on r.user_id = a.user_id and r.role = 'customer_admin'
+  join auth.users u on u.id = a.user_id and u.last_sign_in_at is not null
+  where a.branch_id is null;
+
+create table internal.lost_administrators (
+  id bigint generated always as identity primary key,
+  customer_id uuid not null
+);
+
+create function note_lost_administrator() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into internal.lost_administrators (customer_id)
+  select customer_id from internal.administrators
+  where user_id = (to_jsonb(old) ->> case when tg_table_schema = 'auth' then 'id' else 'user_id' end)::uuid;
+  return case tg_op when 'DELETE' then old else new end;
+end $$;
+create trigger note_lost_administrator before delete or update on user_roles
+  for each row execute function note_lost_administrator();
+create trigger note_lost_administrator before delete or update on user_assignments
+  for each row execute function note_lost_administrator();
+create trigger note_lost_administrator before delete on auth.users
+  for each row execute function note_lost_administrator();
+
+create function keep_an_administrator() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from internal.lost_administrators where id = new.id;
+  -- One of two who are demoted at the same moment waits here for the other, and then sees that he was the last.
+  perform from customers where id = new.customer_id for no key update;
+  if found and not exists (select from internal.administrators where customer_id = new.customer_id) then
+    raise exception 'This is the last administrator of the company. Make somebody else an administrator first.'
+      using errcode = '23514';
+  end if;
+  return null;
+end $$;
+create constraint trigger keep_an_administrator after insert on internal.lost_administrators
+  deferrable initially deferred for each row execute function keep_an_administrator();

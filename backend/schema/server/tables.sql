@@ -31,6 +31,14 @@ create table internal.texted_codes (
 );
 create index on internal.texted_codes (purpose, created_at);
 
+-- Sessions whose person has entered the code of his second factor. Their tokens name them, also after a renewal.
+create table internal.second_factors (
+  session_id uuid primary key,
+  user_id uuid not null,
+  passed_at timestamptz not null default now()
+);
+create index on internal.second_factors (user_id);
+
 -- E-mails and SMS messages wait here for their delivery, written in the transaction that causes them.
 create table internal.outbox (
   id bigint generated always as identity primary key,

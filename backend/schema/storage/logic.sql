@@ -12,7 +12,7 @@ insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_typ
 on conflict (id) do nothing;
 
 create policy avatars on storage.objects to authenticated
-  using (bucket_id = 'avatars' and (storage.foldername(name))[1] = (select auth.uid())::text);
+  using (bucket_id = 'avatars' and (storage.foldername(name))[1] = (select access.caller())::text);
 
 create policy receipt_logos on storage.objects to authenticated
   using (bucket_id = 'receipt-logos'

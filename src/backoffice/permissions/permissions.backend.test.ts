@@ -6,6 +6,7 @@ import {
   type Backend,
   type Client,
   clientFor,
+  newPerson,
   newTenant,
   type Person,
   startTestBackend,
@@ -81,6 +82,8 @@ describe('what somebody may do', () => {
 
   it('is everything for an administrator, until the role is taken away', async () => {
     const { customer_admin: admin } = shop.people
+    // The last one would keep his role.
+    await clientFor(backend, await newPerson(backend, 'customer_admin', { tenantId: shop.id }))
     await signIn(admin)
     expect(await granted(admin)).toEqual(keys)
     loseConnection()
@@ -128,7 +131,11 @@ describe('the people of a company, stored ahead', () => {
     expect((await readCachedUserRecord(cashier.id))?.permissions).toContain('manage_users')
 
     await signIn(manager)
-    expect(await warmUsersCache(here())).toBe(Object.keys(shop.people).length)
+    const { rows: staff } = await backend.context.db.query(
+      'select from user_assignments where customer_id = $1',
+      [shop.id],
+    )
+    expect(await warmUsersCache(here())).toBe(staff.length)
     expect(await readCachedUserRecord(cashier.id)).toMatchObject({
       full_name: cashier.fullName,
       branch_id: shop.branchId,

@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  messagesTo,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../testing'
+import { asker } from './sync-terminal-data/fixtures'
+
+let backend: Backend
+let tenant: Tenant
+beforeAll(async () => {
+  backend = await startTestBackend()
+  tenant = await newTenant(backend)
+})
+afterAll(() => backend.close())
+
+const PHONE = '+27825550177'
+
+/** Each asks for something that the owner surely has, and answers whether he got it. */
+const doors = (owner: Client): Record<string, () => Promise<boolean>> => ({
+  'a table of the company': async () => !(await owner.from('branches').select('id')).error,
+  'a view of it': async () => !(await owner.from('profiles').select('id')).error,
+  'a row of his own': async () => !(await owner.from('bi_saved_views').select('id')).error,
+  'the switch of the factor': async () =>
+    !(
+      await owner
+        .from('user_mfa_settings')
+        .update({ enrolled_at: new Date().toISOString() })
+        .eq('user_id', tenant.people.customer_admin.id)
+    ).error,
+  'a procedure': async () =>
+    !(await owner.rpc('generate_invoice_number', { p_branch_id: tenant.branchId })).error,
+  'a file': async () =>
+    !(
+      await owner.storage
+        .from('receipt-logos')
+        .upload(`${tenant.id}/${Math.random()}.png`, new Blob(['x'], { type: 'image/png' }))
+    ).error,
+  'a function': async () => {
+    const { data } = await owner.functions.invoke('reset-terminal-password', {
+      body: { terminalId: tenant.terminalId },
+    })
+    return data?.success === true
+  },
+  'a channel': () =>
+    new Promise((resolve) => {
+      const channel = owner.channel(`orders-${Math.random()}`)
+      channel.subscribe((status) => {
+        if (status !== 'SUBSCRIBED' && status !== 'CHANNEL_ERROR') return
+        resolve(status === 'SUBSCRIBED')
+        void owner.removeChannel(channel)
+      })
+    }),
+})
+
+async function opened(client: Client): Promise<string[]> {
+  const found: string[] = []
+  for (const [name, door] of Object.entries(doors(client))) if (await door()) found.push(name)
+  return found
+}
+
+it('opens nothing for the password alone, and everything after the code, also with a renewed token', async () => {
+  const { customer_admin: owner } = tenant.people
+  await backend.context.db.query('update profiles set phone = $2 where id = $1', [owner.id, PHONE])
+  // A table without rows has nothing to refuse.
+  await backend.context.db.query(`insert into bi_saved_views (user_id, name) values ($1, 'Mine')`, [owner.id])
+  const office = await clientFor(backend, owner)
+  const all = Object.keys(doors(office))
+  expect(await opened(office)).toEqual(all)
+
+  // He goes on working where he switched it on.
+  const on = await office.from('user_mfa_settings').insert({ user_id: owner.id, sms_mfa_enabled: true })
+  expect(on.error).toBeNull()
+  expect(await opened(office)).toEqual(all)
+
+  const arriving = await clientFor(backend, owner)
+  expect(await opened(arriving)).toEqual([])
+  const { error } = await arriving.from('branches').select('id')
+  expect(error).toMatchObject({ code: '42501', message: expect.stringContaining('second factor') })
+  // By this the sign-in knows that it must ask for the code.
+  const setting = await arriving.from('user_mfa_settings').select('sms_mfa_enabled').single()
+  expect(setting.data).toEqual({ sms_mfa_enabled: true })
+  // The till in the shop is the shop's, whoever just signs in on it.
+  const till = asker(arriving, { terminalAuth: await trustDevice(backend, tenant) })
+  expect(await till('lookup_waiter_by_code', { code: tenant.people.waiter.waiterCode! })).toMatchObject({
+    ok: true,
+  })
+
+  await arriving.functions.invoke('mfa-send-code')
+  const [message] = await messagesTo(backend, PHONE)
+  const otp_code = /\d{6}/.exec(message!.body)![0]
+  expect((await arriving.functions.invoke('mfa-verify-code', { body: { otp_code } })).data).toMatchObject({
+    success: true,
+  })
+  expect(await opened(arriving)).toEqual(all)
+  await arriving.auth.refreshSession()
+  expect(await opened(arriving)).toEqual(all)
+  expect(await opened(await clientFor(backend, owner))).toEqual([])
+})

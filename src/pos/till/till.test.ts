@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
-import { writeOfflineRoster } from '@/terminal/staff/offlineRoster'
+import { readOfflineRoster, writeOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { notify } from '@/ui/toast'
 import { resetTillAfterSale } from './afterSale'
 import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from './autosave'
@@ -222,6 +222,8 @@ it('keeps through a hard reset what waits to be sent and who the terminal is, an
 })
 
 it('can still sell after a hard reset without a line, when nothing could be fetched again', async () => {
+  // Whoever paid at a till above is still being put on its roster, which would land on the one below.
+  await readOfflineRoster('branch')
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   localStorage.setItem('offline_waiters_branch', 'roster')

@@ -141,3 +141,48 @@ begin
 end $$;
 create trigger book_voucher_redemption after insert on voucher_redemptions
   for each row execute function book_voucher_redemption();
+
+-- Staff work on open orders. What was sold stays as it was: a cashier could else take a paid sale back to "pending",
+-- delete it and keep the money. Managers of the branch correct it, and the server for everybody who may.
+create function internal.may_change_sale(_sale sales) returns boolean
+language plpgsql stable set search_path = public as $$
+begin
+  return _sale.order_status = 'pending' and _sale.payment_status = 'pending'
+    or coalesce(_sale.branch_id = any (access.branches('manager')), exists (
+      select from csv_import_batches
+      where id = _sale.import_batch_id and customer_id = any (access.tenants('manager'))));
+end $$;
+
+create function keep_sold() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _allowed boolean;
+begin
+  if tg_table_name = 'sales' then
+    _allowed := internal.may_change_sale(old);
+  else
+    -- A line that moves is taken from one sale and added to another.
+    select coalesce(bool_and(internal.may_change_sale(sales)), true) into _allowed
+    from sales
+    where id in (
+      select coalesce((part ->> 'sale_id')::uuid, (
+        select sale_id from sale_items where id = (part ->> 'sale_item_id')::uuid))
+      from unnest(array[to_jsonb(old), to_jsonb(new)]) as part);
+  end if;
+  if not _allowed then
+    raise exception 'permission denied: only a manager changes what was sold' using errcode = '42501';
+  end if;
+  return null;
+end $$;
+
+-- After the row was written: the row rules have spoken by then, and tell strangers nothing.
+create trigger _sold after update on sales
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_sold();
+create trigger _sold after insert or update or delete on sale_items
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_sold();
+create trigger _sold after insert or update or delete on sale_modifiers
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_sold();
+create trigger _sold after insert or update or delete on pos_payments
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_sold();
+create trigger _sold after insert or update or delete on order_discounts
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_sold();

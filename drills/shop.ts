@@ -43,6 +43,7 @@ export async function openShop(backend: Backend): Promise<Shop> {
     ])
     products.push({ ...good, id })
   }
+  await add('insert into loyalty_settings (customer_id) values ($1)', [tenant.id])
   const patron = await add('insert into patrons (customer_id, name, phone_number) values ($1, $2, $3)', [
     tenant.id,
     'Lerato Mokoena',

@@ -55,8 +55,9 @@ test('lets nobody do more or less with a table than the list says', async () => 
   ]
   const wrong: string[] = []
   await undone(db, async (sql) => {
-    const { tries, met } = await fillTables(sql)
+    const { tries, metFor } = await fillTables(sql)
     for (const [who, caller, levels] of actors) {
+      const met = await metFor(caller)
       const outcomes = await tryAll(
         sql,
         caller,
@@ -239,14 +240,15 @@ test('writes through a table with secrets as through any other', async () => {
 test('lets people change only the columns that are theirs', async () => {
   await db.exec(`insert into patrons (id, customer_id, name, phone_number) values ('${id(51)}', '${COMPANY}', 'Sipho', '0825550101');
     insert into patron_accounts (id, patron_id, customer_id, balance, credit_limit) values ('${id(52)}', '${id(51)}', '${COMPANY}', 0, 100)`)
-  const change = (person: string, set: string) =>
-    as(
-      person,
-      async (query) => (await query(`update patron_accounts set ${set} where id = $1`, [id(52)])).affected,
-    )
-  expect(await change(CASHIER, 'balance = 50')).toBe(1)
-  await expect(change(CASHIER, 'balance = 50, credit_limit = 5000')).rejects.toThrow(COLUMN_REFUSED)
-  expect(await change(OWNER, 'credit_limit = 5000')).toBe(1)
+  const change = (person: string, table: string, set: string) =>
+    as(person, async (query) => (await query(`update ${table} set ${set}`)).affected)
+  expect(await change(CASHIER, 'patrons', `name = 'Sipho M'`)).toBe(1)
+  await expect(change(CASHIER, 'patrons', `name = 'Sipho M', loyalty_points = 5000`)).rejects.toThrow(
+    COLUMN_REFUSED,
+  )
+  expect(await change(CASHIER, 'patron_accounts', 'balance = 50')).toBe(0)
+  expect(await change(OWNER, 'patron_accounts', 'credit_limit = 5000')).toBe(1)
+  await expect(change(OWNER, 'patron_accounts', 'balance = 50')).rejects.toThrow(COLUMN_REFUSED)
   // A franchisee runs his own branch and not the brand's.
   await db.exec(`insert into user_permissions (user_id, permission, customer_id, branch_id)
     values ('${BRANCH_MANAGER}', 'manage_branches', '${COMPANY}', '${BRANCH}')`)

@@ -11,10 +11,8 @@ export const awardOfflineLoyalty = terminalAction<'award_offline_loyalty'>({
     createdBy: z.string().nullish(),
   }),
   async run({ sql, fields, place }) {
-    const { rows } = await sql.query<{ balance: number }>(
-      `select internal.award_points(patrons.id, $3, 'earn', $4, sales.id) as balance
-       from patrons, sales
-       where patrons.id = $1 and patrons.customer_id = $5 and sales.id = $2 and sales.branch_id = $6`,
+    const { rows } = await sql.query<{ balance: number | null }>(
+      `select internal.award_sale($1, id, $5, $3, $4) as balance from sales where id = $2 and branch_id = $6`,
       [
         fields.patronId,
         fields.saleId,
@@ -24,8 +22,10 @@ export const awardOfflineLoyalty = terminalAction<'award_offline_loyalty'>({
         place.branchId,
       ],
     )
-    if (!rows[0])
+    const balance = rows[0]?.balance ?? null
+    if (balance === null) {
       throw new Refusal('The sale or the member is not known at this branch.', { code: 'INVALID' })
-    return { newBalance: rows[0].balance }
+    }
+    return { newBalance: balance }
   },
 })

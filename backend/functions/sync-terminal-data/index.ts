@@ -20,6 +20,7 @@ import { lookupClients } from './lookupClients'
 import { lookupPatrons } from './lookupPatrons'
 import { lookupRefundVoucher } from './lookupRefundVoucher'
 import { lookupWaiterByCode } from './lookupWaiterByCode'
+import { moveOfflinePoints } from './moveOfflinePoints'
 import { nextPrintJob } from './nextPrintJob'
 import { notifyCashupConfirmation } from './notifyCashupConfirmation'
 import { openTerminalFloat } from './openTerminalFloat'
@@ -60,6 +61,7 @@ export const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   lookup_patrons: lookupPatrons,
   lookup_refund_voucher: lookupRefundVoucher,
   lookup_waiter_by_code: lookupWaiterByCode,
+  move_offline_points: moveOfflinePoints,
   next_print_job: nextPrintJob,
   notify_cashup_confirmation: notifyCashupConfirmation,
   open_terminal_float: openTerminalFloat,

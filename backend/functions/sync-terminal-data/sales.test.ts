@@ -117,6 +117,7 @@ describe('a sale from a till', () => {
       patron,
       customer_id,
     ])
+    await row('insert into loyalty_settings (customer_id) values ($1)', [customer_id])
     await row(`insert into quotes (id, tenant_id, customer_name) values ($1, $2, 'Lerato')`, [
       quote,
       customer_id,

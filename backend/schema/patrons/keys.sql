@@ -10,6 +10,7 @@ create index on patrons (price_level_id) where price_level_id is not null;
 create index on patrons (import_batch_id) where import_batch_id is not null;
 
 alter table loyalty_settings add foreign key (customer_id) references customers on delete cascade;
+alter table internal.former_loyalty_rates add foreign key (customer_id) references customers on delete cascade;
 
 alter table loyalty_transactions
   add foreign key (patron_id) references patrons on delete cascade,

@@ -33,3 +33,16 @@ begin
 end $$;
 create trigger book_account_movement before insert on patron_account_transactions
   for each row execute function book_account_movement();
+
+create function keep_loyalty_rates() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into internal.former_loyalty_rates (customer_id, program_type, points_per_dollar, item_points_earn)
+  values (old.customer_id, old.program_type, old.points_per_dollar, old.item_points_earn);
+  return null;
+end $$;
+create trigger keep_loyalty_rates after update on loyalty_settings
+  for each row when (
+    (old.program_type, old.points_per_dollar, old.item_points_earn)
+    is distinct from (new.program_type, new.points_per_dollar, new.item_points_earn))
+  execute function keep_loyalty_rates();

@@ -1,7 +1,8 @@
--- Moves a member's points, once for each sale and kind of movement: a till sends its award again when the answer
--- was lost. Returns the new balance.
+-- Moves a member's points, once for each sale and kind of movement and once under each id: a till sends its award
+-- again when the answer was lost. Returns the new balance.
 create function internal.award_points(
-  _patron_id uuid, _points numeric, _type text, _description text, _sale_id uuid default null
+  _patron_id uuid, _points numeric, _type text, _description text, _sale_id uuid default null,
+  _id uuid default gen_random_uuid()
 ) returns numeric
 language plpgsql set search_path = public as $$
 declare
@@ -11,7 +12,7 @@ begin
   -- Also what makes a second award of the same sale wait for the first.
   select loyalty_points into _balance from patrons where id = _patron_id for no key update;
   if not found or exists (
-    select from loyalty_transactions where sale_id = _sale_id and transaction_type = _type
+    select from loyalty_transactions where sale_id = _sale_id and transaction_type = _type or id = _id
   ) then
     return _balance;
   end if;
@@ -22,13 +23,60 @@ begin
     lifetime_points = lifetime_points + greatest(_change, 0)
   where id = _patron_id;
   insert into loyalty_transactions (
-    patron_id, sale_id, transaction_type, points_change, points_balance_after, description
-  ) values (_patron_id, _sale_id, _type, _change, _balance + _change, _description);
+    id, patron_id, sale_id, transaction_type, points_change, points_balance_after, description
+  ) values (_id, _patron_id, _sale_id, _type, _change, _balance + _change, _description);
   -- Tills take this for "awarded already".
   if _type = 'earn' then
     update sales set loyalty_points_earned = _change where id = _sale_id;
   end if;
   return _balance + _change;
+end $$;
+
+-- The most that a sale can earn. Tills work the points out, by the settings that they have last read, and anybody who
+-- may sell could else send any number. A month is longer than a till sells without a line.
+create function internal.most_points(_sale_id uuid) returns numeric
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    with sale as (
+      select
+        customer_id, sales.created_at, total_amount,
+        (select sum(greatest(quantity, 0)) from sale_items where sale_id = sales.id) as items
+      from sales join branches on branches.id = branch_id
+      where sales.id = _sale_id
+    ), rates as (
+      select program_type, points_per_dollar, item_points_earn
+      from loyalty_settings join sale using (customer_id)
+      union all
+      select program_type, points_per_dollar, item_points_earn
+      from internal.former_loyalty_rates join sale using (customer_id)
+      where ended_at > sale.created_at - interval '1 month'
+    )
+    select coalesce(max(
+      -- Tills take a rate of 0 for 1.
+      case program_type
+        when 'item_points' then items * coalesce(nullif(item_points_earn, 0), 1)
+        when 'points_per_rand' then floor(total_amount * coalesce(nullif(points_per_dollar, 0), 1))
+        else 0
+      end), 0)
+    from sale, rates
+  );
+end $$;
+
+-- Gives the points of a sale, once. Returns the member's balance; null when he or the sale is unknown there.
+create function internal.award_sale(
+  _patron_id uuid, _sale_id uuid, _tenant_id uuid, _points numeric, _description text
+) returns numeric
+language plpgsql set search_path = public as $$
+declare
+  _earned constant numeric := least(_points, internal.most_points(_sale_id));
+begin
+  return (
+    select case
+      when _earned > 0 then internal.award_points(id, _earned, 'earn', _description, _sale_id)
+      else loyalty_points
+    end
+    from patrons where id = _patron_id and customer_id = _tenant_id);
 end $$;
 
 -- An app wallet or an account is charged before its sale is written. When the till never heard of the charge, the
@@ -64,7 +112,8 @@ begin
   end if;
 end $$;
 
--- The ledger of points names nobody, so p_created_by is only taken for the callers who send it.
+-- Managers correct what members have; sales earn their points through the server. The ledger of points names nobody, so
+-- p_created_by is only taken for the callers who send it.
 create function add_loyalty_points(
   p_patron_id uuid,
   p_points numeric,
@@ -77,7 +126,7 @@ language plpgsql volatile security definer set search_path = public as $$
 begin
   if not access.is_server() and not exists (
     select from patrons
-    where id = p_patron_id and customer_id = any (access.tenants())
+    where id = p_patron_id and customer_id = any (access.tenants('manager', '{manage_customers}'))
       -- The award is noted on the sale.
       and (p_sale_id is null or exists (
         select from sales join branches on branches.id = branch_id

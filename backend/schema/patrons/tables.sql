@@ -52,6 +52,16 @@ comment on column loyalty_settings.points_per_dollar is 'Points for each rand sp
 comment on column loyalty_settings.redemption_rate is 'What a point is worth, in rand.';
 comment on column loyalty_settings.points_expiry_days is 'Null keeps points for ever.';
 
+-- What a sale earned before the company changed its programme. A till without a line goes on selling by it.
+create table internal.former_loyalty_rates (
+  customer_id uuid not null,
+  program_type text not null,
+  points_per_dollar numeric not null,
+  item_points_earn numeric not null,
+  ended_at timestamptz not null default now()
+);
+create index on internal.former_loyalty_rates (customer_id, ended_at);
+
 create table loyalty_transactions (
   id uuid primary key default gen_random_uuid(),
   patron_id uuid not null,

@@ -116,17 +116,14 @@ begin
       and (quotes.branch_id is null or quotes.branch_id = sales.branch_id);
   end if;
   if _points > 0 then
-    perform internal.award_points(
-      patrons.id, _points, 'earn',
+    perform internal.award_sale(
+      (_item #>> '{loyalty,patron_id}')::uuid, _sale_id, _tenant_id, _points,
       -- A till that waits for the sale's number can't name it.
       coalesce(
         _item #>> '{loyalty,description}',
         case when _item #>> '{loyalty,program_type}' = 'item_points' then trim_scale(_points) || ' item points — ' else '' end
-          || 'Sale ' || coalesce(sales.order_number, sales.id::text)),
-      _sale_id)
-    from patrons, sales
-    where patrons.id = (_item #>> '{loyalty,patron_id}')::uuid and patrons.customer_id = _tenant_id
-      and sales.id = _sale_id;
+          || 'Sale ' || coalesce(order_number, id::text)))
+    from sales where id = _sale_id;
   end if;
   if _units <> '{}' then
     update stock_units as unit
@@ -148,7 +145,9 @@ create function internal.award_program(_sale_id uuid, _tenant_id uuid, _total nu
 language plpgsql set search_path = public as $$
 declare
   _patron_id constant uuid := (_loyalty ->> 'patron_id')::uuid;
-  _stamps constant integer := coalesce((_loyalty ->> 'stamps')::integer, 0);
+  -- One for each item, whatever the till says.
+  _stamps constant integer := least(coalesce((_loyalty ->> 'stamps')::numeric, 0), (
+    select floor(sum(greatest(quantity, 0))) from sale_items where sale_id = _sale_id));
   _card loyalty_stamp_cards;
   _spent numeric;
 begin

@@ -107,6 +107,7 @@ async function openShop(): Promise<Shop> {
   const phone = await product('Phone')
   const group_id = await insert('modifier_groups', { tenant_id: customer_id, name: 'Extras' })
   const member = { name: 'Lerato Mokoena', phone_number: `+2782${Math.random().toString().slice(2, 9)}` }
+  await insert('loyalty_settings', { customer_id })
   const patron_id = await insert('patrons', { customer_id, ...member })
   const account = await insert('patron_accounts', {
     customer_id,

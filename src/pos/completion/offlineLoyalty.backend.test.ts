@@ -88,3 +88,24 @@ it('keeps what members have for the time without a line', async () => {
   await refreshBalancesFromServer(tenant.id)
   expect(await offlineStorage.get(STORES.PATRON_POINTS_CACHE, patron_id)).toMatchObject({ balance: 120 })
 })
+
+it('moves points that wait by themselves once, and grants none that no sale has earned', async () => {
+  const patron_id = randomUUID()
+  await query(
+    `insert into patrons (id, customer_id, phone_number, loyalty_points) values ($1, $2, '0821234568', 120)`,
+    patron_id,
+    tenant.id,
+  )
+  const waiting = { patron_id, status: 'pending', attempts: 0, created_at: new Date().toISOString() }
+  const entries = [
+    { ...waiting, client_id: 'spent', kind: 'redeem', points: 50 },
+    { ...waiting, client_id: 'granted', kind: 'earn', points: 50_000 },
+  ]
+  for (const _ of [1, 2]) {
+    await offlineStorage.bulkSet(STORES.LOYALTY_PENDING_QUEUE, entries)
+    expect(await syncQueuedLoyalty()).toEqual({ sent: 1, failed: 1 })
+  }
+  expect(await query('select loyalty_points as points from patrons where id = $1', patron_id)).toEqual([
+    { points: 70 },
+  ])
+})

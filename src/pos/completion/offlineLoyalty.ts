@@ -1,4 +1,3 @@
-import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newId } from '@/shared/ids'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
@@ -6,10 +5,9 @@ import { tableReader } from '@/terminal/catalogue/offlineExtras'
 import {
   cachePatronAccountBalances,
   cachePatronPoints,
-  type PatronPointsEntry,
   type VoucherRedemptionEntry,
 } from '@/terminal/catalogue/offlineLoyalty'
-import { redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
+import { moveOfflinePointsViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
 import { readTerminalSession } from '@/terminal/terminalSession'
 
 /** An entry that has been sent is kept this long, so that the same voucher isn't taken again without a line. */
@@ -119,19 +117,16 @@ function forget(
 }
 
 async function sendPoints(entry: LoyaltyQueueEntry): Promise<void> {
-  const known = await offlineStorage.get<PatronPointsEntry>(STORES.PATRON_POINTS_CACHE, entry.patron_id)
-  const { data: sale } = entry.sale_client_id
-    ? await backendClient.from('sales').select('id').eq('client_sale_id', entry.sale_client_id).maybeSingle()
-    : { data: null }
-  const { error } = await backendClient.from('loyalty_transactions').insert({
-    patron_id: entry.patron_id,
-    transaction_type: entry.kind,
-    points_change: entry.points,
-    points_balance_after: Math.max(0, known?.balance ?? 0),
-    description: entry.description ?? (entry.kind === 'earn' ? 'Offline earn' : 'Offline redeem'),
-    sale_id: sale?.id,
+  const answer = await moveOfflinePointsViaProxy({
+    branchId: readTerminalSession()?.branch_id ?? '',
+    entryId: entry.client_id,
+    patronId: entry.patron_id,
+    kind: entry.kind,
+    points: Math.abs(entry.points),
+    description: entry.description,
+    saleClientId: entry.sale_client_id,
   })
-  if (error) throw error
+  if (!answer.ok) throw new Error(answer.error || 'points not moved')
 }
 
 async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {

@@ -54,7 +54,7 @@ it('looks for a number in every way in which it may have been stored', () => {
 })
 
 it('gives who joined offline the points of his sales, whether he is new or has the number already', async () => {
-  await query('insert into loyalty_settings (customer_id, welcome_points) values ($1, 50)', shop.tenant.id)
+  await query('update loyalty_settings set welcome_points = 50 where customer_id = $1', shop.tenant.id)
   const known = await insert(
     `patrons (customer_id, name, phone_number) values ($1, 'Sipho', '0821112222')`,
     shop.tenant.id,

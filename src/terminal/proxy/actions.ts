@@ -308,6 +308,18 @@ export interface TerminalActions {
     }
     reply: { newBalance: number }
   }
+  /** Points that wait on a device by themselves. Those that a sale earns need it to have arrived. */
+  move_offline_points: {
+    fields: {
+      entryId: string
+      patronId: string
+      kind: 'earn' | 'redeem'
+      points: number
+      description?: string | null
+      saleClientId?: string | null
+    }
+    reply: { newBalance: number }
+  }
   charge_patron_account: {
     fields: {
       accountId: string

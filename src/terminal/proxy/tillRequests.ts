@@ -57,6 +57,12 @@ export const redeemRefundVoucherViaProxy = ({
 }: ActionFields<'redeem_refund_voucher'> & { branchId: string }) =>
   askForAnswer('redeem_refund_voucher', branchId, redemption, 'redeem failed')
 
+export const moveOfflinePointsViaProxy = ({
+  branchId,
+  ...movement
+}: ActionFields<'move_offline_points'> & { branchId: string }) =>
+  askForAnswer('move_offline_points', branchId, movement, 'points not moved')
+
 export const checkRefundPermissionViaProxy = (branchId: string, userId: string) =>
   askForAnswer('check_refund_permission', branchId, { userId }, 'permission check failed')
 

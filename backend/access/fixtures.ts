@@ -227,11 +227,14 @@ export async function fillTables(sql: Sql) {
       }
     }
   }
-  const met = new Set<string>()
-  for (const [name, query] of conditions) {
-    // The row is at the branch of everybody who may reach such a row at all.
-    const asksWho = name.includes('(select access.')
-    if (asksWho || (await sql.query<{ met: boolean }>(query)).rows[0]?.met) met.add(name)
+  /** The conditions that the rows meet when he asks: some are about him. */
+  const metFor = async (caller: Caller) => {
+    await sql.query(`select set_config('request.jwt.claims', $1, true)`, [JSON.stringify(caller.claims)])
+    const met = new Set<string>()
+    for (const [name, query] of conditions) {
+      if ((await sql.query<{ met: boolean }>(query)).rows[0]?.met) met.add(name)
+    }
+    return met
   }
-  return { tries, met, filled }
+  return { tries, metFor, filled }
 }

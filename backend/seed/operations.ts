@@ -107,19 +107,6 @@ export async function seedOperations(sql: Sql): Promise<void> {
       created_at: at(-2, '03:13'),
     },
   ])
-  await insertRows(sql, 'security_audit_log', [
-    {
-      tenant_id,
-      branch_id: RESTAURANT.id,
-      action_type: 'sale_voided',
-      entity_type: 'sale',
-      user_name: 'Lerato Dlamini',
-      amount: 215,
-      reason: 'Customer left',
-      risk_level: 'medium',
-      created_at: at(-2, '19:55'),
-    },
-  ])
 
   await insertRows(sql, 'email_audit_log', [
     {

@@ -1,11 +1,21 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
-/** Writes down a guarded action of a till, once, however often it is sent. */
+/** What administrators do is written by the functions that do it. */
+const OF_THE_SERVER = /^admin_/i
+
+/**
+ * Writes down a guarded action of a till, once, however often it is sent. A terminal names the staff of its branch;
+ * a person who asks without one writes in his own name.
+ */
 export const writeTillAudit = terminalAction<'write_till_audit'>({
   fields: z.object({
     id: z.uuid().optional(),
-    actionType: z.string().min(1).max(100),
+    actionType: z
+      .string()
+      .min(1)
+      .max(100)
+      .refine((type) => !OF_THE_SERVER.test(type), 'is written by the server alone'),
     staffId: z.uuid().nullish(),
     details: z.record(z.string(), z.unknown()),
   }),
@@ -13,16 +23,16 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
     await sql.query(
       `insert into audit_logs (action_type, table_name, customer_id, branch_id, user_id, new_data, id)
        values ($1, 'pos_terminal', $2, $3,
-         coalesce(
-           (select user_id from user_assignments where user_id = $4 and customer_id = $2 limit 1),
-           (select id from profiles where id = $4 and id = $7)),
+         (select id from profiles where id = $4 and (id = $7 or exists (
+           select from user_assignments
+           where user_id = $4 and customer_id = $2 and (branch_id is null or branch_id = $3)))),
          $5, coalesce($6, gen_random_uuid()))
        on conflict (id) do nothing`,
       [
         actionType,
         place.customerId,
         place.branchId,
-        staffId ?? null,
+        place.terminalId || !caller.userId ? (staffId ?? null) : caller.userId,
         // Whatever the till says it is, this is the one that wrote.
         JSON.stringify({ ...details, terminal_id: place.terminalId ?? details.terminal_id ?? null }),
         id ?? null,

@@ -127,3 +127,16 @@ begin
 end $$;
 create trigger admit_shift_closure before insert on terminal_shift_closures
   for each row execute function admit_shift_closure();
+
+-- A drawer that was closed, and a colleague's open one, are evidence: only managers of the branch correct them.
+create function keep_drawer() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if (old.status = 'open' and old.user_id = access.caller()) is not true
+    and not old.branch_id = any (access.branches('manager')) then
+    raise exception 'permission denied: only a manager changes this drawer' using errcode = '42501';
+  end if;
+  return null;
+end $$;
+create trigger _drawer after update on cash_register_sessions
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_drawer();

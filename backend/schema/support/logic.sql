@@ -11,3 +11,58 @@ create trigger touch_updated_at before update on popia_config
   for each row execute function touch_updated_at();
 create trigger touch_updated_at before update on dsar_requests
   for each row execute function touch_updated_at();
+
+-- Managers read here what was risky, whichever road it came by. Each follows the insert of its own row, so an upload
+-- that is repeated adds nothing.
+create function internal.note_risk(
+  _tenant_id uuid, _branch_id uuid, _action text, _entity text, _person uuid, _amount numeric, _reason text,
+  _at timestamptz
+) returns void language sql set search_path = public as $$
+  insert into security_audit_log (
+    tenant_id, branch_id, action_type, entity_type, user_name, amount, reason, risk_level, created_at
+  ) values (
+    _tenant_id, _branch_id, _action, _entity, (select full_name from profiles where id = _person), _amount, _reason,
+    coalesce((select risk_level from internal.security_risks where action_type = _action), 'medium'), _at)
+$$;
+
+create function note_void() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _sale sales;
+begin
+  select * into _sale from sales where id = new.sale_id;
+  perform internal.note_risk(
+    new.tenant_id, new.branch_id,
+    case when _sale.order_status = 'completed' then 'void_after_payment' else 'sale_voided' end,
+    'sale', new.voided_by, _sale.total_amount, new.reason, new.created_at);
+  return null;
+end $$;
+create trigger note_void after insert on voids
+  for each row execute function note_void();
+
+create function note_refund() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.note_risk(
+    new.tenant_id, new.branch_id, 'sale_refunded', 'refund', new.refunded_by, new.total_amount, new.reason,
+    new.created_at);
+  return null;
+end $$;
+create trigger note_refund after insert on refunds
+  for each row execute function note_refund();
+
+create function note_till_action() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _amount constant jsonb := new.new_data -> 'total_amount';
+begin
+  perform internal.note_risk(
+    new.customer_id, new.branch_id, new.action_type, 'terminal', new.user_id,
+    -- A till may send anything, and an entry must not be lost for an amount that is none.
+    case when jsonb_typeof(_amount) = 'number' and abs(_amount::numeric) < 1e10 then _amount::numeric end,
+    new.new_data ->> 'reason', new.created_at);
+  return null;
+end $$;
+create trigger note_till_action after insert on audit_logs
+  for each row when (new.table_name = 'pos_terminal' and new.customer_id is not null)
+  execute function note_till_action();

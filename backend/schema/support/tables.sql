@@ -235,6 +235,21 @@ create table security_audit_log (
   created_at timestamptz not null default now()
 );
 
+-- What the security log tells of, and how much each weighs. What a till writes down and is not named here is "medium",
+-- so that a newer till's entries are not lost.
+create table internal.security_risks (
+  action_type text primary key,
+  risk_level text not null check (risk_level in ('critical', 'high', 'medium', 'low'))
+);
+insert into internal.security_risks values
+  ('void_after_payment', 'high'),
+  ('sale_voided', 'medium'),
+  ('sale_refunded', 'medium'),
+  ('pos_hard_reset', 'high'),
+  ('till_opened', 'medium'),
+  ('till_open_denied', 'medium'),
+  ('scan_to_sell_override', 'low');
+
 create table popia_config (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null unique,

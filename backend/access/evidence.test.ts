@@ -1,0 +1,297 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { asker, newSale, openShop, type Shop } from '../functions/sync-terminal-data/fixtures'
+import { type Backend, type Client, clientFor, newPerson, startTestBackend } from '../testing'
+
+let backend: Backend
+let shop: Shop
+let cashier: Client
+let manager: Client
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  shop = await openShop(backend)
+  cashier = await clientFor(backend, shop.tenant.people.cashier)
+  manager = await clientFor(backend, shop.tenant.people.branch_manager)
+})
+
+const query = async (text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Record<string, unknown>>(text, params)).rows
+
+async function insert(table: string, row: object): Promise<string> {
+  const columns = Object.keys(row)
+  const rows = await query(
+    `insert into ${table} (${columns}) values (${columns.map((_, at) => `$${at + 1}`)}) returning id`,
+    ...Object.values(row),
+  )
+  return rows[0]!.id as string
+}
+
+type Change = 'insert' | 'update' | 'delete'
+
+/** Whether the request changed a row. Row rules answer an update that they refuse with no rows and no error. */
+async function does(person: Client, change: Change, table: string, row: object, id?: string) {
+  const at = person.from(table as never)
+  if (change === 'insert') {
+    // Nobody reads all that he may write.
+    const { error } = await at.insert(row as never)
+    if (error && error.code !== '42501') throw error
+    return !error
+  }
+  const request = change === 'update' ? at.update(row as never) : at.delete()
+  const { data, error } = await request.eq('id' as never, id as never).select('id')
+  if (error && error.code !== '42501') throw error
+  return Boolean(data?.length)
+}
+
+describe('a sale', () => {
+  const openTab = async () => {
+    const sale = await insert('sales', {
+      branch_id: shop.tenant.branchId,
+      order_status: 'pending',
+      payment_status: 'pending',
+      total_amount: 20,
+    })
+    const line = { sale_id: sale, product_id: shop.cola, quantity: 2, unit_price: 10, subtotal: 20 }
+    return { sale, line: await insert('sale_items', line) }
+  }
+  /** Every way to rewrite what was sold, on the sale's own rows. */
+  const rewrites = (sale: string, line: string): [Change, string, object, string?][] => [
+    ['insert', 'sale_items', { sale_id: sale, quantity: 1, unit_price: -5, subtotal: -5 }],
+    ['update', 'sale_items', { quantity: 1 }, line],
+    ['insert', 'sale_modifiers', { sale_item_id: line, name: 'Free', price_adjustment: -5 }],
+    ['insert', 'pos_payments', { sale_id: sale, amount: -20, payment_method: 'cash' }],
+    ['insert', 'order_discounts', { sale_id: sale, discount_value: 10 }],
+    ['delete', 'sale_items', {}, line],
+    ['update', 'sales', { total_amount: 1 }, sale],
+  ]
+
+  it('is worked on by staff while it is open, and by managers alone once it was paid or voided', async () => {
+    const tab = await openTab()
+    for (const [change, table, row, id] of rewrites(tab.sale, tab.line))
+      expect(await does(cashier, change, table, row, id), `${change} ${table} of a tab`).toBe(true)
+
+    const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
+    const [sold] = await query('select id from sale_items where sale_id = $1 order by subtotal', saleId)
+    for (const [change, table, row, id] of rewrites(saleId, sold!.id as string))
+      expect(await does(cashier, change, table, row, id), `${change} ${table} of a sale`).toBe(false)
+    // A line that is moved to an open tab is missing in the sale, too.
+    const other = await openTab()
+    expect(await does(cashier, 'update', 'sale_items', { sale_id: other.sale }, sold!.id as string)).toBe(
+      false,
+    )
+    for (const [change, table, row, id] of rewrites(saleId, sold!.id as string))
+      expect(await does(manager, change, table, row, id), `${change} ${table} by a manager`).toBe(true)
+
+    expect(await does(cashier, 'update', 'sales', { payment_status: 'voided' }, other.sale)).toBe(true)
+    expect(await does(cashier, 'delete', 'sales', {}, other.sale), 'a voided tab is deleted').toBe(false)
+  })
+
+  it('does not vanish by way of an open tab', async () => {
+    const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
+    const reopened = { payment_status: 'pending', order_status: 'pending' }
+    expect(await does(cashier, 'update', 'sales', reopened, saleId)).toBe(false)
+    expect(await does(cashier, 'delete', 'sales', {}, saleId)).toBe(false)
+    const tab = await openTab()
+    expect(await does(cashier, 'delete', 'sales', {}, tab.sale)).toBe(true)
+  })
+})
+
+it('lets staff charge members, and leaves vouchers, points and what somebody owes to the server', async () => {
+  const tenant = shop.tenant
+  const patron_id = await insert('patrons', { customer_id: tenant.id, phone_number: '+27820000001' })
+  const owed = { customer_id: tenant.id, patron_id, balance: 500 }
+  const account_id = await insert('patron_accounts', owed)
+  const voucher = { tenant_id: tenant.id, voucher_code: 'VCH-1', original_amount: 50, remaining_balance: 50 }
+  const refund_voucher_id = await insert('refund_vouchers', voucher)
+  const card = await insert('loyalty_stamp_cards', { customer_id: tenant.id, patron_id })
+  const charge = { account_id, transaction_type: 'charge', amount: 20 }
+  const tries: [boolean, Change, string, object, string?][] = [
+    [true, 'insert', 'patron_account_transactions', charge],
+    [false, 'insert', 'patron_account_transactions', { ...charge, amount: -500 }],
+    [
+      false,
+      'insert',
+      'patron_account_transactions',
+      { ...charge, transaction_type: 'payment', amount: -500 },
+    ],
+    [false, 'insert', 'patron_account_transactions', { ...charge, created_by: tenant.people.waiter.id }],
+    [false, 'update', 'patron_accounts', { balance: 0 }, account_id],
+    [true, 'insert', 'patrons', { customer_id: tenant.id, phone_number: '+27820000002' }],
+    [
+      false,
+      'insert',
+      'patrons',
+      { customer_id: tenant.id, phone_number: '+27820000003', loyalty_points: 50_000 },
+    ],
+    [false, 'update', 'patrons', { cumulative_spend: 50_000 }, patron_id],
+    [false, 'insert', 'refund_vouchers', { ...voucher, voucher_code: 'MINE' }],
+    [false, 'update', 'refund_vouchers', { remaining_balance: 5000 }, refund_voucher_id],
+    [
+      false,
+      'insert',
+      'voucher_redemptions',
+      { tenant_id: tenant.id, refund_voucher_id, discount_amount: -900 },
+    ],
+    [false, 'insert', 'loyalty_transactions', { patron_id, transaction_type: 'earn', points_change: 900 }],
+    [false, 'update', 'loyalty_stamp_cards', { stamps_collected: 10 }, card],
+  ]
+  for (const [may, change, table, row, id] of tries)
+    expect(await does(cashier, change, table, row, id), `${change} ${table} ${JSON.stringify(row)}`).toBe(may)
+
+  const gift = {
+    p_patron_id: patron_id,
+    p_points: 50_000,
+    p_transaction_type: 'adjust',
+    p_description: 'Sorry',
+  }
+  expect((await cashier.rpc('add_loyalty_points', gift)).error).toMatchObject({ code: '42501' })
+  expect((await manager.rpc('add_loyalty_points', gift)).data).toBe(50_000)
+})
+
+it('gives no more points for a sale than the programme does, or did when the till last read it', async () => {
+  const patron_id = await insert('patrons', { customer_id: shop.tenant.id, phone_number: '+27820000001' })
+  const settings = await insert('loyalty_settings', { customer_id: shop.tenant.id, points_per_dollar: 2 })
+  const asCashier = asker(cashier, { branchId: shop.tenant.branchId })
+  const sell = async (points_to_award: number) => {
+    const before = await points()
+    const loyalty = { patron_id, program_type: 'points_per_rand', points_to_award } as never
+    await asCashier('sync_sale', { item: { ...newSale(shop), loyalty } })
+    return (await points()) - before
+  }
+  const points = async () =>
+    Number((await query('select loyalty_points from patrons where id = $1', patron_id))[0]!.loyalty_points)
+  expect(await sell(50_000)).toBe(76)
+  await query('update loyalty_settings set points_per_dollar = 0.5 where id = $1', settings)
+  expect(await sell(76)).toBe(76)
+  await query(`update internal.former_loyalty_rates set ended_at = now() - interval '2 months'`)
+  expect(await sell(76)).toBe(19)
+})
+
+it('keeps evidence from staff, and lets them write in their own name alone', async () => {
+  const { id: tenant_id, branchId: branch_id, terminalId: terminal_id, people } = shop.tenant
+  const me = people.cashier.id
+  const boss = people.branch_manager.id
+  const drawer = (user_id: string, status: string) =>
+    insert('cash_register_sessions', { branch_id, user_id, status, closing_balance: 900 })
+  const zRead = await insert('terminal_shift_closures', { branch_id, trading_date: '2026-01-05' })
+  const shift = await insert('staff_attendance', { branch_id, user_id: people.waiter.id })
+  const trail = { customer_id: tenant_id, branch_id, user_id: me, action_type: 'till_opened' }
+  const event = { tenant_id, store_id: branch_id, event_type: 'void_processed', entity_type: 'void' }
+  const counted = { branch_id, action: 'cash_count_submitted' }
+  const report = { tenant_id, branch_id }
+  const voided = { tenant_id, branch_id, voided_by: me, reason: 'Wrong table' }
+  const hours = { clock_out: '2099-01-01T00:00:00Z' }
+  const tries: [boolean, Change, string, object, string?][] = [
+    [true, 'insert', 'audit_logs', trail],
+    [false, 'insert', 'audit_logs', { ...trail, user_id: boss }],
+    [false, 'insert', 'audit_logs', { ...trail, action_type: 'admin_user_deleted' }],
+    [true, 'insert', 'events', { ...event, actor_user_id: me }],
+    [false, 'insert', 'events', { ...event, actor_user_id: boss }],
+    [true, 'insert', 'day_end_audit_log', { ...counted, performed_by: me }],
+    [false, 'insert', 'day_end_audit_log', { ...counted, performed_by: boss }],
+    [true, 'insert', 'terminal_access_logs', { terminal_id, admin_user_id: me, action: 'exit' }],
+    [false, 'insert', 'terminal_access_logs', { terminal_id, admin_user_id: boss, action: 'exit' }],
+    [true, 'insert', 'terminal_activity_reports', { ...report, uploaded_by: me }],
+    [false, 'insert', 'terminal_activity_reports', { ...report, uploaded_by: boss }],
+    [true, 'insert', 'voids', voided],
+    [false, 'insert', 'voids', { ...voided, status: 'approved' }],
+    [false, 'insert', 'voids', { ...voided, approved_by: boss }],
+    [false, 'insert', 'voids', { ...voided, voided_by: boss, status: 'approved' }],
+    [
+      false,
+      'insert',
+      'trading_day_overrides',
+      { branch_id, trading_date: '2026-01-04', manager_user_id: boss },
+    ],
+    [true, 'update', 'cash_register_sessions', { status: 'closed' }, await drawer(me, 'open')],
+    [false, 'update', 'cash_register_sessions', { opening_balance: 100 }, await drawer(me, 'open')],
+    [false, 'update', 'cash_register_sessions', { closing_balance: 0 }, await drawer(me, 'closed')],
+    [false, 'update', 'cash_register_sessions', { status: 'closed' }, await drawer(boss, 'open')],
+    [false, 'update', 'terminal_shift_closures', { cash_counted: 0 }, zRead],
+    [false, 'insert', 'staff_attendance', { branch_id, user_id: me, clock_in: '2026-01-05T05:00:00Z' }],
+    [false, 'update', 'staff_attendance', hours, shift],
+  ]
+  for (const [may, change, table, row, id] of tries)
+    expect(await does(cashier, change, table, row, id), `${change} ${table} ${JSON.stringify(row)}`).toBe(may)
+
+  expect(
+    await does(manager, 'update', 'cash_register_sessions', { variance: 0 }, await drawer(me, 'closed')),
+  ).toBe(true)
+  expect(await does(manager, 'update', 'terminal_shift_closures', { cash_counted: 0 }, zRead)).toBe(true)
+  expect(await does(manager, 'update', 'staff_attendance', hours, shift)).toBe(true)
+
+  // Who is at work is known to colleagues; where they live is not.
+  await query(
+    `update profiles set address_line_1 = '1 Long St', emergency_contact_phone = '+27820000009' where id = $1`,
+    boss,
+  )
+  const { data } = await cashier
+    .from('profiles')
+    .select('full_name, address_line_1, emergency_contact_phone')
+    .eq('id', boss)
+  expect(data).toEqual([
+    { full_name: people.branch_manager.fullName, address_line_1: null, emergency_contact_phone: null },
+  ])
+})
+
+it('writes a till action under staff of its branch, and one from elsewhere under who sends it', async () => {
+  const { people, branchId } = shop.tenant
+  const colleague = await newPerson(backend, 'cashier', {
+    tenantId: shop.tenant.id,
+    branchId: await insert('branches', { customer_id: shop.tenant.id, name: 'Second', code: 'SECOND' }),
+  })
+  const asCashier = asker(cashier, { branchId })
+  const opened = { actionType: 'till_opened', details: {} }
+  for (const staffId of [people.waiter.id, colleague.id])
+    await shop.ask('write_till_audit', { ...opened, staffId })
+  await asCashier('write_till_audit', { ...opened, staffId: people.branch_manager.id })
+  const written = await query(
+    'select user_id from audit_logs where branch_id = $1 order by created_at',
+    branchId,
+  )
+  expect(written.map(({ user_id }) => user_id)).toEqual([people.waiter.id, null, people.cashier.id])
+  const forged = await shop.ask('write_till_audit', { ...opened, actionType: 'admin_user_deleted' })
+  expect(forged).toMatchObject({ ok: false, code: 'INVALID' })
+})
+
+it('notes in the security log what was risky, once for each upload', async () => {
+  const { id: tenant_id, branchId: branch_id, people } = shop.tenant
+  const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
+  const done = { voided_by: people.branch_manager.id, reason: 'Wrong card' }
+  await insert('voids', { tenant_id, branch_id, sale_id: saleId, ...done })
+  await insert('refunds', {
+    tenant_id,
+    branch_id,
+    original_sale_id: saleId,
+    total_amount: 18,
+    reason: 'Stale',
+  })
+  const reset = {
+    id: saleId,
+    actionType: 'pos_hard_reset',
+    staffId: people.waiter.id,
+    details: { total_amount: 1e300, reason: 'Frozen' },
+  }
+  for (const _ of [1, 2]) await shop.ask('write_till_audit', reset)
+  await shop.ask('write_till_audit', { actionType: 'of_a_newer_till', details: {} })
+
+  const { data } = await manager
+    .from('security_audit_log')
+    .select('action_type, entity_type, user_name, amount, reason, risk_level')
+    .order('created_at')
+  expect(data).toEqual([
+    {
+      action_type: 'void_after_payment',
+      entity_type: 'sale',
+      user_name: people.branch_manager.fullName,
+      amount: 38,
+      reason: 'Wrong card',
+      risk_level: 'high',
+    },
+    expect.objectContaining({ action_type: 'sale_refunded', amount: 18, risk_level: 'medium' }),
+    expect.objectContaining({ user_name: people.waiter.fullName, amount: null, risk_level: 'high' }),
+    expect.objectContaining({ action_type: 'of_a_newer_till', risk_level: 'medium' }),
+  ])
+})

@@ -31,7 +31,8 @@ const request = z.object({ closure: closureRow, terminalAuth: terminalAuth.nulli
 
 /**
  * Closes a branch's day for those whose own rights don't reach that far: tills where nobody is signed in to the
- * back office, and cashiers. A repeat changes nothing but what the first call left undone.
+ * back office, and cashiers. Settles it for everybody, also where the closure stands already. A repeat changes nothing
+ * but what the first call left undone.
  */
 export default serverFunction({
   access: 'anyone',
@@ -80,8 +81,8 @@ async function insertClosure(sql: Sql, closure: Closure): Promise<boolean> {
 }
 
 /**
- * The same as a till does for itself when a manager is signed in on it: sales are filed, drawers closed and
- * forgotten tabs voided, all only as far as they stood when the day was closed.
+ * Sales are filed, drawers closed and forgotten tabs voided, all only as far as they stood when the day was closed,
+ * however late an offline day end arrives.
  */
 async function settle(sql: Sql, closure: Closure): Promise<void> {
   const { branch_id, trading_date, closed_at } = closure

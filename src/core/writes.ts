@@ -1,5 +1,6 @@
 import { backendClient } from './backendClient'
 import type { Database } from './database.types'
+import { noteRefusal } from './refusals'
 
 type Tables = Database['public']['Tables']
 export type TableName = keyof Tables & string
@@ -25,15 +26,11 @@ export async function insertWithLines<Header extends TableName, Line extends Tab
   if (lines.rows.length === 0) return data
   const written = await anyTable(lines.table).insert(lines.rows)
   if (!written.error) return data
-  const undone = await anyTable(header.table).delete().eq('id', header.row.id)
-  if (undone.error) {
-    throw new Error(
-      `${written.error.message}. The document stands without its lines: ${undone.error.message}`,
-      {
-        cause: written.error,
-      },
-    )
-  }
+  await deleteRow(header.table, header.row.id).catch((error) => {
+    throw new Error(`${written.error.message}. The document stands without its lines: ${error.message}`, {
+      cause: written.error,
+    })
+  })
   throw written.error
 }
 
@@ -42,7 +39,30 @@ export class RowChangedError extends Error {
   override readonly name = 'RowChangedError'
 }
 
-/** Changes one row only while it is in the state that the user saw, and returns it as it then stands. */
+const OUT_OF_REACH = 'Nothing was changed: you may not change this record, or it no longer exists.'
+const CHANGED_MEANWHILE = 'This record was changed in the meantime. Reload it and try again.'
+
+/**
+ * The row that a direct update or delete has reached. Row rules hide what they refuse: who may not change a row is
+ * told of no error, so each of them asks for its row back, and none at all is a refusal.
+ */
+export function reachedRow<Found>(rows: readonly Found[], refusal = OUT_OF_REACH): Found {
+  const [row] = rows
+  if (row) return row
+  noteRefusal()
+  throw new RowChangedError(refusal)
+}
+
+export async function deleteRow(table: TableName, id: string): Promise<void> {
+  const { data, error } = await anyTable(table).delete().eq('id', id).select('id')
+  if (error) throw error
+  reachedRow(data)
+}
+
+/**
+ * Changes one row only while it is in the state that the user saw, and returns it as it then stands. Nothing is
+ * expected where the last word counts, such as for a switch.
+ */
 export async function updateExpected<Table extends TableName>(
   table: Table,
   id: string,
@@ -53,8 +73,7 @@ export async function updateExpected<Table extends TableName>(
   for (const [column, value] of Object.entries(expected)) {
     request = value === null ? request.is(column, null) : request.eq(column, value)
   }
-  const { data, error } = await request.select().maybeSingle()
+  const { data, error } = await request.select()
   if (error) throw error
-  if (!data) throw new RowChangedError('This record was changed in the meantime. Reload it and try again.')
-  return data
+  return reachedRow(data, Object.keys(expected).length > 0 ? CHANGED_MEANWHILE : OUT_OF_REACH)
 }

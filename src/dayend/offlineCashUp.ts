@@ -23,7 +23,6 @@ import {
   refreshDayEndTombstones,
 } from './dayEndTombstones'
 import { readClosures } from './refreshClosures'
-import { attributeSales, settleClosedDay } from './settleClosedDay'
 
 /** A stalled line must not hold up everything that is queued behind. What landed is recognised next time. */
 const REQUEST_LIMIT_MS = 20_000
@@ -140,14 +139,17 @@ async function replay(record: QueuedDayEndClosure): Promise<boolean> {
     await removeClosureFromCache(branch_id, trading_date)
     return true
   }
-  await settleClosedDay(payload)
+  // By the server also where this till has written the closure itself: its own updates would leave drawers and tabs
+  // open without a word where whoever is signed in may no longer change them.
+  if (!stored.isSettled) await closeDayEnd(payload, record.terminal_id, 'The closed day could not be settled')
   await offlineStorage.delete(STORES.PENDING_SALES, id)
   if (stored.id !== id) await offlineStorage.delete(STORES.DAY_END_CLOSURES_CACHE, id).catch(() => {})
   await mirrorClosureToCache(cachedCopy(record, stored.id, false))
   return true
 }
 
-type Stored = { id: string } | 'suppressed'
+/** Settled: the day's sales are filed, its drawers closed and its forgotten tabs voided. */
+type Stored = { id: string; isSettled?: true } | 'suppressed'
 
 /** A look-up that fails or may not see the row counts as not found: the insert then meets its own id. */
 async function findClosure(clientClosureId: string): Promise<Stored | null> {
@@ -176,7 +178,7 @@ async function writeClosure(record: QueuedDayEndClosure): Promise<Stored> {
   if (reply.duplicate && !reply.own) {
     return findOwnClosure(record, reply.message ?? 'Day-end already recorded for this trading date')
   }
-  return { id: record.id }
+  return { id: record.id, isSettled: true }
 }
 
 /**
@@ -256,14 +258,13 @@ const hasAmounts = (closure: CachedClosure) => closure.cash_counted != null || c
 
 /** False when the backend held it all the time. */
 async function rescue(cached: CachedClosure): Promise<boolean> {
-  const { branch_id, trading_date } = cached
+  const { trading_date } = cached
   if (!trading_date) return false
   const reply = await closeDayEnd(rescuedRow(cached, trading_date), null, 'day-end rescue failed')
   if (reply.suppressed) {
     await offlineStorage.delete(STORES.DAY_END_CLOSURES_CACHE, cached.id)
     return true
   }
-  await attributeSales(branch_id, trading_date)
   await mirrorClosureToCache({ ...cached, pending: false, offline_sync_status: 'synced' })
   return !reply.duplicate
 }

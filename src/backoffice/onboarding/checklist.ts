@@ -1,6 +1,6 @@
 import type { User } from '@supabase/supabase-js'
 import { backendClient } from '@/core/backendClient'
-import type { Row, Update } from '@/core/writes'
+import { type Row, reachedRow, type Update } from '@/core/writes'
 import { tabPath } from '../navigation/navMenu'
 
 type Checklist = Row<'signup_onboarding_checklist'>
@@ -70,11 +70,20 @@ export async function readChecklist(userId: string): Promise<Checklist | null> {
 export const openSteps = (checklist: Pick<Checklist, StepKey> | null): readonly OnboardingStep[] =>
   ONBOARDING_STEPS.filter(({ key }) => !checklist?.[key])
 
-export async function updateChecklist(
-  userId: string,
-  changes: Update<'signup_onboarding_checklist'>,
-): Promise<void> {
-  await backendClient.from('signup_onboarding_checklist').update(changes).eq('user_id', userId).throwOnError()
+type Changes = Update<'signup_onboarding_checklist'>
+
+export async function updateChecklist(userId: string, changes: Changes): Promise<void> {
+  reachedRow(await writeChecklist(userId, changes))
+}
+
+async function writeChecklist(userId: string, changes: Changes) {
+  const { data } = await backendClient
+    .from('signup_onboarding_checklist')
+    .update(changes)
+    .eq('user_id', userId)
+    .select('id')
+    .throwOnError()
+  return data
 }
 
 /** Ends the set-up for good, and notes how far it came. */
@@ -103,7 +112,8 @@ export async function finishOnboarding(
 /** Callers don't wait for it, and it never fails them: a tick is not worth their work. */
 export async function markOnboardingStep(userId: string, step: StepKey): Promise<void> {
   try {
-    await updateChecklist(userId, { [step]: true })
+    // Only who signed the company up has a checklist.
+    await writeChecklist(userId, { [step]: true })
   } catch (error) {
     console.error('Could not mark onboarding step:', step, error)
   }

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { updateExpected } from '@/core/writes'
 
 /** Raised on the window after every change of the signed-in user's profile. */
 export const PROFILE_UPDATED = 'profile:updated'
@@ -30,13 +31,7 @@ export async function uploadProfilePhoto(userId: string, file: File): Promise<vo
   })
   if (error) throw error
   const { data } = avatars.getPublicUrl(path)
-  await backendClient
-    .from('profiles')
-    .update({ avatar_url: data.publicUrl })
-    .eq('id', userId)
-    .select('id')
-    .single()
-    .throwOnError()
+  await updateExpected('profiles', userId, {}, { avatar_url: data.publicUrl })
 }
 
 export function profileInitials(fullName?: string | null, email?: string | null): string {

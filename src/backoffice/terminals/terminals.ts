@@ -3,6 +3,7 @@ import { backendClient } from '@/core/backendClient'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
+import { deleteRow, updateExpected } from '@/core/writes'
 import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalSession'
 
 export type TerminalKind = 'pos' | 'kiosk'
@@ -109,24 +110,10 @@ export async function emailCredentials(
   })
 }
 
-/** Row rules hide what they refuse: no row back means no right, or that somebody deleted it first. */
-const GONE = 'You may not change this terminal, or it no longer exists.'
+export const setTerminalActive = (id: string, isActive: boolean) =>
+  updateExpected('terminals', id, {}, { is_active: isActive })
 
-export async function setTerminalActive(id: string, isActive: boolean): Promise<void> {
-  const { data, error } = await backendClient
-    .from('terminals')
-    .update({ is_active: isActive })
-    .eq('id', id)
-    .select('id')
-  if (error) throw error
-  if (data.length === 0) throw new Error(GONE)
-}
-
-export async function deleteTerminal(id: string): Promise<void> {
-  const { data, error } = await backendClient.from('terminals').delete().eq('id', id).select('id')
-  if (error) throw error
-  if (data.length === 0) throw new Error(GONE)
-}
+export const deleteTerminal = (id: string) => deleteRow('terminals', id)
 
 /** Makes this browser the terminal, under the rights of who is signed in. Returns the page that it works on. */
 export async function launchTerminal(terminal: Terminal): Promise<'/pos' | '/kiosk'> {

@@ -15,6 +15,7 @@ export function noteSignIn(userId: string): void {
       .update({ email_confirmed: true })
       .eq('id', userId)
       .eq('email_confirmed', false)
+      .select('id')
   }
   const welcome = () => backendClient.functions.invoke('send-welcome-email')
   // Neither is worth a word to somebody who has just come to work.

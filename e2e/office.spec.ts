@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
+import { RESTAURANT, SHOP } from '../backend/seed/company'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { type Backend, startTestBackend } from '../backend/testing'
 
@@ -48,6 +49,28 @@ test('an owner is asked once for the browser, and finds their way by palette, pi
   await expect(page).toHaveURL(/tab=overview$/)
   await page.keyboard.press('Control+k')
   await expect(page.getByRole('dialog').getByText('Recent')).toBeVisible()
+})
+
+test('who loses their branch is told so by the next click, and never that it was saved', async ({ page }) => {
+  const { db } = backend.context
+  const person = `(select id from profiles where email = 'franchisee@demo.tillora.test')`
+  await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+  await signIn(page, 'franchisee')
+  await expect(heading(page, 'Store Command Center')).toBeVisible()
+  await page.goto(`${backend.url}/dashboard?tab=terminals`)
+  const deactivate = page.getByRole('button', { name: /^Deactivate/ }).first()
+  await expect(deactivate).toBeVisible()
+
+  await db.query(`update user_assignments set branch_id = '${RESTAURANT.id}' where user_id = ${person}`)
+  await deactivate.click()
+  await expect(page.getByText(/Failed to update terminal: Nothing was changed/)).toBeVisible()
+  await expect(page.getByText(`You no longer have access to ${SHOP.name}`)).toBeVisible()
+  await expect(page.getByRole('main')).toContainText(`${RESTAURANT.name} — today's snapshot`)
+
+  await db.query(`delete from user_assignments where user_id = ${person}`)
+  await page.getByRole('link', { name: 'Command Center' }).click()
+  await expect(heading(page, 'Welcome Back')).toBeVisible()
+  await expect(page.getByText('You were signed out: your access was taken away')).toBeVisible()
 })
 
 test.describe('on a phone', () => {

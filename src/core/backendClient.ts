@@ -1,5 +1,6 @@
 import { createClient } from '@supabase/supabase-js'
 import type { Database } from './database.types'
+import { noteRefusal } from './refusals'
 
 /** Without a setting the application talks to the server that it came from. */
 export const BACKEND_URL: string = import.meta.env.VITE_BACKEND_URL || window.location.origin
@@ -23,8 +24,12 @@ const LONGEST_REQUEST_MS = 180_000
  * A line can stall without breaking, and the uploads of a device wait for one another: a request without an end would
  * stop them all until somebody reloads the page.
  */
-const fetchWithLimit: typeof fetch = (input, init) =>
-  fetch(input, { ...init, signal: init?.signal ?? AbortSignal.timeout(LONGEST_REQUEST_MS) })
+const fetchWithLimit: typeof fetch = async (input, init) => {
+  const signal = init?.signal ?? AbortSignal.timeout(LONGEST_REQUEST_MS)
+  const response = await fetch(input, { ...init, signal })
+  if (response.status === 403) noteRefusal()
+  return response
+}
 
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */
 export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KEY, {

@@ -1,4 +1,5 @@
 import { backendClient } from './backendClient'
+import { noteRefusal } from './refusals'
 
 /**
  * Why a server function gave no result:
@@ -45,7 +46,10 @@ export async function callServerFunction<Reply = Record<string, unknown>>(
   const { data, error } = await backendClient.functions.invoke(name, { body, timeout: timeoutMs })
   if (!error) {
     const reply = asRecord(data)
-    if (isRefusal(reply)) throw new ServerFunctionError(textOf(reply) ?? fallback, 'refused', 200, reply)
+    if (isRefusal(reply)) {
+      noteRefusal()
+      throw new ServerFunctionError(textOf(reply) ?? fallback, 'refused', 200, reply)
+    }
     if (mustConfirm && !isConfirmed(reply)) {
       throw new ServerFunctionError('The server could not be reached', 'connection', 200, reply)
     }

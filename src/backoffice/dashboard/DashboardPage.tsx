@@ -7,6 +7,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { FranchiseCommandCenterPage } from '../headoffice/FranchiseCommandCenterPage'
 import { useScopeOfPlace } from '../navigation/useScopeOfPlace'
+import { useRightsWatch } from '../permissions/useRightsWatch'
 import { StorePage } from '../store/StorePage'
 import type { PortalKind } from '../tabs/officeTabs'
 import { portalFor } from './portalFor'
@@ -28,6 +29,7 @@ export default function DashboardPage() {
   const { context, isOwnContext } = usePortalContext()
   const [isSetUp, setIsSetUp] = useState(isPermissionsWizardCompleted)
   useScopeOfPlace()
+  useRightsWatch()
 
   if (loading) return <PageSkeleton />
   if (!user) return <Navigate to="/auth" replace />

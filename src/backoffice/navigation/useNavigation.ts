@@ -41,7 +41,7 @@ export function useScopeSwitch(): (scope: PortalScope) => void {
   }
 }
 
-const isSameScope = (one: PortalScope, other: PortalScope): boolean =>
+export const isSameScope = (one: PortalScope, other: PortalScope): boolean =>
   one.type === other.type &&
   one.customerId === other.customerId &&
   one.branchId === other.branchId &&

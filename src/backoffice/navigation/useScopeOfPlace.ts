@@ -7,6 +7,9 @@ import { useAuth } from '@/core/session/AuthProvider'
 /** The scope of each place in the browser's history, by who was there. */
 const scopes = new Map<string, PortalScope>()
 
+/** For who may no longer work where the browser's Back would lead. */
+export const forgetScopesOfPlaces = (): void => scopes.clear()
+
 /** The address doesn't name the scope: without this, Back would open the last page in the wrong back office. */
 export function useScopeOfPlace(): void {
   const { context, setContext } = usePortalContext()

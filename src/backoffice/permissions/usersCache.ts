@@ -33,7 +33,7 @@ export async function readCachedUserRecord(userId: string): Promise<CachedUser |
   }
 }
 
-/** Adds to what is known of a person. Permissions are only ever added: `replaceCachedUsers` takes them away. */
+/** Adds to what is known of a person. Permissions are only ever added: the next two take them away. */
 export async function mergeCachedUserRecord(
   userId: string,
   customerId: string | null | undefined,
@@ -60,6 +60,9 @@ export async function mergeCachedUserRecord(
   // The answer that was to be remembered stands without it.
   await inTurn(merge).catch(() => {})
 }
+
+export const forgetCachedUser = (userId: string): Promise<void> =>
+  inTurn(() => offlineStorage.delete(STORES.USERS_CACHE, userId))
 
 export const replaceCachedUsers = (users: CachedUser[]): Promise<void> =>
   inTurn(() => offlineStorage.bulkSet(STORES.USERS_CACHE, users))

@@ -27,6 +27,8 @@ import {
 export interface PortalContextValue {
   context: PortalScope
   setContext: (scope: PortalScope) => void
+  /** Takes the signed-in user to where they work now, and says where that is. */
+  chooseAgain: () => Promise<PortalScope>
   /** Whether `context` is the signed-in user's own, and not yet what the last one left in the browser. */
   isOwnContext: boolean
   /** False until it is known, and for everybody but the platform's operators. */
@@ -51,12 +53,12 @@ export function PortalProvider({ children }: { children: ReactNode }) {
     storeScope(scope)
     setScope(scope)
   }, [])
-  const { isGlobalAdmin, isOwnContext } = useAssignedScope(setContext)
+  const { isGlobalAdmin, isOwnContext, chooseAgain } = useAssignedScope(setContext)
   const demo = useDemoMode(context, setContext)
 
   const value = useMemo(
-    () => ({ context, setContext, isOwnContext, isGlobalAdmin, ...demo }),
-    [context, setContext, isOwnContext, isGlobalAdmin, demo],
+    () => ({ context, setContext, chooseAgain, isOwnContext, isGlobalAdmin, ...demo }),
+    [context, setContext, chooseAgain, isOwnContext, isGlobalAdmin, demo],
   )
   return <PortalContext value={value}>{children}</PortalContext>
 }
@@ -73,39 +75,55 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
   const userId = useAuth().user?.id
   const [operatorId, setOperatorId] = useState<string>()
   const [scopeUserId, setScopeUserId] = useState(storedScopeUser)
+  const signedInId = useRef<string>(undefined)
+
+  const leaveScopeOfOthers = useCallback(
+    (id: string) => {
+      if (storedScopeUser() !== id) setContext({ type: 'global' })
+    },
+    [setContext],
+  )
+
+  const choose = useCallback(
+    async (id: string) => {
+      const isOperator = await isPlatformOperator(id)
+      const scope = isOperator ? null : await assignedScope(id)
+      if (signedInId.current !== id) return null
+      setOperatorId(isOperator ? id : undefined)
+      if (scope) setContext(scope)
+      else if (!isOperator) leaveScopeOfOthers(id)
+      storeScopeUser(id)
+      setScopeUserId(id)
+      return scope
+    },
+    [setContext, leaveScopeOfOthers],
+  )
 
   useEffect(() => {
     if (!userId) return
-    let current = true
-    const leaveLastUsersScope = () => {
-      if (storedScopeUser() !== userId) setContext({ type: 'global' })
-    }
-    const choose = async () => {
-      const isOperator = await isPlatformOperator(userId)
-      const scope = isOperator ? null : await assignedScope(userId)
-      if (!current) return
-      if (isOperator) setOperatorId(userId)
-      else if (scope) setContext(scope)
-      else leaveLastUsersScope()
-      storeScopeUser(userId)
-      setScopeUserId(userId)
-    }
+    signedInId.current = userId
     const tryToChoose = () =>
-      choose().catch((error) => {
+      choose(userId).catch((error) => {
         console.warn('[Portal] Where the user works could not be read:', error)
-        if (!current) return
-        leaveLastUsersScope()
+        if (signedInId.current !== userId) return
+        leaveScopeOfOthers(userId)
         setScopeUserId(userId)
         window.addEventListener('tillora:connectivity-ok', tryToChoose, { once: true })
       })
     void tryToChoose()
     return () => {
-      current = false
+      signedInId.current = undefined
       window.removeEventListener('tillora:connectivity-ok', tryToChoose)
     }
-  }, [userId, setContext])
+  }, [userId, choose, leaveScopeOfOthers])
+
+  const chooseAgain = useCallback(
+    async () => (userId && (await choose(userId))) || storedScope(),
+    [userId, choose],
+  )
 
   return {
+    chooseAgain,
     isGlobalAdmin: userId !== undefined && operatorId === userId,
     isOwnContext: userId !== undefined && scopeUserId === userId,
   }

@@ -1,0 +1,108 @@
+import { backendClient } from '@/core/backendClient'
+import type { PortalScope } from '@/core/portal/portalScope'
+import { onRefusal } from '@/core/refusals'
+import { isOperatorRole } from '../navigation/navigation'
+
+const ASK_EVERY_MS = 60_000
+
+export interface Rights {
+  role: string | null
+  assignments: { customer_id: string; branch_id: string | null }[]
+  grants: { permission: string; customer_id: string | null; branch_id: string | null }[]
+}
+
+/** All that somebody holds. Null where nobody says: an open page must not take that for a no. */
+export async function readRights(userId: string): Promise<Rights | null> {
+  // Without a session the client would ask as a stranger, who sees nobody's rights.
+  const { data: auth } = await backendClient.auth.getSession()
+  if (!auth.session) return null
+  const { data } = await backendClient
+    .from('profiles')
+    .select(
+      `user_roles(role), user_assignments(customer_id, branch_id),
+       user_permissions(permission, customer_id, branch_id)`,
+    )
+    .eq('id', userId)
+    // The backend cuts long lists, and each reply must hold the same part of them.
+    .order('id', { referencedTable: 'user_permissions' })
+    .maybeSingle()
+    .throwOnError()
+  return {
+    role: data?.user_roles?.role ?? null,
+    assignments: data?.user_assignments ?? [],
+    grants: data?.user_permissions ?? [],
+  }
+}
+
+export const hasNothingLeft = ({ role, assignments }: Rights): boolean =>
+  !role || (assignments.length === 0 && !isOperatorRole(role))
+
+/** An assignment without a branch holds for all of the company's. */
+export const worksAt = ({ role, assignments }: Rights, { customerId, branchId }: PortalScope): boolean =>
+  isOperatorRole(role) ||
+  assignments.some(
+    ({ customer_id, branch_id }) => customer_id === customerId && (!branch_id || branch_id === branchId),
+  )
+
+const entriesOf = ({ role, assignments, grants }: Rights): string[] =>
+  [role, ...assignments, ...grants].map((entry) => JSON.stringify(entry))
+
+/** Whether `before` held anything that `now` doesn't. */
+export function isTakenAway(before: Rights, now: Rights): boolean {
+  const left = new Set(entriesOf(now))
+  return entriesOf(before).some((entry) => !left.has(entry))
+}
+
+/** Kept beyond the watch: rights may go while its person is on a page that has none. */
+let known: { userId: string; rights: Rights } | null = null
+
+export interface RightsWatch {
+  ask: () => Promise<void>
+  stop: () => void
+}
+
+/**
+ * Tells of every change of somebody's rights while a page is open. Row rules say nothing when rights are gone: lists
+ * are empty, and a page would show a company without products.
+ */
+export function watchRights(
+  userId: string,
+  onChange: (now: Rights, before: Rights) => Promise<void>,
+): RightsWatch {
+  let asking = false
+  let stopped = false
+
+  async function ask(): Promise<void> {
+    // What is refused meanwhile may be this very question, and would ask it for ever.
+    if (asking || document.hidden || !navigator.onLine) return
+    asking = true
+    try {
+      const now = await readRights(userId)
+      if (stopped || !now) return
+      const before = known?.userId === userId ? known.rights : now
+      if (isTakenAway(before, now) || isTakenAway(now, before)) await onChange(now, before)
+      known = { userId, rights: now }
+    } catch (error) {
+      console.warn('[Rights] They stay as they are known until the next answer:', error)
+    } finally {
+      asking = false
+    }
+  }
+
+  const timer = setInterval(ask, ASK_EVERY_MS)
+  window.addEventListener('focus', ask)
+  document.addEventListener('visibilitychange', ask)
+  const stopListening = onRefusal(ask)
+  void ask()
+
+  return {
+    ask,
+    stop() {
+      stopped = true
+      clearInterval(timer)
+      window.removeEventListener('focus', ask)
+      document.removeEventListener('visibilitychange', ask)
+      stopListening()
+    },
+  }
+}

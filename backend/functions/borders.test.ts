@@ -6,7 +6,7 @@ import { z } from 'zod'
 import { readAccessList } from '../access/list'
 import { companyOf } from '../access/references'
 import { DEMO_TENANT_ID } from '../seed/company'
-import { type Backend, type Client, clientFor, startTestBackend } from '../testing'
+import { type Backend, type Client, clientFor, startTestBackend, trustDevice } from '../testing'
 import type { ServerFunction } from './runtime/define'
 import { ACTIONS } from './sync-terminal-data'
 import { newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
@@ -273,3 +273,79 @@ it('lets nobody read, change or name anything of another company, whatever ids h
   const after = await rowsWhere('=')
   expect(OWNED.filter(({ table }) => after[table] !== before[table])).toEqual([])
 }, 300_000)
+
+/** Everything that a kiosk in a public place may ask for in its own name. */
+const OPEN_TO_KIOSKS = {
+  actions: ['fetch_pos_catalog', 'fetch_tenant_table', 'raise_alert_ticket', 'sync_sale', 'sync_sales'],
+  tables: ['branches', 'department_groups', 'kitchen_stations', 'product_categories', 'tenant_themes'],
+  functions: [
+    'authenticate-terminal',
+    'terminal-bootstrap-data',
+    'terminal-contact-manager',
+    'terminal-heartbeat',
+  ],
+}
+
+it('opens to a kiosk its sign-in, its menu and its own sales, and nothing else', async () => {
+  const { tenant, client } = shop
+  const [terminal] = await rowsOf<{ id: string }>(
+    `insert into terminals (branch_id, terminal_code, kind) values ($1, 'KIOSK-1', 'kiosk') returning id`,
+    [tenant.branchId],
+  )
+  const identity = await trustDevice(backend, { ...tenant, terminalId: terminal!.id })
+  const isOpen = async (name: string, body: object) =>
+    !JSON.stringify(await invoke(client, name, body)).includes('NOT_FOR_KIOSKS')
+  const ask = (fields: object) => isOpen('sync-terminal-data', { terminalAuth: identity, ...fields })
+  const openOf = async (names: string[], test: (name: string) => Promise<boolean>) => {
+    const open: string[] = []
+    for (const name of names) if (await test(name)) open.push(name)
+    return open
+  }
+
+  expect(await openOf(Object.keys(ACTIONS), (action) => ask({ action }))).toEqual(OPEN_TO_KIOSKS.actions)
+  const tables = OWNED.map(({ table }) => table).sort()
+  const readable = await openOf(tables, async (table) => {
+    const reply = await invoke(client, 'sync-terminal-data', {
+      terminalAuth: identity,
+      action: 'fetch_tenant_table',
+      table,
+    })
+    return (reply as { ok: boolean }).ok
+  })
+  expect(readable).toEqual(OPEN_TO_KIOSKS.tables)
+
+  const own = {
+    ...identity,
+    terminalAuth: identity,
+    terminal_id: identity.terminalId,
+    branch_id: identity.branchId,
+    device_id: identity.deviceId,
+    metrics: { status: 'healthy' },
+    phone: '+27825550177',
+    otp_code: '384216',
+  }
+  const functions = readdirSync(import.meta.dirname).flatMap(
+    (file) => /^([a-z0-9-]+)\.ts$/.exec(file)?.[1] ?? [],
+  )
+  const forTerminals: string[] = []
+  const answering = await openOf(functions, async (name) => {
+    const { default: definition } = (await import(join(import.meta.dirname, `${name}.ts`))) as {
+      default: ServerFunction
+    }
+    const schema = z.toJSONSchema(definition.input, { io: 'input', unrepresentable: 'any' }) as Schema
+    const fields = Object.keys(schema.properties ?? {})
+    const takesTerminals =
+      name === 'terminal-heartbeat' || fields.some((field) => /^(terminalAuth|device_?id)$/i.test(field))
+    if (!takesTerminals || name === 'sync-terminal-data') return false
+    forTerminals.push(name)
+    const given = sample(schema, '', (column) => (column === 'branch_id' ? tenant.branchId : randomUUID()), 0)
+    return isOpen(`${name}?action=key`, { ...(given as object), ...own })
+  })
+  expect(answering).toEqual(OPEN_TO_KIOSKS.functions)
+  expect(forTerminals.length).toBeGreaterThan(10)
+
+  const order = newSale(shop, { terminal_id: terminal!.id })
+  const settling = { ...newSale(shop), open_sale_id: randomUUID() }
+  expect(await ask({ action: 'sync_sale', item: order })).toBe(true)
+  expect(await ask({ action: 'sync_sale', item: settling })).toBe(false)
+}, 60_000)

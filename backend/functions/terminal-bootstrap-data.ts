@@ -15,7 +15,7 @@ export default serverFunction({
     productIds: z.array(z.uuid()).max(MAX_PRODUCTS).nullish(),
   }),
   async run({ sql, input: { includeModifiers, productIds, ...identity } }) {
-    const { branchId, customerId } = await trustedTerminal(sql, identity)
+    const { branchId, customerId } = await trustedTerminal(sql, identity, { openToKiosks: true })
     const { rows } = await sql.query<{ templates: ReceiptTemplate[] }>(
       `select
          (select to_jsonb(found) from (

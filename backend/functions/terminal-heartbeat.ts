@@ -28,6 +28,7 @@ export default serverFunction({
           ? { terminalId: terminal_id, branchId: branch_id, deviceId: device_id }
           : null,
       },
+      { openToKiosks: true },
     )
     const { affected } = await sql.query(
       'update terminals set last_activity = now() where id = $1 and branch_id = $2',

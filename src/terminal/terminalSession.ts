@@ -25,6 +25,9 @@ export function readTerminalSession(): TerminalSession | null {
   }
 }
 
+/** Customers serve themselves at it. It gets its menu from the backend, and nothing about people, drawers or other sales. */
+export const isKiosk = (): boolean => readTerminalSession()?.kind === 'kiosk'
+
 /** Throws when the device doesn't take it: the till would ask for its sign-in again at the next start. */
 export function writeTerminalSession(session: TerminalSession): void {
   localStorage.setItem(STORAGE_KEY, JSON.stringify(session))

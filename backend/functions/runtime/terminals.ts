@@ -14,16 +14,28 @@ export interface Terminal {
   id: string
   branchId: string
   customerId: string
+  kind: 'pos' | 'kiosk'
+}
+
+/** What a till may do. Each function and action says for itself whether a kiosk may do it too. */
+export interface Openness {
+  openToKiosks?: boolean
 }
 
 /**
  * The terminal that a device really is. Its own word for the branch and the company counts for nothing but a
  * contradiction. The page stops asking in the terminal's name when it reads "not trusted", so these words stand
  * for nothing else.
+ *
+ * A kiosk stands where everybody can take it apart, so it is refused whatever isn't opened to it.
  */
-export async function trustedTerminal(sql: Sql, auth: z.infer<typeof terminalAuth>): Promise<Terminal> {
+export async function trustedTerminal(
+  sql: Sql,
+  auth: z.infer<typeof terminalAuth>,
+  { openToKiosks = false }: Openness = {},
+): Promise<Terminal> {
   const { rows } = await sql.query<Terminal>(
-    `select t.id, t.branch_id as "branchId", b.customer_id as "customerId"
+    `select t.id, t.branch_id as "branchId", b.customer_id as "customerId", t.kind
      from terminal_trusted_devices d
      join terminals t on t.id = d.terminal_id
      join branches b on b.id = t.branch_id
@@ -37,6 +49,9 @@ export async function trustedTerminal(sql: Sql, auth: z.infer<typeof terminalAut
   if (!terminal || contradicts) {
     throw new Refusal('This device is not trusted for the terminal.', {}, 403)
   }
+  if (terminal.kind === 'kiosk' && !openToKiosks) {
+    throw new Refusal('A self-service kiosk may not do this.', { code: 'NOT_FOR_KIOSKS' })
+  }
   return terminal
 }
 
@@ -46,6 +61,8 @@ export interface Place {
   customerId: string
   /** Null for a person who asks from elsewhere, such as a manager's laptop. */
   terminalId: string | null
+  /** Whoever asks stands at a kiosk, and may only touch what is his own order. */
+  isKiosk: boolean
 }
 
 interface PlaceRequest {
@@ -60,16 +77,19 @@ interface PlaceRequest {
 export async function placeOf(
   { sql, caller }: Pick<FunctionCall<unknown>, 'sql' | 'caller'>,
   { branchId, terminalAuth: auth }: PlaceRequest,
+  openness?: Openness,
 ): Promise<Place> {
   if (auth) {
-    const terminal = await trustedTerminal(sql, auth)
+    const terminal = await trustedTerminal(sql, auth, openness)
     if (branchId && branchId !== terminal.branchId) {
       throw new Refusal('This terminal belongs to another branch.', { code: 'OTHER_BRANCH' }, 403)
     }
-    return { branchId: terminal.branchId, customerId: terminal.customerId, terminalId: terminal.id }
+    const { id: terminalId, customerId, kind } = terminal
+    return { branchId: terminal.branchId, customerId, terminalId, isKiosk: kind === 'kiosk' }
   }
   const { rows } = await sql.query<Place>(
-    `select id as "branchId", customer_id as "customerId", null as "terminalId" from branches
+    `select id as "branchId", customer_id as "customerId", null as "terminalId", false as "isKiosk"
+     from branches
      where id = $1 and ($2 or id = any (access.branches()))`,
     [branchId ?? null, caller.role === 'service_role'],
   )

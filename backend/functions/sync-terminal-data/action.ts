@@ -1,7 +1,7 @@
 import type { z } from 'zod'
 import type { ActionFields, TerminalActionName, TerminalActions } from '../../../src/terminal/proxy/actions'
 import type { FunctionCall } from '../runtime/define'
-import type { Place } from '../runtime/terminals'
+import type { Openness, Place } from '../runtime/terminals'
 
 export interface ActionCall<Fields> extends Omit<FunctionCall<unknown>, 'input'> {
   fields: Fields
@@ -9,7 +9,7 @@ export interface ActionCall<Fields> extends Omit<FunctionCall<unknown>, 'input'>
   place: Place
 }
 
-export interface TerminalAction<Name extends TerminalActionName> {
+export interface TerminalAction<Name extends TerminalActionName> extends Openness {
   fields: z.ZodType<ActionFields<Name>>
   run(call: ActionCall<ActionFields<Name>>): Promise<TerminalActions[Name]['reply']>
 }

@@ -7,6 +7,7 @@ type Catalog = TerminalActions['fetch_pos_catalog']['reply']
 type Modifiers = Catalog['modifierCatalog']
 
 export const fetchPosCatalog = terminalAction<'fetch_pos_catalog'>({
+  openToKiosks: true,
   fields: z.object({ knownVersion: z.string().nullish() }),
   async run({ sql, place, fields }) {
     const ofBranch = <Row>(query: string) => jsonRows<Row>(sql, query, [place.branchId])

@@ -73,10 +73,20 @@ const TABLES: Record<string, string> = {
   zapper_config: active('tenant_id'),
 }
 
+/** A kiosk's menu, its colours, and whether its orders go to a kitchen's screen. No people, no money, no other orders. */
+const KIOSK_TABLES = [
+  'branches',
+  'department_groups',
+  'kitchen_stations',
+  'product_categories',
+  'tenant_themes',
+]
+
 /** They open a kitchen's screens to whoever has them; a till has no use for them. */
 const SECRETS = '{kds_access_token,kds_token_hash}'
 
 export const fetchTenantTable = terminalAction<'fetch_tenant_table'>({
+  openToKiosks: true,
   fields: z.object({
     table: z.string(),
     tradingDate: z.iso.date().nullish(),
@@ -86,6 +96,9 @@ export const fetchTenantTable = terminalAction<'fetch_tenant_table'>({
     const { table, tradingDate, productId } = fields
     if (!Object.hasOwn(TABLES, table)) {
       throw new Refusal(`Terminals may not read ${table}`, { code: 'INVALID' })
+    }
+    if (place.isKiosk && !KIOSK_TABLES.includes(table)) {
+      throw new Refusal(`Kiosks may not read ${table}`, { code: 'NOT_FOR_KIOSKS' })
     }
     const found = await jsonRows<{ row: Record<string, unknown> }>(
       sql,

@@ -98,8 +98,8 @@ export default serverFunction({
     terminalAuth: terminalAuth.nullish(),
   }),
   async run({ input, ...call }) {
-    const place = await placeOf(call, input)
     const action = Object.hasOwn(ACTIONS, input.action) && ACTIONS[input.action as TerminalActionName]
+    const place = await placeOf(call, input, action || undefined)
     if (!action) throw new Refusal(`Unknown action: ${input.action}`, { code: 'UNKNOWN_ACTION' })
     const fields = action.fields.safeParse(input)
     if (!fields.success) {

@@ -5,6 +5,7 @@ import { type ActionCall, terminalAction } from './action'
 const REPEATED = '\n\nRepeated '
 
 export const raiseAlertTicket = terminalAction<'raise_alert_ticket'>({
+  openToKiosks: true,
   fields: z.object({
     terminalId: z.uuid().nullish(),
     ticketNumber: z.string().min(1).max(50),

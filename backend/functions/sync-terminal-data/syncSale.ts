@@ -20,6 +20,9 @@ export type SaleResult = SyncedSale | (Refused & { client_sale_id: string })
 
 /** Writes each sale whole or not at all, and answers for each in their order. */
 export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Promise<SaleResult[]> {
+  if (place.isKiosk && !items.every(isOwnOrder)) {
+    throw new Refusal('A self-service kiosk sells new orders only.', { code: 'NOT_FOR_KIOSKS' })
+  }
   const { rows: results } = await sql.query<{ result: SaleResult }>(
     'select result from internal.record_sales($1, $2, $3) as result',
     [place.branchId, place.terminalId, JSON.stringify(items)],
@@ -27,7 +30,15 @@ export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Pr
   return results.map(({ result }) => result)
 }
 
+/** No table's order, no quote and no goods taken back: those are for staff to settle. */
+const isOwnOrder = ({ open_sale_id, quote_ids, sale, sale_items }: SaleItem): boolean =>
+  !open_sale_id &&
+  !quote_ids?.length &&
+  Number(sale.total_amount ?? 0) >= 0 &&
+  sale_items.every(({ subtotal }) => Number(subtotal ?? 0) >= 0)
+
 export const syncSale = terminalAction<'sync_sale'>({
+  openToKiosks: true,
   fields: z.object({ terminalId: z.string().nullish(), item: saleItem }),
   async run({ sql, fields, place }) {
     const [result] = await recordSales(sql, place, [fields.item])

@@ -9,6 +9,7 @@ import { recordSales, saleItem } from './syncSale'
 const SALES_A_BATCH = 50
 
 export const syncSales = terminalAction<'sync_sales'>({
+  openToKiosks: true,
   fields: z.object({ items: z.array(saleItem).max(SALES_A_BATCH) }),
   async run({ sql, fields, place }) {
     return { results: await recordSales(sql, place, fields.items) }

@@ -9,6 +9,7 @@ import { type PullCounts, pullSalesDelta } from '../history/pullSalesHistory'
 import { saveTerminalSettings } from '../settings/terminalSettings'
 import { syncOfflineWaiterRoster } from '../staff/syncRoster'
 import { selectWithProxyFallback } from '../terminalProxy'
+import { isKiosk } from '../terminalSession'
 import { cacheCatalogueImages } from './catalogueImages'
 import { fetchCatalogue } from './fetchCatalogue'
 import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
@@ -81,12 +82,9 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
   logTerminalActivity('sync', 'Offline product catalog cached', { products }, 'success')
   onProgress?.('products', products, products)
 
-  const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, customerId))
-  await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, customerId))
-  await attempt('printers', undefined, () => cachePrinters(branchId))
-  const users = await attempt('users', 0, () =>
-    warmUsersCache({ customerId: customerId ?? undefined, branchId }),
-  )
+  const { templates, users } = isKiosk()
+    ? { templates: [], users: 0 }
+    : await cacheWorkplace(branchId, customerId)
 
   const categories =
     departments ?? (await attempt('departments', [], () => readDepartments(branchId, customerId)))
@@ -104,13 +102,15 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
 
   let finished = 0
   onProgress?.('extras', finished, EXTRAS_COUNT)
-  const extras = await cacheOfflineExtras({
-    branchId,
-    customerId,
-    onProgress: (entity, phase) => {
-      if (phase !== 'start') onProgress?.('extras', ++finished, EXTRAS_COUNT, entity)
-    },
-  })
+  const extras = isKiosk()
+    ? { total: 0, errors: [] }
+    : await cacheOfflineExtras({
+        branchId,
+        customerId,
+        onProgress: (entity, phase) => {
+          if (phase !== 'start') onProgress?.('extras', ++finished, EXTRAS_COUNT, entity)
+        },
+      })
 
   onProgress?.('history', 0, 1)
   const history = await pullSalesDelta(branchId)
@@ -128,6 +128,17 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
     extrasErrors: extras.errors,
     history,
   }
+}
+
+/** What staff work with beside the goods. */
+async function cacheWorkplace(branchId: string, customerId?: string | null) {
+  const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, customerId))
+  await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, customerId))
+  await attempt('printers', undefined, () => cachePrinters(branchId))
+  const users = await attempt('users', 0, () =>
+    warmUsersCache({ customerId: customerId ?? undefined, branchId }),
+  )
+  return { templates, users }
 }
 
 /** One part of the download that the others don't need. */

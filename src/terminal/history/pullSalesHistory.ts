@@ -7,6 +7,7 @@ import { storeTerminalFloats } from '../cashup/terminalFloats'
 import type { ActionFields, SalesHistory } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
+import { isKiosk } from '../terminalSession'
 import { forgetSalesNotIn, salesKnownWithin } from './forgetSales'
 import { storePulledSales } from './storeSales'
 
@@ -44,7 +45,7 @@ const running = new Map<string, Promise<PullCounts>>()
  */
 export function pullSalesDelta(branchId: string | null | undefined): Promise<PullCounts> {
   const counts: PullCounts = { sales: 0, payments: 0, payouts: 0, sessions: 0, closures: 0 }
-  if (!branchId) return Promise.resolve(counts)
+  if (!branchId || isKiosk()) return Promise.resolve(counts)
   let pull = running.get(branchId)
   if (!pull) {
     pull = pullChanges(branchId, counts)

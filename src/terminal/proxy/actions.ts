@@ -48,6 +48,8 @@ export type RefusalCode =
   | 'TAKEN'
   /** The backend has no such held order: it was removed, or has not arrived yet. */
   | 'NOT_HELD'
+  /** The terminal is a kiosk, and this is for tills. */
+  | 'NOT_FOR_KIOSKS'
   /** The server is older than this action. */
   | 'UNKNOWN_ACTION'
   /** The database's own code for a number that exists already, such as a member's phone number. */

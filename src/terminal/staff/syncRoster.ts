@@ -4,6 +4,7 @@ import { callServerFunction } from '@/core/serverFunctions'
 import type { OfflineRosterReply } from '../proxy/actions'
 import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth, noteTerminalProxyError } from '../terminalAuth'
+import { isKiosk } from '../terminalSession'
 import { OFFLINE_MANAGER_PERMISSIONS } from './managerRights'
 import {
   hasOfflineWaiterRoster,
@@ -43,7 +44,8 @@ export async function syncOfflineWaiterRoster(
   branchId: string | null | undefined,
   customerId?: string | null,
 ): Promise<number> {
-  if (!branchId) return 0
+  // Whoever takes a kiosk apart could try all codes on the list at home.
+  if (!branchId || isKiosk()) return 0
   const people = await fetchRoster(branchId, customerId)
   await writeOfflineRoster(branchId, people)
   return people.length

@@ -144,28 +144,43 @@ describe('the bot check', () => {
   })
 })
 
-it('sets only the own PIN, one that nobody in the company has', async () => {
-  const { cashier, waiter } = (await newTenant(backend)).people
-  const setPin = (pin: string, userId = cashier.id) =>
-    call(cashier, 'manage-user', { action: 'set_pin', userId, pin })
+describe('new PINs', () => {
+  const setPin = (caller: Person, pin: string, { id: userId } = caller) =>
+    call(caller, 'manage-user', { action: 'set_pin', userId, pin })
   const codeOf = async ({ id }: Person) =>
     (await backend.context.db.query('select waiter_code from profiles where id = $1', [id])).rows[0]!
       .waiter_code
 
-  expect(await setPin('7305', waiter.id)).toMatchObject({ success: false })
-  expect(await setPin('1234')).toMatchObject({ success: false })
-  expect(await setPin(waiter.waiterCode!)).toMatchObject({ error: expect.stringContaining('already in use') })
-  expect([await codeOf(cashier), await codeOf(waiter)]).toEqual([cashier.waiterCode, waiter.waiterCode])
-  expect(await setPin('7305')).toEqual({ success: true })
-  expect(await codeOf(cashier)).toBe('7305')
-})
+  it('are set by the person and by who may administer him, and are nobody else’s in the company', async () => {
+    const {
+      cashier,
+      waiter,
+      branch_manager: manager,
+      customer_admin: owner,
+    } = (await newTenant(backend)).people
+    const stranger = (await newTenant(backend)).people.customer_admin
+    for (const colleague of [cashier, manager, stranger]) {
+      expect(await setPin(colleague, '7305', waiter)).toMatchObject({ success: false })
+    }
+    expect(await setPin(cashier, '1234')).toMatchObject({ success: false })
+    expect(await setPin(cashier, waiter.waiterCode!)).toMatchObject({
+      error: expect.stringContaining('already in use'),
+    })
+    expect([await codeOf(cashier), await codeOf(waiter)]).toEqual([cashier.waiterCode, waiter.waiterCode])
+    expect(await setPin(cashier, '7305')).toEqual({ success: true })
+    expect(await setPin(owner, '7306', waiter)).toEqual({ success: true })
+    expect([await codeOf(cashier), await codeOf(waiter)]).toEqual(['7305', '7306'])
+  })
 
-// Who could try all PINs as his own would know those of the managers.
-it('answers no more than a few times that a PIN is in use', async () => {
-  const { cashier, branch_manager: manager } = (await newTenant(backend)).people
-  const setPin = (pin: string) => call(cashier, 'manage-user', { action: 'set_pin', userId: cashier.id, pin })
-  for (let guess = 0; guess < 5; guess++) {
-    expect(await setPin(manager.waiterCode!)).toMatchObject({ error: expect.stringContaining('in use') })
-  }
-  for (const pin of [manager.waiterCode!, '7305']) expect(await setPin(pin)).toMatchObject({ code: '1004' })
+  // Who could try all PINs as his own would know those of the managers.
+  it('are found out by nobody: a free number counts like one in use', async () => {
+    const { cashier, waiter, customer_admin: owner } = (await newTenant(backend)).people
+    for (let guess = 0; guess < 5; guess++) {
+      expect(await setPin(cashier, `73${10 + guess}`)).toEqual({ success: true })
+    }
+    expect(await setPin(cashier, '7399')).toMatchObject({ code: '1004' })
+    for (let given = 0; given < 20; given++) {
+      expect(await setPin(owner, `74${10 + given}`, waiter)).toEqual({ success: true })
+    }
+  })
 })

@@ -6,7 +6,7 @@ import { placeOf, terminalAuth } from './runtime/terminals'
 import { tryCode } from './sync-terminal-data/staffCode'
 
 /**
- * Whether a PIN is a manager's. Every refusal but that of a stranger's device comes with status 200: the till asks
+ * Whether a PIN is that of somebody who may allow what is asked for: a manager, or who holds the right to it. Every refusal but that of a stranger's device comes with status 200: the till asks
  * its offline list when it takes an answer for a broken line, and that list may be older than this "no".
  */
 export default serverFunction({
@@ -15,11 +15,13 @@ export default serverFunction({
     pin: z.string().trim().min(1),
     branchId: z.uuid(),
     customerId: z.uuid().nullish(),
+    permission: z.string().max(100).nullish(),
     terminalAuth: terminalAuth.nullish(),
   }),
   async run({ input, ...call }): Promise<ManagerOverrideReply> {
     const place = await placeOf(call, input)
-    const manager = await tryCode({ ...call, place }, input.pin, ({ level }) => level !== null)
+    const { pin, permission = null } = input
+    const manager = await tryCode({ ...call, place }, pin, ({ level }) => level !== null, permission)
     if (!manager) throw new Refusal('This PIN does not belong to an authorized manager', { code: '1003' })
     return {
       ok: true,
@@ -29,7 +31,7 @@ export default serverFunction({
       level: manager.level!,
       roles: manager.roles,
       managerPermissions: manager.manager_permissions,
-      approvalId: await grantApproval(call.sql, manager.id, place),
+      approvalId: await grantApproval(call.sql, manager.id, place, permission),
     }
   },
 })

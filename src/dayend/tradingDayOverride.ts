@@ -1,7 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import type { ManagerApproval } from '@/terminal/proxy/actions'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askTerminalProxy, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 /** A manager let a branch trade on a day on which it is closed. */
 export interface TradingDayOverride {
@@ -12,6 +13,8 @@ export interface TradingDayOverride {
   openedBy?: string | null
   managerUserId?: string | null
   reason?: string | null
+  /** The manager's word, which the backend wants of a till. Without a line there is none. */
+  approval?: ManagerApproval | null
 }
 
 const flagKey = (branchId: string, date: TradingDate) => `tillora.tradingOverride.${branchId}.${date}`
@@ -63,11 +66,11 @@ export async function recordTradingDayOverride(override: TradingDayOverride): Pr
     reason: override.reason ?? null,
   }
   try {
+    const { branchId, approval } = override
     const { error } = await backendClient.from('trading_day_overrides').insert(row)
     if (!error) return
-    const terminalAuth = getTerminalAuth({ branchId: override.branchId })
-    if (!terminalAuth) throw error
-    await askTerminalProxy('record_trading_day_override', terminalAuth, { override: row })
+    const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
+    await askForBranch('record_trading_day_override', branchId, terminalAuth, { override: row, approval })
   } catch (error) {
     // The manager has decided and this till trades: the others ask for a code of their own.
     console.warn('[tradingDayOverride] not recorded on the backend', error)

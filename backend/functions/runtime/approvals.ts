@@ -9,13 +9,21 @@ const LIFE_MINUTES = 5
 /** What a till hands in with an action that a manager has to allow. */
 export const managerApproval = z.object({ managerId: z.uuid(), approvalId: z.uuid() })
 
-/** Notes that a manager has just proved to stand at this place, and gives the word for it. */
-export async function grantApproval(sql: Sql, managerId: string, place: Place): Promise<string> {
+/**
+ * Notes that somebody has just proved to stand at this place who may allow what the permission guards, and gives the
+ * word for it. Without a permission it is a manager's.
+ */
+export async function grantApproval(
+  sql: Sql,
+  managerId: string,
+  place: Place,
+  permission: string | null = null,
+): Promise<string> {
   await sql.query('delete from internal.manager_approvals where expires_at < now()')
   const { rows } = await sql.query<{ id: string }>(
-    `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
-     values ($1, $2, $3, now() + make_interval(mins => $4)) returning id`,
-    [managerId, place.branchId, place.terminalId, LIFE_MINUTES],
+    `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+     values ($1, $2, $3, $4, now() + make_interval(mins => $5)) returning id`,
+    [managerId, place.branchId, place.terminalId, permission, LIFE_MINUTES],
   )
   return rows[0]!.id
 }
@@ -25,19 +33,32 @@ export interface Person {
   name: string | null
 }
 
-/** Takes the word of a manager, which counts once. A refusal that follows gives it back. */
-export async function redeemApproval(
+type Approval = z.infer<typeof managerApproval>
+
+/** Who gave this word here for what the permission guards. It counts once. Null when nobody did. */
+export async function takeApproval(
   sql: Sql,
-  { managerId, approvalId }: z.infer<typeof managerApproval>,
+  { managerId, approvalId }: Approval,
   place: Place,
-): Promise<Person> {
+  permission: string | null = null,
+): Promise<Person | null> {
   const { rows } = await sql.query<Person>(
-    `delete from internal.manager_approvals as given using profiles as manager
-     where given.id = $1 and given.manager_id = $2 and given.branch_id = $3
-       and given.terminal_id is not distinct from $4 and given.expires_at >= now() and manager.id = $2
-     returning manager.id, manager.full_name as name`,
-    [approvalId, managerId, place.branchId, place.terminalId],
+    `select id, full_name as name
+     from internal.take_approval($1, $2, $3, $4, $5) as manager_id join profiles on id = manager_id`,
+    [approvalId, managerId, place.branchId, place.terminalId, permission],
   )
-  if (!rows[0]) throw new Refusal('Please enter the manager PIN again.', { code: 'APPROVAL_NEEDED' })
-  return rows[0]
+  return rows[0] ?? null
 }
+
+/** The same for an action that can't do without. A refusal that follows gives the word back. */
+export async function redeemApproval(...approval: Parameters<typeof takeApproval>): Promise<Person> {
+  const person = await takeApproval(...approval)
+  if (!person) throw new Refusal('Please enter the manager PIN again.', { code: 'APPROVAL_NEEDED' })
+  return person
+}
+
+/** How an audit entry names him. Without a line a till judged the PIN alone, and only its own word says whose it was. */
+export const managerNoted = (manager: Person | null | undefined) =>
+  manager
+    ? { manager_confirmed: true, authorized_by_id: manager.id, authorized_by_name: manager.name }
+    : { manager_confirmed: false }

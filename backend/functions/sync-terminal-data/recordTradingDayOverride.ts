@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { managerApproval, redeemApproval } from '../runtime/approvals'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
@@ -12,29 +13,30 @@ export const recordTradingDayOverride = terminalAction<'record_trading_day_overr
       manager_user_id: z.uuid().nullish(),
       reason: z.string().nullish(),
     }),
+    approval: managerApproval.nullish(),
   }),
-  async run({ sql, fields, place }) {
-    const { override } = fields
+  async run({ sql, fields: { override, approval }, place }) {
+    if (override.branch_id !== place.branchId) {
+      throw new Refusal('This day belongs to another branch', { code: 'OTHER_BRANCH' })
+    }
     // It opens the day for every till of the branch, so a terminal's word for the manager is not enough.
-    const { affected } = await sql.query(
+    if (!approval)
+      throw new Refusal('A manager of this branch must open the day', { code: 'APPROVAL_NEEDED' })
+    const manager = await redeemApproval(sql, approval, place)
+    await sql.query(
       `insert into trading_day_overrides
          (tenant_id, branch_id, terminal_id, trading_date, opened_by, manager_user_id, reason)
-       select $1, $2, $3, $4, internal.known_person($5, $1), staff.id, $7
-       from internal.till_staff($1, $2) as staff
-       where staff.id = $6 and internal.manager_level(staff.roles, staff.manager_permissions) is not null
-         and $2 = $8::uuid`,
+       values ($1, $2, $3, $4, internal.known_person($5, $1), $6, $7)`,
       [
         place.customerId,
         place.branchId,
         place.terminalId,
         override.trading_date,
         override.opened_by ?? null,
-        override.manager_user_id ?? null,
+        manager.id,
         override.reason ?? null,
-        override.branch_id,
       ],
     )
-    if (!affected) throw new Refusal('A manager of this branch must open the day', { code: 'INVALID' })
     return {}
   },
 })

@@ -10,6 +10,7 @@ export interface TillStaff {
   phone_mfa_verified_at: string | null
   roles: string[]
   manager_permissions: string[]
+  /** As what he may allow the action in question. */
   level: 'Admin' | 'Customer Admin' | 'Branch Manager' | 'Manager' | null
 }
 
@@ -35,16 +36,17 @@ export async function tryCode(
   { sql, caller, keep, place }: CodeCall,
   code: string,
   accepts: (person: TillStaff) => boolean = () => true,
+  permission: string | null = null,
 ): Promise<TillStaff | null> {
   const guesser = place.terminalId ?? caller.userId ?? 'server'
   await countGuess({ sql, keep }, guesser)
   const people = await jsonRows<TillStaff>(
     sql,
-    `select staff.*, internal.manager_level(roles, manager_permissions) as level
+    `select staff.*, internal.manager_level(roles, manager_permissions, $4) as level
      from internal.till_staff($1, $2) as staff
      where trim(waiter_code) = trim($3)
-     order by internal.manager_level(roles, manager_permissions) is null`,
-    [place.customerId, place.branchId, code],
+     order by internal.manager_level(roles, manager_permissions, $4) is null`,
+    [place.customerId, place.branchId, code, permission],
   )
   const person = people.find(accepts)
   if (person) await sql.query('select internal.forgive_codes($1)', [guesser])

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { managerApproval, managerNoted, takeApproval } from '../runtime/approvals'
 import { terminalAction } from './action'
 
 /** What administrators do is written by the functions that do it. */
@@ -18,8 +19,10 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
       .refine((type) => !OF_THE_SERVER.test(type), 'is written by the server alone'),
     staffId: z.uuid().nullish(),
     details: z.record(z.string(), z.unknown()),
+    approval: managerApproval.extend({ permission: z.string().nullable() }).nullish(),
   }),
-  async run({ sql, fields: { id, actionType, staffId, details }, place, caller }) {
+  async run({ sql, fields: { id, actionType, staffId, details, approval }, place, caller }) {
+    const manager = approval && (await takeApproval(sql, approval, place, approval.permission))
     await sql.query(
       `insert into audit_logs (action_type, table_name, customer_id, branch_id, user_id, new_data, id)
        values ($1, 'pos_terminal', $2, $3,
@@ -34,7 +37,11 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
         place.branchId,
         place.terminalId || !caller.userId ? (staffId ?? null) : caller.userId,
         // Whatever the till says it is, this is the one that wrote.
-        JSON.stringify({ ...details, terminal_id: place.terminalId ?? details.terminal_id ?? null }),
+        JSON.stringify({
+          ...details,
+          ...(details.override_method === 'manager_pin' && managerNoted(manager)),
+          terminal_id: place.terminalId ?? details.terminal_id ?? null,
+        }),
         id ?? null,
         // The platform's own people work for no company.
         caller.userId,

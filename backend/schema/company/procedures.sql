@@ -17,8 +17,10 @@ language sql stable set search_path = public as $$
       select distinct permission from user_permissions
       where user_id = person.id
         and permission in (
-          'manage_settings', 'manage_staff', 'manage_terminals', 'override_max_discount', 'exit_pos',
-          'manage_users', 'manage_branches', 'void_transactions', 'process_refunds')
+          'add_no_charge', 'allocate_zero_price', 'allow_selling_via_lookup', 'exit_pos', 'manage_branches',
+          'manage_settings', 'manage_staff', 'manage_terminals', 'manage_users', 'open_drawer_anytime',
+          'override_max_discount', 'print_waiter_report', 'process_refunds', 'reopen_closed_invoice',
+          'resend_order', 'return_item', 'view_analytics', 'void_transactions')
         and (customer_id is null or customer_id = _customer_id)
         and (branch_id is null or branch_id = _branch_id)
       order by permission)
@@ -31,16 +33,29 @@ language sql stable set search_path = public as $$
   order by full_name, id
 $$;
 
--- Null for whoever may not approve anything. A till that is offline judges by the same roles and grants.
-create function internal.manager_level(_roles text[], _manager_permissions text[]) returns text
+-- As what somebody may allow the action that a right guards, and null for whoever may not. A grant allows only what it
+-- names; where no right is named, it takes a manager. A till that is offline judges by the same roles and grants.
+create function internal.manager_level(_roles text[], _manager_permissions text[], _permission text default null)
+returns text
 language sql immutable as $$
   select case
     when _roles && '{global_admin,super_admin}' then 'Admin'
     when _roles && '{customer_admin}' then 'Customer Admin'
     when _roles && '{branch_manager}' then 'Branch Manager'
     when _roles && '{regional_manager,franchisee_admin,finance_manager,brand_manager,hr_admin,hr_manager}'
-      or _manager_permissions <> '{}' then 'Manager'
+      or _permission = any (_manager_permissions) then 'Manager'
   end
+$$;
+
+-- Takes somebody's word for an action that the right guards. It counts once, where it was given. Null when there is none.
+create function internal.take_approval(
+  _approval_id uuid, _manager_id uuid, _branch_id uuid, _terminal_id uuid, _permission text
+) returns uuid language sql set search_path = public as $$
+  delete from internal.manager_approvals
+  where id = _approval_id and manager_id = _manager_id and branch_id = _branch_id
+    and terminal_id is not distinct from _terminal_id and permission is not distinct from _permission
+    and expires_at >= now()
+  returning manager_id
 $$;
 
 -- Counts an attempt at a code before it is looked up, so that a hundred guesses sent at once are counted too, and

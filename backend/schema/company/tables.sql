@@ -246,12 +246,14 @@ create table internal.waiter_code_verifiers (
   verifier text not null
 );
 
--- A manager's word for one action at a till. Only the PIN gives it, so whoever has it stood there with a manager.
+-- The word of somebody who may allow an action at a till. Only the PIN gives it, so whoever has it stood there with him.
 create table internal.manager_approvals (
   id uuid primary key default gen_random_uuid(),
   manager_id uuid not null,
   branch_id uuid not null,
   terminal_id uuid,
+  -- The right that was asked for; null where only a manager will do.
+  permission text,
   expires_at timestamptz not null
 );
 

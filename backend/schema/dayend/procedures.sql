@@ -88,7 +88,10 @@ begin
     (select id from fin_suppliers where id = p_supplier_id and book_id = any (_books)),
     (select id from petty_cash_accounts where id = p_petty_cash_account_id and book_id = any (_books)),
     (select id from accounts where id = p_expense_account_id and book_id = any (_books)),
-    coalesce(p_banking_destination, 'safe'), p_banking_bag_number, p_manager_approval_id
+    coalesce(p_banking_destination, 'safe'), p_banking_bag_number,
+    -- Named without his word he allowed nothing, and the cash is gone all the same.
+    (select internal.take_approval(id, manager_id, p_branch_id, p_terminal_id, null)
+     from internal.manager_approvals where id = p_manager_approval_id)
   )
   on conflict (client_payout_id) do nothing
   returning * into _payout;

@@ -101,6 +101,8 @@ create table drawer_payouts (
   created_at timestamptz not null default now()
 );
 
+comment on column drawer_payouts.manager_approval_id is 'The manager who allowed it, where the backend had his word.';
+
 create table terminal_shift_closures (
   id uuid primary key default gen_random_uuid(),
   client_closure_id text unique,

@@ -1,6 +1,7 @@
 import { ShoppingCart } from 'lucide-react'
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
+import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
 import { newestLine } from './newestLine'
@@ -9,12 +10,12 @@ import { OrderLine } from './OrderLine'
 /** When a line goes, the next one comes to lie under the finger, which may be on its way down again. */
 const SETTLING_MS = 350
 
-interface OrderLinesListProps {
+export interface OrderLinesListProps {
   cart: CartLine[]
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
   /** Lets a line of a paid online order be changed. */
-  onUnlock?: (index: number) => void
+  onUnlock?: (index: number, manager: Approver) => void
 }
 
 export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: OrderLinesListProps) {
@@ -63,10 +64,10 @@ export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: O
         onOpenChange={(open) => !open && setUnlockedKey(null)}
         title="Unlock online order line"
         description="Editing an online (paid) order line requires manager authorization."
-        onAuthorized={() => {
+        onAuthorized={(manager) => {
           const index = cart.findIndex(({ key }) => key === unlockedKey)
           if (index < 0) return
-          onUnlock?.(index)
+          onUnlock?.(index, manager)
           notify.success('Line unlocked for edit')
         }}
       />

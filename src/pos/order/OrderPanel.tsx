@@ -6,7 +6,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
 import type { SaleTotals } from '../cart/totals'
 import { OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
-import { OrderLinesList } from './OrderLinesList'
+import { OrderLinesList, type OrderLinesListProps } from './OrderLinesList'
 import { OrderTotalsBlock } from './OrderTotalsBlock'
 import { type OrderType, OrderTypeSelect } from './OrderTypeSelect'
 import { PatronBlock, type PatronBlockProps, PermissionBadges } from './PatronBlock'
@@ -16,7 +16,7 @@ interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, '
   totals: SaleTotals
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
-  onUnlockLine: (index: number) => void
+  onUnlockLine: NonNullable<OrderLinesListProps['onUnlock']>
   orderType: OrderType
   onOrderTypeChange: (orderType: OrderType) => void
   selectedTableNumber?: string | null

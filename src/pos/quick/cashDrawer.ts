@@ -1,7 +1,7 @@
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
-import { type PosAuditEntry, posAudit } from '@/terminal/session/posAudit'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
+import { auditAtTill } from '../till/tillAudit'
 import { type Allowance, allowAtTill } from '../till/tillRights'
 
 /** Where on the till somebody wanted the drawer open. */
@@ -16,7 +16,7 @@ export async function requestDrawerOpen(till: Till, context: DrawerContext): Pro
     title: 'Open Cash Drawer',
     description:
       "🔒 You don't have the 'Open Drawer Anytime' permission. Enter a manager PIN to open the till outside of a sale. This action will be logged.",
-    onDenied: (reason) => audit(till, { actionType: 'till_open_denied', context, extra: { reason } }),
+    onDenied: (reason) => auditAtTill(till, { actionType: 'till_open_denied', context, extra: { reason } }),
   })
   if (allowance) await openDrawer(till, context, allowance)
 }
@@ -29,15 +29,5 @@ async function openDrawer(till: Till, context: DrawerContext, override: Allowanc
     return
   }
   notify.success('Cash drawer opened')
-  audit(till, { actionType: 'till_opened', context, override })
-}
-
-function audit(till: Till, entry: PosAuditEntry): void {
-  const { session } = till.read().place
-  void posAudit({
-    ...entry,
-    customerId: session?.customer_id,
-    branchId: session?.branch_id,
-    terminalId: session?.terminal_id,
-  })
+  auditAtTill(till, { actionType: 'till_opened', context, override })
 }

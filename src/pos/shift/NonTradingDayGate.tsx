@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { recordTradingDayOverride } from '@/dayend/tradingDayOverride'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
+import { allowedBy, posAudit } from '@/terminal/session/posAudit'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { Button } from '@/ui/Button'
@@ -28,6 +29,8 @@ const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
   timeZone: 'UTC',
 })
 
+const REASON = 'Exception trading — non-trading day'
+
 /** This till opens at once; the others only wait for the record. */
 const RECORD_LIMIT_MS = 2500
 
@@ -45,7 +48,8 @@ export function NonTradingDayGate({
   const [isAsking, setIsAsking] = useState(false)
   const [isRecording, setIsRecording] = useState(false)
 
-  async function open({ userId }: Approver) {
+  async function open(manager: Approver) {
+    const { userId, approvalId } = manager
     setIsRecording(true)
     const recording = recordTradingDayOverride({
       tenantId: tenantId ?? null,
@@ -53,8 +57,21 @@ export function NonTradingDayGate({
       terminalId,
       tradingDate,
       managerUserId: userId,
-      reason: 'Exception trading — non-trading day',
+      reason: REASON,
+      approval: userId && approvalId ? { managerId: userId, approvalId } : null,
     })
+    // Without a line nobody else learns of the day, but that it was opened here must be found later.
+    if (!approvalId) {
+      void posAudit({
+        actionType: 'closed_day_opened',
+        customerId: tenantId,
+        branchId,
+        terminalId,
+        context: 'pos_closed_day',
+        override: allowedBy(manager),
+        extra: { trading_date: tradingDate, reason: REASON },
+      })
+    }
     await withTimeout(recording, RECORD_LIMIT_MS).catch(() => {})
     notify.success('Trading opened for today')
     onOverrideApproved()

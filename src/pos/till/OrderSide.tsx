@@ -1,12 +1,13 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import type { Approver } from '@/terminal/staff/managerOverride'
 import { type TrackingModes, useTrackingModes } from '../cart/trackedLines'
 import { requestPayment } from '../completion/requestPayment'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
-import { clearPatron, requestClearSale } from './saleOperations'
+import { clearPatron, requestClearSale, unlockLine } from './saleOperations'
 import { hasTillPermission } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
 
@@ -52,12 +53,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onPayCard: pay,
       onPrintBill: mayPrintBill ? () => void printProformaBill(till) : undefined,
       onClear: () => requestClearSale(till),
-      onUnlockLine: (index: number) =>
-        till.cart.setCart((lines) =>
-          lines.map((line, at) =>
-            at === index ? { ...line, sourceLock: undefined, wooOrderId: undefined } : line,
-          ),
-        ),
+      onUnlockLine: (index: number, manager: Approver) => unlockLine(till, index, manager),
       onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
         till.change('sale', { orderType }),
       onBarcodeScan: (code: string) => void addByBarcode(till, code),

@@ -9,6 +9,7 @@ import type { Till } from './till'
 
 const askToLeave = (till: Till) =>
   till.ask('managerOverride', {
+    permission: 'exit_pos',
     title: 'Manager Override Required',
     description: 'A manager PIN is required to exit the terminal. Enter a manager or admin PIN to proceed.',
   })

@@ -2,11 +2,12 @@ import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offli
 import { CRED_KEYS } from '@/core/shell/shellCreds'
 import { storedKeys } from '@/shared/stored'
 import { DEVICE_DATABASE } from '@/terminal/credentials/deviceKey'
-import { posAudit, WAITING_AUDITS } from '@/terminal/session/posAudit'
+import { allowedBy, WAITING_AUDITS } from '@/terminal/session/posAudit'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
 import { AUTOSAVE_KEY } from './autosave'
 import type { Till } from './till'
+import { auditAtTill } from './tillAudit'
 
 /** Who this terminal is, and what exists nowhere but on it. */
 const KEPT: readonly string[] = [
@@ -84,21 +85,10 @@ async function emptyDatabases(isReadable: boolean): Promise<void> {
 }
 
 function audit(till: Till, manager: Approver | null): void {
-  const { session } = till.read().place
-  void posAudit({
+  auditAtTill(till, {
     actionType: 'pos_hard_reset',
-    customerId: session?.customer_id,
-    branchId: session?.branch_id,
-    terminalId: session?.terminal_id,
     context: 'pos_header',
-    override: manager
-      ? {
-          method: 'manager_pin',
-          authorizedById: manager.userId,
-          authorizedByName: manager.fullName,
-          level: manager.level,
-        }
-      : { method: 'offline_typed_confirm' },
+    override: manager ? allowedBy(manager, 'manage_terminals') : { method: 'offline_typed_confirm' },
     extra: { online: navigator.onLine },
   })
 }
@@ -110,6 +100,7 @@ export async function requestHardReset(till: Till): Promise<void> {
     return
   }
   const manager = await till.ask('managerOverride', {
+    permission: 'manage_terminals',
     title: 'Hard Reset Terminal',
     description:
       '⚠️ This clears the current cart and local cache, then reloads the terminal. Sales that wait to be sent are kept. Use only when the till is stuck or behaving incorrectly. A manager PIN is required.',

@@ -1,5 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { formatMoney, multiplyMoney, roundCents } from '@/shared/money'
+import { allowedBy } from '@/terminal/session/posAudit'
+import type { Approver } from '@/terminal/staff/managerOverride'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { repriceLines } from '../cart/cart'
@@ -8,6 +10,7 @@ import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { emptyCart, putCartAside, suspendCart } from './holdCart'
 import type { SaleSlice, Till } from './till'
+import { auditAtTill } from './tillAudit'
 import { allowAtTill } from './tillRights'
 
 /** An order that is taken back, from wherever it was held. */
@@ -97,9 +100,32 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
     }
     // It was allowed for the goods that stood there.
     if (till.cart.readCart().lines !== before.lines) return
+    auditAtTill(till, {
+      actionType: 'discount_above_cap',
+      context: 'pos_discount',
+      override: allowed,
+      extra: { total_amount: discount, cap, reason: reason ?? null },
+    })
   }
   till.cart.setDiscountAmount(discount, reason)
   notify.success(`Discount of ${formatMoney(discount)} applied`)
+}
+
+/** Lets a line of a paid online order be changed, which a manager has allowed. */
+export function unlockLine(till: Till, index: number, manager: Approver): void {
+  const line = till.cart.readCart().lines[index]
+  if (!line) return
+  auditAtTill(till, {
+    actionType: 'online_line_unlocked',
+    context: 'pos_order',
+    override: allowedBy(manager),
+    extra: { online_order_id: line.wooOrderId ?? null, product_name: line.name },
+  })
+  till.cart.setCart((lines) =>
+    lines.map((each, at) =>
+      at === index ? { ...each, sourceLock: undefined, wooOrderId: undefined } : each,
+    ),
+  )
 }
 
 /** Takes the patron off the sale, with all that came with him. */

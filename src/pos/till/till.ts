@@ -127,7 +127,7 @@ export interface TillDialogs {
   damagedStore: { input: undefined; answer: true }
   openingFloat: { input: undefined; answer: undefined }
   managerOverride: {
-    input: Pick<OverrideRequest, 'onlineOnly'> & {
+    input: Pick<OverrideRequest, 'permission' | 'onlineOnly'> & {
       title?: string
       description?: string
       onDenied?: (reason: string) => void

@@ -1,7 +1,8 @@
 import { isAdmin } from '@/backoffice/permissions/permissions'
 import { backendClient } from '@/core/backendClient'
 import { withTimeout } from '@/shared/withTimeout'
-import type { PosAuditEntry } from '@/terminal/session/posAudit'
+import { allowedBy, type PosAuditEntry } from '@/terminal/session/posAudit'
+import type { GuardedPermission } from '@/terminal/staff/managerRights'
 import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
 import type { Till, TillDialogs } from './till'
 
@@ -43,25 +44,6 @@ export const TILL_PERMISSION_KEYS = [
 export type TillPermission = (typeof TILL_PERMISSION_KEYS)[number]
 
 /**
- * Those that don't come with the terminal: whoever stands at it must hold them himself, or a manager allows the one
- * action with his PIN.
- */
-export type GuardedPermission = Extract<
-  TillPermission,
-  | 'override_max_discount'
-  | 'void_transactions'
-  | 'return_item'
-  | 'add_no_charge'
-  | 'allocate_zero_price'
-  | 'reopen_closed_invoice'
-  | 'open_drawer_anytime'
-  | 'resend_order'
-  | 'print_waiter_report'
-  | 'view_analytics'
-  | 'allow_selling_via_lookup'
->
-
-/**
  * Whether the till offers an action. A signed-in terminal offers them all; what is guarded then goes through
  * `allowAtTill` when somebody wants to do it.
  */
@@ -73,9 +55,9 @@ export function hasTillPermission(till: Till, ...anyOf: TillPermission[]): boole
 /** What allowed an action, as the audit log takes it. */
 export type Allowance = NonNullable<PosAuditEntry['override']>
 
-type OverrideTexts = TillDialogs['managerOverride']['input']
+type OverrideTexts = Omit<TillDialogs['managerOverride']['input'], 'permission'>
 
-/** Null when neither the person at the till nor a manager allows it. */
+/** Null when neither the person at the till nor somebody else who may allows it. */
 export async function allowAtTill(
   till: Till,
   key: GuardedPermission,
@@ -89,15 +71,8 @@ export async function allowAtTill(
       authorizedByName: activeWaiter.full_name,
     }
   }
-  const manager = await till.ask('managerOverride', texts)
-  return (
-    manager && {
-      method: 'manager_pin',
-      authorizedById: manager.userId,
-      authorizedByName: manager.fullName,
-      level: manager.level,
-    }
-  )
+  const manager = await till.ask('managerOverride', { ...texts, permission: key })
+  return manager && allowedBy(manager, key)
 }
 
 /** The customer waits; the roster on the device knows as well. */

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { notify } from '@/ui/toast'
+import { allowedBy, posAudit } from '../session/posAudit'
 import { ManagerOverrideDialog } from '../staff/ManagerOverrideDialog'
 import type { Approver } from '../staff/managerOverride'
 import { CaptureDetails } from './CaptureDetails'
@@ -48,7 +49,8 @@ function CaptureRequest({
   const mayContinue =
     isValidHDCDate(date) && reason.trim().length >= MIN_REASON_LENGTH && !isClosed && !checking
 
-  async function activate({ userId, fullName }: Approver) {
+  async function activate(manager: Approver) {
+    const { userId, fullName } = manager
     setAskingPin(false)
     if (!mayContinue) return
     setBusy(true)
@@ -61,6 +63,15 @@ function CaptureRequest({
         activated_by: userId,
         activated_by_name: fullName,
         reason: reason.trim(),
+      })
+      void posAudit({
+        actionType: 'historical_capture_started',
+        customerId: tenantId,
+        branchId,
+        terminalId,
+        context: 'pos_past_day',
+        override: allowedBy(manager),
+        extra: { trading_date: date, reason: reason.trim() },
       })
       notify.success(`Historical Day Capture active for ${date} — 60 minutes`)
       warnOfWaitingAudit()

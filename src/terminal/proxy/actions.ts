@@ -475,6 +475,7 @@ export interface TerminalActions {
         manager_user_id?: string | null
         reason?: string | null
       }
+      approval?: ManagerApproval | null
     }
     reply: object
   }
@@ -570,8 +571,15 @@ export interface TerminalActions {
     }
     reply: { ticketNumber: string; repeated: boolean }
   }
+  /** The entry says whether the backend knows of the manager who allowed the action. */
   write_till_audit: {
-    fields: { id?: string; actionType: string; staffId?: string | null; details: Record<string, unknown> }
+    fields: {
+      id?: string
+      actionType: string
+      staffId?: string | null
+      details: Record<string, unknown>
+      approval?: (ManagerApproval & { permission: string | null }) | null
+    }
     reply: object
   }
 }
@@ -607,6 +615,14 @@ export interface OfflineRosterReply {
 
 export interface ManagerOverrideRequest extends TerminalRequest {
   pin: string
+  /** The right that guards the action. Whoever holds it may allow it, and every manager. Without it only managers. */
+  permission?: string | null
+}
+
+/** Goes with the action that it allows. The backend takes it once, at the same terminal. */
+export interface ManagerApproval {
+  managerId: string
+  approvalId: string
 }
 
 export interface ManagerOverrideReply {
@@ -617,7 +633,7 @@ export interface ManagerOverrideReply {
   level: 'Admin' | 'Customer Admin' | 'Branch Manager' | 'Manager'
   roles: string[]
   managerPermissions: string[]
-  /** The manager's word for one action that the backend guards, good for a few minutes. */
+  /** His word for one action, good for a few minutes. */
   approvalId: string
 }
 

@@ -6,6 +6,8 @@ import { lastStaffId } from '../lastStaff'
 import type { ActionFields } from '../proxy/actions'
 import { notePending } from '../queue/pendingHint'
 import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
+import type { Approver } from '../staff/managerOverride'
+import type { ApprovablePermission } from '../staff/managerRights'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
 
@@ -21,9 +23,25 @@ export interface PosAuditEntry {
     authorizedById?: string | null
     authorizedByName?: string | null
     level?: string | null
+    /** The right that he was asked for, and his word for it as the backend gave it. */
+    permission?: string
+    approvalId?: string
   }
   extra?: Record<string, unknown>
 }
+
+/** By a PIN. The word of who gave it goes on to the backend with the action, or with its audit entry. */
+export const allowedBy = (
+  { userId, fullName, level, approvalId }: Approver,
+  permission?: ApprovablePermission,
+): NonNullable<PosAuditEntry['override']> => ({
+  method: 'manager_pin',
+  authorizedById: userId,
+  authorizedByName: fullName,
+  level,
+  permission,
+  approvalId,
+})
 
 /**
  * Writes down a sensitive action at the till, under the person who is signed in to the back office or, as on most
@@ -45,10 +63,23 @@ export async function posAudit(entry: PosAuditEntry): Promise<void> {
   const lastStaff = lastStaffId(branchId)
   const { data } = await backendClient.auth.getSession()
   const staffId = data.session?.user.id ?? lastStaff
-  const audit: WaitingAudit = { id: newId(), branchId, actionType, staffId, details }
+  const audit: WaitingAudit = {
+    id: newId(),
+    branchId,
+    actionType,
+    staffId,
+    details,
+    approval: override && approvalOf(override),
+  }
   changeWaiting((waiting) => [...waiting, audit])
   notePending()
   await send(audit)
+}
+
+function approvalOf({ authorizedById, approvalId, permission }: NonNullable<PosAuditEntry['override']>) {
+  return authorizedById && approvalId
+    ? { managerId: authorizedById, approvalId, permission: permission ?? null }
+    : null
 }
 
 /** Kept until the backend has it: what was done without a line must be found in the log too. */

@@ -79,7 +79,7 @@ function PinRequest({
   onDenied,
   branchId,
   customerId,
-  onlineOnly,
+  ...guard
 }: PinRequestProps) {
   const id = useId()
   const [pin, setPin] = useState('')
@@ -107,7 +107,7 @@ function PinRequest({
     const asked = request.current
     setVerifying(true)
     setRefusal(null)
-    const decision = await decideOnPin({ pin, branchId, customerId, onlineOnly }).catch((error) => {
+    const decision = await decideOnPin({ pin, branchId, customerId, ...guard }).catch((error) => {
       console.error('Manager override error:', error)
       return { ok: false as const, error: (error as Error).message || 'Verification failed' }
     })

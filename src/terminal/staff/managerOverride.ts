@@ -3,7 +3,7 @@ import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import type { ManagerOverrideReply } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
 import { readTerminalSession } from '../terminalSession'
-import { type ManagerLevel, managerLevel } from './managerRights'
+import { type ApprovablePermission, type ManagerLevel, managerLevel } from './managerRights'
 import { cacheOfflineWaiter, findOfflineWaiterByCode } from './offlineRoster'
 import { forgetWrongManagerPins, lockManagerPins, managerPinLockMs, noteWrongManagerPin } from './pinLock'
 
@@ -24,6 +24,8 @@ export interface OverridePlace {
 }
 
 export interface OverrideRequest extends OverridePlace {
+  /** The right that guards the action: whoever holds it may allow it. Without one it takes a manager. */
+  permission?: ApprovablePermission
   /** The backend guards the action itself, so the list on this device can't allow it. */
   onlineOnly?: boolean
 }
@@ -32,7 +34,7 @@ export interface Approver {
   userId: string | null
   fullName: string | null
   level: string | null
-  /** The manager's word for one action that the backend guards. Only an answer from there brings it. */
+  /** His word, which goes with the action to the backend. Only an answer from there brings it. */
   approvalId?: string
 }
 
@@ -66,15 +68,16 @@ export type OverrideReply =
  */
 export async function verifyManagerOverride({
   pin,
+  permission,
   ...place
-}: OverridePlace & { pin: string }): Promise<OverrideReply> {
+}: Omit<OverrideRequest, 'onlineOnly'> & { pin: string }): Promise<OverrideReply> {
   const { branchId, customerId } = resolveTerminalContext(place)
   if (!branchId || !customerId) return { ok: false, code: 'MISSING_CONTEXT', error: NOT_BOUND }
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   try {
     return await callServerFunction<ManagerOverrideReply>(
       'verify-manager-override',
-      { pin: pin.trim(), branchId, customerId, terminalAuth },
+      { pin: pin.trim(), permission, branchId, customerId, terminalAuth },
       { timeoutMs: ANSWER_LIMIT_MS, fallback: NO_MANAGER, mustConfirm: true },
     )
   } catch (error) {
@@ -100,6 +103,7 @@ const minutes = (ms: number) => {
 export async function verifyOfflineManagerPin(
   branchId: string,
   pin: string,
+  permission?: ApprovablePermission,
 ): Promise<
   | { ok: true; userId: string; fullName: string; level: ManagerLevel }
   | { ok: false; error: string; advice?: string }
@@ -112,7 +116,7 @@ export async function verifyOfflineManagerPin(
   // Counted before it is checked, so that closing the page in between doesn't save a guess.
   const triesLeft = noteWrongManagerPin(branchId)
   const person = await findOfflineWaiterByCode(branchId, pin)
-  const level = person && managerLevel(person)
+  const level = person && managerLevel(person, permission)
   if (!level) {
     const isOutdated = person && person.roles.length === 0 && person.manager_permissions.length === 0
     if (isOutdated) return { ok: false, error: OUTDATED }
@@ -143,7 +147,7 @@ export async function decideOnPin({
     if (reply.code !== 'NETWORK') return { ok: false, error: reply.error }
   }
   if (onlineOnly) return { ok: false, error: NOT_OFFLINE, advice: 'Try again when the line is back.' }
-  const judged = await verifyOfflineManagerPin(branchId, request.pin)
+  const judged = await verifyOfflineManagerPin(branchId, request.pin, request.permission)
   if (!judged.ok) return judged
   const { userId, fullName, level } = judged
   return { ok: true, offline: true, approver: { userId, fullName, level } }

@@ -1,17 +1,39 @@
 import type { ManagerOverrideReply } from '../proxy/actions'
 
-/** The grants that make somebody a manager at a till, whatever the role. */
+/**
+ * What doesn't come with the terminal: whoever stands at it must hold the right himself, or somebody who may allows the
+ * one action with his PIN.
+ */
+export const GUARDED_PERMISSIONS = [
+  'override_max_discount',
+  'void_transactions',
+  'return_item',
+  'add_no_charge',
+  'allocate_zero_price',
+  'reopen_closed_invoice',
+  'open_drawer_anytime',
+  'resend_order',
+  'print_waiter_report',
+  'view_analytics',
+  'allow_selling_via_lookup',
+] as const
+
+export type GuardedPermission = (typeof GUARDED_PERMISSIONS)[number]
+
+/** The grants that the roster of a device carries. Tills of an earlier release know the others. */
 export const OFFLINE_MANAGER_PERMISSIONS = [
+  ...GUARDED_PERMISSIONS,
   'manage_settings',
   'manage_staff',
   'manage_terminals',
-  'override_max_discount',
   'exit_pos',
   'manage_users',
   'manage_branches',
-  'void_transactions',
   'process_refunds',
 ] as const
+
+/** What a dialog can ask for by name. */
+export type ApprovablePermission = (typeof OFFLINE_MANAGER_PERMISSIONS)[number]
 
 export type ManagerLevel = ManagerOverrideReply['level']
 
@@ -26,10 +48,15 @@ const LEVELS: [ManagerLevel, string[]][] = [
   ],
 ]
 
-/** Null for somebody who can't approve anything. */
-export function managerLevel(staff: { roles: string[]; manager_permissions: string[] }): ManagerLevel | null {
+/**
+ * As what somebody may allow an action; null for who may not. Managers by role may allow all of them, and others what
+ * they hold the right to. Where no right is named, it takes a manager.
+ */
+export function managerLevel(
+  staff: { roles: string[]; manager_permissions: string[] },
+  permission?: ApprovablePermission | null,
+): ManagerLevel | null {
   const byRole = LEVELS.find(([, roles]) => roles.some((role) => staff.roles.includes(role)))
   if (byRole) return byRole[0]
-  const granted = OFFLINE_MANAGER_PERMISSIONS.some((key) => staff.manager_permissions.includes(key))
-  return granted ? 'Manager' : null
+  return permission && staff.manager_permissions.includes(permission) ? 'Manager' : null
 }

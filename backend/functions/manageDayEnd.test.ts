@@ -31,10 +31,11 @@ const manage = (action: string, more: object = {}, client = till) =>
   call('manage-day-end', { action, branchId: tenant.branchId, tradingDate: DAY, ...more }, client)
 
 /** What a till gets for the PIN of its manager. */
-async function word(of = tenant, auth = terminalAuth) {
+async function word(of = tenant, auth = terminalAuth, permission?: string) {
   const { branchId, people } = of
   const pin = people.branch_manager.waiterCode
-  const { userId, approvalId } = await call('verify-manager-override', { pin, branchId, terminalAuth: auth })
+  const request = { pin, branchId, terminalAuth: auth, permission }
+  const { userId, approvalId } = await call('verify-manager-override', request)
   return { managerId: userId, approvalId }
 }
 const fromTill = async (action: string, more: object = {}) =>
@@ -68,7 +69,13 @@ describe('who may take back a day end', () => {
     const neighbour = await newTenant(backend)
     const theirs = await word(neighbour, await trustDevice(backend, neighbour))
     const own = await word()
-    const forged = [theirs, { ...own, approvalId: randomUUID() }, { ...own, managerId: theirs.managerId }]
+    const forged = [
+      theirs,
+      { ...own, approvalId: randomUUID() },
+      { ...own, managerId: theirs.managerId },
+      // Given for something else.
+      await word(tenant, terminalAuth, 'exit_pos'),
+    ]
     for (const approval of forged) {
       expect(await manage('delete', { terminalAuth, approval })).toMatchObject({ code: 'APPROVAL_NEEDED' })
     }

@@ -303,7 +303,7 @@ describe('codes of the staff', () => {
   const override = async (pin: string, terminalAuth = shop.identity, client = shop.client) =>
     (
       await client.functions.invoke('verify-manager-override', {
-        body: { pin, terminalAuth, branchId: shop.tenant.branchId },
+        body: { pin, terminalAuth, branchId: shop.tenant.branchId, permission: 'void_transactions' },
       })
     ).data
 
@@ -494,12 +494,20 @@ it('records captured days and opened ones, the latter only for a manager', async
     ]),
   ).toEqual([{ sales_count: 3, ended: true }])
 
-  const open = (manager_user_id: string) =>
+  // It opens the day for all tills of the branch: a manager's name proves nothing.
+  const { id: managerId, waiterCode: pin } = people.branch_manager
+  const open = (approvalId?: string) =>
     shop.ask('record_trading_day_override', {
-      override: { branch_id: branchId, trading_date: '2027-01-01', manager_user_id },
+      override: { branch_id: branchId, trading_date: '2027-01-01', manager_user_id: managerId },
+      approval: approvalId ? { managerId, approvalId } : null,
     })
-  expect(await open(people.cashier.id)).toMatchObject({ ok: false })
-  expect(await open(people.branch_manager.id)).toMatchObject({ ok: true })
+  const request = { pin, branchId, terminalAuth: shop.identity }
+  const { data: word } = await shop.client.functions.invoke('verify-manager-override', { body: request })
+  expect(await open()).toMatchObject({ ok: false })
+  expect(await open(randomUUID())).toMatchObject({ ok: false })
+  expect(await open(word.approvalId)).toMatchObject({ ok: true })
+  const days = 'select manager_user_id from trading_day_overrides where branch_id = $1'
+  expect(await rows(days, [branchId])).toEqual([{ manager_user_id: managerId }])
 })
 
 it('may refund only with the right to', async () => {

@@ -2,7 +2,8 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, newTenant, startTestBackend, trustDevice } from '../../../backend/testing'
-import { posAudit, syncWaitingAudits, waitingAudits } from './posAudit'
+import { decideOnPin } from '../staff/managerOverride'
+import { allowedBy, posAudit, syncWaitingAudits, waitingAudits } from './posAudit'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
@@ -55,8 +56,35 @@ it('writes an override down, whether or not somebody is signed in to the back of
     new_data: expect.objectContaining({
       terminal_id: tenant.terminalId,
       authorized_by_id: manager.id,
+      // Nobody has checked his PIN but the device.
+      manager_confirmed: false,
       reason: 'change',
     }),
   }
   expect(rows).toEqual([row, row, row])
+})
+
+it('says whose word the backend had, for what he was asked and once', async () => {
+  const tenant = await newTenant(backend)
+  const { branch_manager: manager, waiter } = tenant.people
+  signInTerminal(await trustDevice(backend, tenant))
+  till.client = await clientFor(backend)
+  const decision = await decideOnPin({ pin: manager.waiterCode!, permission: 'open_drawer_anytime' })
+  if (!decision.ok) throw new Error(decision.error)
+  const { approver } = decision
+  const override = allowedBy(approver, 'open_drawer_anytime')
+  for (const [actionType, claimed] of [
+    ['for another right', allowedBy(approver, 'void_transactions')],
+    ['for another person', { ...override, authorizedById: waiter.id }],
+    ['opened', override],
+    ['opened again', override],
+  ] as const) {
+    await posAudit({ actionType, branchId: tenant.branchId, override: claimed })
+  }
+  const { rows } = await backend.context.db.query(
+    `select action_type from audit_logs
+     where customer_id = $1 and new_data @> jsonb_build_object('manager_confirmed', true, 'authorized_by_id', $2::text)`,
+    [tenant.id, manager.id],
+  )
+  expect(rows).toEqual([{ action_type: 'opened' }])
 })

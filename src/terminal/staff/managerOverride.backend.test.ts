@@ -5,11 +5,13 @@ import {
   type Backend,
   clientFor,
   newTenant,
+  type Person,
   startTestBackend,
   type Tenant,
   trustDevice,
 } from '../../../backend/testing'
 import { decideOnPin } from './managerOverride'
+import { GUARDED_PERMISSIONS, type GuardedPermission } from './managerRights'
 import { findOfflineWaiterByCode, readOfflineRoster } from './offlineRoster'
 import { syncOfflineWaiterRoster } from './syncRoster'
 
@@ -47,6 +49,30 @@ it('knows the managers of the branch online, and the same ones offline', async (
       approver: { userId: branch_manager.id, fullName: branch_manager.fullName, level: 'Branch Manager' },
     })
     expect(await decide(cashier.waiterCode)).toMatchObject({ ok: false })
+  }
+})
+
+it('takes the PIN of who holds a right for that right alone, online and offline', async () => {
+  const { cashier, branch_manager, waiter } = tenant.people
+  const grant = (id: string, permission: string) =>
+    sql('insert into user_permissions (user_id, permission) values ($1, $2)', [id, permission])
+  await grant(cashier.id, 'open_drawer_anytime')
+  for (const permission of GUARDED_PERMISSIONS) await grant(waiter.id, permission)
+  await syncOfflineWaiterRoster(tenant.branchId, tenant.id)
+  const { waiters } = await readOfflineRoster(tenant.branchId)
+  const rights = waiters.find(({ id }) => id === waiter.id)!.manager_permissions
+  expect(rights.toSorted()).toEqual(GUARDED_PERMISSIONS.toSorted())
+
+  for (const onLine of [true, false]) {
+    device.onLine = onLine
+    const allowed = async (person: Person, asked: (GuardedPermission | undefined)[]) => {
+      const pin = person.waiterCode!
+      const decisions = asked.map((permission) => decideOnPin({ pin, branchId: tenant.branchId, permission }))
+      return (await Promise.all(decisions)).map(({ ok }) => ok)
+    }
+    const asked = ['void_transactions', undefined, 'open_drawer_anytime'] as const
+    expect(await allowed(cashier, [...asked])).toEqual([false, false, true])
+    expect(await allowed(branch_manager, [...asked])).toEqual([true, true, true])
   }
 })
 

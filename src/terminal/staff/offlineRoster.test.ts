@@ -54,13 +54,24 @@ it("keeps a person's own rights when he signs in, and never gives him those that
 })
 
 it.each([
-  ['a cashier', ['cashier'], [], null],
-  ['a cashier who may void sales', ['cashier'], ['void_transactions'], 'Manager'],
-  ['a cashier with a grant that means nothing at a till', ['cashier'], ['edit_recipes'], null],
-  ['an owner who also manages the branch', ['branch_manager', 'customer_admin'], [], 'Customer Admin'],
-])('judges %s', async (_, roles, manager_permissions, level) => {
-  await writeOfflineRoster(BRANCH, [{ ...CASHIER, roles, manager_permissions }])
-  const decision = await verifyOfflineManagerPin(BRANCH, '1111')
+  ['a cashier', ['cashier'], [], 'void_transactions', null],
+  ['a cashier who may void sales', ['cashier'], ['void_transactions'], 'void_transactions', 'Manager'],
+  ['a cashier who may only exit the till', ['cashier'], ['exit_pos'], 'void_transactions', null],
+  // As dialogs of earlier releases ask, and those that want a manager.
+  [
+    'a cashier who may void sales, where no right is named',
+    ['cashier'],
+    ['void_transactions'],
+    undefined,
+    null,
+  ],
+  ['an owner who manages the branch', ['branch_manager', 'customer_admin'], [], undefined, 'Customer Admin'],
+  ['a branch manager without grants', ['branch_manager'], [], 'void_transactions', 'Branch Manager'],
+] as const)('judges %s', async (_, roles, manager_permissions, permission, level) => {
+  await writeOfflineRoster(BRANCH, [
+    { ...CASHIER, roles: [...roles], manager_permissions: [...manager_permissions] },
+  ])
+  const decision = await verifyOfflineManagerPin(BRANCH, '1111', permission)
   expect(decision).toMatchObject(level ? { ok: true, level } : { ok: false })
 })
 

@@ -10,7 +10,8 @@ export const pullCashupWindow = terminalAction<'pull_cashup_window'>({
     const { windowStartIso: start, windowEndIso: end, anyStatus } = fields
     const sold = await salesWithRows(
       sql,
-      `${anyStatus ? 'not is_historical' : "payment_status = 'completed'"}
+      // The cash of a discarded sale is still in the drawer.
+      `${anyStatus ? 'not is_historical' : "(payment_status = 'completed' or offline_sync_status = 'discarded')"}
          and created_at > $2 and created_at <= $3 order by created_at`,
       [place.branchId, start, end],
     )

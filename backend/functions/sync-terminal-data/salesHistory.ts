@@ -5,7 +5,7 @@ import { jsonRows } from './rows'
 const COLUMNS = `id, branch_id, terminal_id, order_number, invoice_number, total_amount, subtotal, tax_amount,
   payment_method, payment_status, created_at, updated_at, table_number, customer_name, user_id, waiter_id,
   discount_amount, tip_amount, loyalty_points_earned, loyalty_points_redeemed, loyalty_discount_amount,
-  client_sale_id, effective_trading_date, is_historical_capture`
+  client_sale_id, effective_trading_date, is_historical_capture, offline_sync_status`
 
 /** The chosen sales, with their lines and payments. `where` reads the parameters from $2 on; $1 is the branch. */
 export async function salesWithRows(sql: Sql, where: string, params: unknown[]) {

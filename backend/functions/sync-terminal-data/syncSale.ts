@@ -30,9 +30,10 @@ export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Pr
   return results.map(({ result }) => result)
 }
 
-/** No table's order, no quote and no goods taken back: those are for staff to settle. */
-const isOwnOrder = ({ open_sale_id, quote_ids, sale, sale_items }: SaleItem): boolean =>
+/** No table's order, no quote, nothing taken back or given up: those are for staff to settle. */
+const isOwnOrder = ({ open_sale_id, quote_ids, discarded, sale, sale_items }: SaleItem): boolean =>
   !open_sale_id &&
+  !discarded &&
   !quote_ids?.length &&
   Number(sale.total_amount ?? 0) >= 0 &&
   sale_items.every(({ subtotal }) => Number(subtotal ?? 0) >= 0)

@@ -91,7 +91,8 @@ begin
 end $$;
 create trigger report_late_sale after update of order_status on sales
   for each row
-  when (new.order_status = 'completed' and old.order_status <> 'completed' and not new.is_historical)
+  when (new.order_status = 'completed' and old.order_status <> 'completed' and new.payment_status <> 'voided'
+    and not new.is_historical)
   execute function report_late_sale();
 
 create function remember_cleared_shift() returns trigger

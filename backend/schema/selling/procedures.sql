@@ -181,7 +181,7 @@ end $$;
 -- Writes a sale that a terminal sends, with all of its rows. Every row brings its id, so what an earlier attempt
 -- has written, on whichever road, stays as it is and the rest is added. The header is completed last: stock, late
 -- sales and ledger follow that and must find the rows. A completed sale is whole and is never touched again; a
--- line that was taken off since would else come back.
+-- line that was taken off since would else come back. A sale that was discarded on its device arrives as voided.
 create function internal.record_sale(_branch_id uuid, _terminal_id uuid, _item jsonb) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -191,6 +191,7 @@ declare
     "is_historical_capture": false, "is_sandbox": false}';
   _header constant jsonb := jsonb_strip_nulls(_item -> 'sale');
   _waited constant boolean := _header ? 'offline_sync_status';
+  _discarded constant boolean := jsonb_typeof(_item -> 'discarded') = 'object';
   _tenant_id uuid;
   _branch_code text;
   _given sales;
@@ -209,7 +210,8 @@ begin
   if _given.branch_id is distinct from _branch_id then
     raise exception 'This sale belongs to another branch' using errcode = 'TL001';
   end if;
-  if _line_count = 0 then
+  -- Often it is for its missing lines that a sale is discarded.
+  if _line_count = 0 and _discarded is not true then
     raise exception 'Refused to sync sale with zero line items — item payload missing (needs review).';
   end if;
 
@@ -373,13 +375,15 @@ begin
       payment_method = _given.payment_method,
       payment_status = _given.payment_status,
       order_status = 'completed',
-      offline_sync_status = case when _waited then 'synced' end,
+      offline_sync_status = case when _discarded then 'discarded' when _waited then 'synced' end,
       offline_synced_at = case when _waited then now() end
     where id = _sale.id;
   else
     update sales set
+      payment_status = case when _discarded then 'voided' else payment_status end,
       order_status = 'completed',
-      offline_sync_status = case when _waited then 'synced' else offline_sync_status end,
+      offline_sync_status = case
+        when _discarded then 'discarded' when _waited then 'synced' else offline_sync_status end,
       offline_synced_at = case when _waited then now() else offline_synced_at end
     where id = _sale.id;
   end if;
@@ -391,17 +395,60 @@ begin
     'warning', nullif(concat_ws(' | ', _warning, internal.follow_up_sale(_sale.id, _tenant_id, _item)), ''));
 end $$;
 
+-- Writes down once that a sale was given up before it was sent, and whether the backend had the word of who allowed it.
+create function internal.note_discarded_sale(_branch_id uuid, _terminal_id uuid, _sale_id uuid, _discarded jsonb)
+returns void language plpgsql set search_path = public as $$
+declare
+  _manager profiles;
+begin
+  if exists (select from audit_logs where id = (_discarded ->> 'id')::uuid) then
+    return;
+  end if;
+  select manager.* into _manager
+  from internal.take_approval(
+    (_discarded ->> 'approvalId')::uuid, (_discarded ->> 'managerId')::uuid, _branch_id, _terminal_id,
+    'void_transactions') as manager_id
+  join profiles as manager on manager.id = manager_id;
+  insert into audit_logs (id, action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
+  select
+    (_discarded ->> 'id')::uuid, 'queued_sale_discarded', 'pos_terminal', _sale_id, branches.customer_id, _branch_id,
+    internal.known_person((_discarded ->> 'staffId')::uuid, branches.customer_id),
+    jsonb_build_object(
+      'terminal_id', _terminal_id,
+      'timestamp', _discarded -> 'at',
+      'override_method', 'manager_pin',
+      'authorized_by_id', coalesce(to_jsonb(_manager.id), _discarded -> 'managerId'),
+      'authorized_by_name', coalesce(to_jsonb(_manager.full_name), _discarded -> 'managerName'),
+      'manager_confirmed', _manager.id is not null,
+      'order_number', sales.order_number,
+      'total_amount', sales.total_amount,
+      'payment_method', sales.payment_method,
+      'reason', case
+        when sales.offline_sync_status is distinct from 'discarded' then 'It had arrived before, and stands'
+        when _manager.id is null then 'Discarded on the till, allowed without a line'
+        else 'Discarded on the till'
+      end)
+  from sales join branches on branches.id = sales.branch_id
+  where sales.id = _sale_id
+  on conflict (id) do nothing;
+end $$;
+
 -- Each sale by itself: one that can't be written doesn't hold back the others of its batch, and its code tells the
 -- till whether to send it again. Errors of the server's own go on to the caller and undo everything.
 create function internal.record_sales(_branch_id uuid, _terminal_id uuid, _items jsonb) returns setof jsonb
 language plpgsql set search_path = public as $$
 declare
   _item jsonb;
+  _written jsonb;
 begin
   for _item in select value from jsonb_array_elements(_items) loop
     begin
-      return next internal.record_sale(_branch_id, _terminal_id, _item)
-        || jsonb_build_object('ok', true, 'client_sale_id', _item -> 'client_sale_id');
+      _written := internal.record_sale(_branch_id, _terminal_id, _item);
+      if jsonb_typeof(_item -> 'discarded') = 'object' then
+        perform internal.note_discarded_sale(
+          _branch_id, _terminal_id, (_written ->> 'saleId')::uuid, _item -> 'discarded');
+      end if;
+      return next _written || jsonb_build_object('ok', true, 'client_sale_id', _item -> 'client_sale_id');
     exception
       -- A batch holds the goods of all its sales at once, so it may lock itself out with another till.
       when deadlock_detected or lock_not_available or serialization_failure

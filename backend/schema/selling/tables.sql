@@ -55,6 +55,7 @@ comment on column sales.subtotal is 'Without VAT.';
 comment on column sales.total_amount is 'With VAT and without the tip taken at payment.';
 comment on column sales.trading_date is 'Set on insert; closing the day moves sales rung after midnight or after the last closure to the day they were counted in.';
 comment on column sales.effective_trading_date is 'Only for sales captured later for a past day: the day they belong to.';
+comment on column sales.offline_sync_status is '"discarded" for a sale that was given up on its device: voided, but what was paid for it stayed in the drawer.';
 comment on column sales.is_historical is 'Imported history: moves no stock, posts nothing and earns no points.';
 
 create table sale_items (

@@ -6,7 +6,7 @@ import {
   type TradingDate,
 } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
-import type { CachedSale } from '../history/cachedSales'
+import { type CachedSale, isDiscarded } from '../history/cachedSales'
 import { cachedSalesSince } from '../history/readSales'
 import { readWholeQueue } from '../queue/emergencySales'
 import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '../queue/queueRecords'
@@ -78,17 +78,23 @@ async function windowRule(
 const byTime = <Sale extends { created_at: string }>(sales: Sale[]) =>
   sales.sort((a, b) => Date.parse(a.created_at) - Date.parse(b.created_at))
 
+interface WindowSales {
+  sold: CachedSale[]
+  /** Voided while they waited on a till. What was paid for them is still there. */
+  discarded: CachedSale[]
+}
+
 /**
  * The sales of a cash-up window as this device knows them, the oldest first, with those that still wait here. With a
  * terminal only those that were paid there.
  */
-export async function getSalesForCashUpWindow(
+export async function readCashUpWindow(
   branchId: string,
   windowStartIso: string,
   windowEndIso: string = backendNow().toISOString(),
   tradingDate?: TradingDate | null,
   terminalId?: string | null,
-): Promise<CachedSale[]> {
+): Promise<WindowSales> {
   const rule = await windowRule(branchId, windowStartIso, windowEndIso, tradingDate, terminalId)
   // The two copies of a sale may be dated by different clocks, and must meet here all the same.
   const known = await cachedSalesSince(branchId, rule.earliest - DAY_MS)
@@ -97,17 +103,22 @@ export async function getSalesForCashUpWindow(
     const key = sale.client_sale_id ?? sale.id
     if (!sales.has(key) || sale.id !== sale.client_sale_id) sales.set(key, sale)
   }
-  return byTime(
+  const ofWindow = byTime(
     [...sales.values()].filter(
-      (sale) =>
-        /^(completed|queued)$/.test(sale.payment_status) &&
-        (!terminalId || sale.terminal_id === terminalId) &&
-        rule.belongs(sale),
+      (sale) => (!terminalId || sale.terminal_id === terminalId) && rule.belongs(sale),
     ),
   )
+  return {
+    sold: ofWindow.filter(({ payment_status }) => /^(completed|queued)$/.test(payment_status)),
+    discarded: ofWindow.filter(isDiscarded),
+  }
 }
 
-/** The sales of the window that wait in the queue. Their copies in the history have the status "queued". */
+export const getSalesForCashUpWindow = async (
+  ...window: Parameters<typeof readCashUpWindow>
+): Promise<CachedSale[]> => (await readCashUpWindow(...window)).sold
+
+/** The sales of the window that wait in the queue, discarded ones too. Most have copies in the history. */
 export async function getQueuedOfflineSalesForCashUpWindow(
   branchId: string,
   windowStartIso: string,

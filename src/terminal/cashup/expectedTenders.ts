@@ -5,7 +5,7 @@ import type { CachedSale } from '../history/cachedSales'
 import { getPaymentLegsForSales } from '../history/readSales'
 import { groupBySale, isSplit } from '../history/storeSales'
 import type { QueuedSale } from '../queue/queueRecords'
-import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from './cashUpWindow'
+import { getQueuedOfflineSalesForCashUpWindow, readCashUpWindow } from './cashUpWindow'
 import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
 
 export type TenderBucket = 'cash' | 'card' | 'eft' | 'voucher' | 'account' | 'wallet' | 'other'
@@ -49,6 +49,8 @@ export interface CashUpTenderTotals extends Record<TenderBucket, number> {
   queuedCount: number
   source: 'cache' | 'cache+queue'
   drawerPayoutsTotal: number
+  /** Paid for sales that were discarded on a till: no takings, but in the drawer. */
+  discardedCash: number
   openingFloat: number
   expectedCashInDrawer: number
   windowStartIso: string
@@ -73,13 +75,21 @@ export async function computeExpectedTendersForCashUpWindow(
 ): Promise<CashUpTenderTotals> {
   const { windowStartIso, windowEndIso = backendNow().toISOString(), tradingDate, terminalId } = window
   const place = [branchId, windowStartIso, windowEndIso] as const
-  const cached = await getSalesForCashUpWindow(...place, tradingDate, terminalId)
-  const queued = await getQueuedOfflineSalesForCashUpWindow(...place, tradingDate, terminalId)
+  const { sold: cached, discarded } = await readCashUpWindow(...place, tradingDate, terminalId)
+  const waitingHere = await getQueuedOfflineSalesForCashUpWindow(...place, tradingDate, terminalId)
+  const queued = waitingHere.filter(({ discarded }) => !discarded)
   const payouts = await getDrawerPayoutsForCashUpWindow(...place, terminalId)
 
   const counted = new Set(cached.map(({ client_sale_id }) => client_sale_id))
   const onlyQueued = queued.filter(({ client_sale_id }) => !counted.has(client_sale_id))
   const totals = sumTenders([...(await withPayments(cached, queued)), ...onlyQueued.map(countedQueuedSale)])
+
+  for (const { client_sale_id } of discarded) counted.add(client_sale_id)
+  const onlyDiscarded = waitingHere.filter((sale) => sale.discarded && !counted.has(sale.client_sale_id))
+  const { cash: discardedCash } = sumTenders([
+    ...(await withPayments(discarded, waitingHere)),
+    ...onlyDiscarded.map(countedQueuedSale),
+  ])
 
   const waiting = cached.filter(({ payment_status }) => payment_status === 'queued')
   const queuedCount = waiting.length + onlyQueued.length
@@ -93,8 +103,9 @@ export async function computeExpectedTendersForCashUpWindow(
     queuedCount,
     source: queuedCount > 0 ? 'cache+queue' : 'cache',
     drawerPayoutsTotal,
+    discardedCash,
     openingFloat,
-    expectedCashInDrawer: roundCents(openingFloat + totals.cash - drawerPayoutsTotal),
+    expectedCashInDrawer: roundCents(openingFloat + totals.cash + discardedCash - drawerPayoutsTotal),
     windowStartIso,
     windowEndIso,
   }

@@ -34,7 +34,7 @@ export async function getSalesItemsForCashUpWindow(
   const sales: CachedSaleItems[] = [
     ...stored.filter((record) => record !== undefined),
     ...queued
-      .filter(({ client_sale_id }) => !known.has(client_sale_id))
+      .filter(({ client_sale_id, discarded }) => !discarded && !known.has(client_sale_id))
       .map(({ client_sale_id, sale_items }) => ({ sale_id: client_sale_id, items: sale_items })),
   ]
   const names = await productNames(branchId)

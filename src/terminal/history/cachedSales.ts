@@ -17,6 +17,10 @@ export interface CachedSaleItems {
 
 export type CachedPaymentLeg = SalesHistory['paymentLegs'][number]
 
+/** Voided while it waited on a till. What was paid for it was not given back. */
+export const isDiscarded = ({ payment_status, offline_sync_status }: CachedSale): boolean =>
+  payment_status === 'voided' && offline_sync_status === 'discarded'
+
 export type SaleToCache = Partial<SaleRow> & Pick<SaleRow, 'id' | 'branch_id'>
 
 export function toCachedSaleRow(sale: SaleToCache): CachedSale {
@@ -46,6 +50,7 @@ export function toCachedSaleRow(sale: SaleToCache): CachedSale {
     client_sale_id: sale.client_sale_id || null,
     effective_trading_date: sale.effective_trading_date?.slice(0, 10) || null,
     is_historical_capture: Boolean(sale.is_historical_capture),
+    offline_sync_status: sale.offline_sync_status || null,
     trading_date: safeTradingDate(created_at),
   }
 }

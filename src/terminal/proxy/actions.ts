@@ -79,7 +79,20 @@ export interface SyncedSale {
 }
 
 /** A sale as the till makes it, or as it waits in the queue. The queue's own fields are not looked at. */
-export type SaleItem = SaleSyncPayload & Partial<Pick<OfflineSaleRecord, 'loyalty'>>
+export type SaleItem = SaleSyncPayload &
+  Partial<Pick<OfflineSaleRecord, 'loyalty'>> & { discarded?: DiscardedSale | null }
+
+/** That a sale was given up before it was sent, and who allowed it. It arrives as voided. */
+export interface DiscardedSale {
+  /** Of the audit entry, which is written once. */
+  id: string
+  at: string
+  staffId: string | null
+  managerId: string | null
+  managerName: string | null
+  /** None when the device judged his PIN. */
+  approvalId: string | null
+}
 
 type CachedSale = Pick<
   Row<'sales'>,
@@ -107,6 +120,7 @@ type CachedSale = Pick<
   | 'client_sale_id'
   | 'effective_trading_date'
   | 'is_historical_capture'
+  | 'offline_sync_status'
 >
 
 export interface SalesHistory {

@@ -1,19 +1,29 @@
 import { offlineStorage, STORES, type StoreName } from '@/core/offline/offlineStorage'
+import { newId } from '@/shared/ids'
+import { backendNow } from '../backendClock'
+import type { CachedSale } from '../history/cachedSales'
+import { lastStaffId } from '../lastStaff'
+import type { DiscardedSale } from '../proxy/actions'
 import { readRememberedSession, rememberOpenCashSession } from '../sessions/rememberedSession'
+import type { Approver } from '../staff/managerOverride'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
-import type { PendingQueueItem } from './queueRecords'
+import { isQueuedSale, type PendingQueueItem, type QueuedSale } from './queueRecords'
 
 /**
- * Forgets an operation that never reached the backend, and everything on this device that counts with it: the drawer
- * would still be held to a sale that exists nowhere else. False when the device could not do it; the operation then
- * waits on.
+ * Gives up an operation that never reached the backend. A sale was paid all the same: it goes up as voided, and its cash
+ * stays in what the drawer must hold, so it takes the word of somebody who may void. Anything else is forgotten, with
+ * everything on this device that counts with it. False when the device could not do it; the operation then waits on.
  */
-export async function discardPendingItem(id: string): Promise<boolean> {
+export async function discardPendingItem(id: string, allowedBy?: Approver): Promise<boolean> {
   try {
     const record = (await readWholeQueue()).find((waiting) => waiting.id === id)
+    if (record && isQueuedSale(record)) {
+      if (!allowedBy) throw new Error('Nobody has allowed to void this sale')
+      await voidQueuedSale(record, allowedBy)
+      return true
+    }
     // The copies go first: broken off here, the operation is sent all the same and brings them back.
     if (record) await forgetCopies(record)
-    removeEmergencySales([id])
     await offlineStorage.delete(STORES.PENDING_SALES, id)
     return true
   } catch (error) {
@@ -21,6 +31,48 @@ export async function discardPendingItem(id: string): Promise<boolean> {
     return false
   }
 }
+
+async function voidQueuedSale(record: QueuedSale, { userId, fullName, approvalId }: Approver): Promise<void> {
+  const { id, kitchen_ticket } = record
+  const discarded: DiscardedSale = {
+    id: newId(),
+    at: backendNow().toISOString(),
+    staffId: lastStaffId(record.sale.branch_id),
+    managerId: userId,
+    managerName: fullName,
+    approvalId: approvalId ?? null,
+  }
+  await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [id], (current) => ({
+    ...(current ?? record),
+    // An upload that is under way must not take it for what it sends.
+    fingerprint: `discarded_${record.fingerprint}`,
+    status: 'queued',
+    attempts: 0,
+    last_error: null,
+    sale: { ...record.sale, payment_status: 'voided' },
+    ...NOTHING_SOLD,
+    discarded,
+  }))
+  removeEmergencySales([id])
+  const ticket = kitchen_ticket?.client_ticket_id
+  if (ticket) await offlineStorage.delete(STORES.KITCHEN_TICKETS, ticket)
+  await offlineStorage.update<CachedSale>(
+    STORES.SALES_HISTORY,
+    [id],
+    (copy) => copy && { ...copy, payment_status: 'voided', offline_sync_status: 'discarded' },
+  )
+}
+
+/** What else would come of the sale when it arrives. */
+const NOTHING_SOLD = {
+  order_items: [],
+  tip: null,
+  stock_unit_ids: [],
+  quote_ids: [],
+  open_sale_id: null,
+  loyalty: null,
+  kitchen_ticket: null,
+} satisfies Partial<QueuedSale>
 
 async function forgetCopies(record: PendingQueueItem): Promise<void> {
   const { id } = record
@@ -40,13 +92,6 @@ async function forgetCopies(record: PendingQueueItem): Promise<void> {
     case 'held_order':
     case 'new_member':
       return
-    default: {
-      const ticket = record.kitchen_ticket?.client_ticket_id
-      if (ticket) await offlineStorage.delete(STORES.KITCHEN_TICKETS, ticket)
-      await offlineStorage.deleteByIndex(STORES.PAYMENT_LEGS, 'sale_id', id)
-      await offlineStorage.delete(STORES.SALE_ITEMS_HISTORY, id)
-      await offlineStorage.delete(STORES.SALES_HISTORY, id)
-    }
   }
 }
 

@@ -32,7 +32,7 @@ export function prepareQueuedSaleForSync(
   sessions: SessionIds,
   members: MemberIds,
 ): QueuedSale {
-  if (record.sale_items.length === 0) {
+  if (record.sale_items.length === 0 && !record.discarded) {
     throw new UnsendableError(
       'Refused to sync sale with zero line items — item payload missing (needs review).',
     )
@@ -40,7 +40,7 @@ export function prepareQueuedSaleForSync(
   const current = withMemberId(readOfflineSale(record), members)
   const { branch_id, user_id, waiter_id, cash_session_id } = current.sale
   const staffId = resolveSaleStaffId(branch_id, user_id)
-  if (!staffId) throw new Error('Staff PIN required before syncing sale')
+  if (!staffId && !record.discarded) throw new Error('Staff PIN required before syncing sale')
   return {
     ...current,
     sale: {

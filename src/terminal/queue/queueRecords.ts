@@ -2,7 +2,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
-import type { CashUpItem, DrawerPayout } from '../proxy/actions'
+import type { CashUpItem, DiscardedSale, DrawerPayout } from '../proxy/actions'
 
 /** How often the backend may refuse an operation before a person has to look at it. */
 export const MAX_SYNC_ATTEMPTS = 5
@@ -26,6 +26,7 @@ export interface QueuedSale extends OfflineSaleRecord, QueueFields {
   kind?: undefined
   fingerprint: string
   status: QueueStatus
+  discarded?: DiscardedSale
 }
 
 export interface QueuedCashSession extends QueueFields {

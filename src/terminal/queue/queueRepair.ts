@@ -26,6 +26,8 @@ export interface PendingItemView {
   summary: string
   /** In rand, of a sale or a charge. */
   amount?: number
+  /** A sale that was given up, and waits to arrive as voided. */
+  isDiscarded?: boolean
 }
 
 /** The oldest first. */
@@ -47,6 +49,7 @@ const viewOf = (record: PendingQueueItem): PendingItemView => ({
   lastError: record.last_error ?? undefined,
   summary: describePendingItem(record),
   amount: isQueuedSale(record) ? Number(record.sale.total_amount ?? 0) : undefined,
+  isDiscarded: isQueuedSale(record) && record.discarded !== undefined,
 })
 
 /** The goods are gone and the account may refuse: whoever looks here must see that somebody still owes for them. */

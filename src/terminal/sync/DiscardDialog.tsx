@@ -28,7 +28,9 @@ export function DiscardDialog({ item, onCancel, onDiscard }: DiscardDialogProps)
             <AlertDialogTitle>Discard this pending item?</AlertDialogTitle>
             <p className="font-medium">{item.summary}</p>
             <AlertDialogDescription>
-              This only removes the LOCAL queue entry. If the server actually missed it, the data is gone.
+              {item.kind === 'sale'
+                ? 'Somebody who may void sales has to allow it. If the server has the sale already, it stands there.'
+                : 'This only removes the LOCAL queue entry. If the server actually missed it, the data is gone.'}
             </AlertDialogDescription>
             <p className="rounded-md border border-destructive/30 bg-destructive/8 p-3">{lossOf(item)}</p>
           </AlertDialogHeader>

@@ -4,10 +4,18 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { QueuedSale } from '../queue/queueRecords'
+import { writeOfflineRoster } from '../staff/offlineRoster'
 import { CompleteSyncPanel } from './CompleteSyncPanel'
 
-it('gives a sale up only to someone who was told what is lost', async () => {
+it('voids a sale only for someone who may, and who was told what becomes of it', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  localStorage.setItem('terminal_session', JSON.stringify({ terminal_id: 't1', branch_id: 'b1' }))
+  const waiter = { full_name: 'Sipho', roles: ['waiter'], waiter_code_salt: 'a7', waiter_code_iterations: 1 }
+  await writeOfflineRoster('b1', [
+    { ...waiter, id: 'may', waiter_code: '4821', manager_permissions: ['void_transactions'] },
+    { ...waiter, id: 'may-not', waiter_code: '5930', manager_permissions: ['exit_pos'] },
+  ])
   await offlineStorage.set(STORES.PENDING_SALES, {
     id: 'pos_1',
     status: 'needs_review',
@@ -17,7 +25,7 @@ it('gives a sale up only to someone who was told what is lost', async () => {
     sale: { order_number: 'OFF-001', total_amount: 85 },
     sale_items: [{}],
   })
-  const queue = () => offlineStorage.getAll(STORES.PENDING_SALES)
+  const queue = () => offlineStorage.getAll<QueuedSale>(STORES.PENDING_SALES)
   render(
     <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })}>
       <CompleteSyncPanel open onOpenChange={() => {}} branchId="b1" customerId="c1" />
@@ -26,11 +34,21 @@ it('gives a sale up only to someone who was told what is lost', async () => {
   const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
   await press("What's stuck? (1)")
   await press('Discard Sale · OFF-001')
-  expect(screen.getByText(/R85\.00 will be missing from the takings/)).toBeVisible()
+  expect(screen.getByText(/R85\.00 goes into the books as voided/)).toBeVisible()
   await press('Keep it')
   expect(await queue()).toHaveLength(1)
   await press('Discard Sale · OFF-001')
   await press('Discard')
-  await waitFor(async () => expect(await queue()).toEqual([]))
-  expect(await screen.findByText('Nothing in the local pending queue.')).toBeVisible()
+  const enter = async (pin: string) =>
+    userEvent.type(await screen.findByLabelText('Manager PIN'), `${pin}{Enter}`)
+  await enter('5930')
+  expect(await screen.findByText(/does not belong to an authorized manager/)).toBeVisible()
+  expect((await queue())[0]!.discarded).toBeUndefined()
+  await enter('4821')
+  await waitFor(async () =>
+    expect(await queue()).toMatchObject([
+      { sale: { payment_status: 'voided' }, discarded: { managerId: 'may' } },
+    ]),
+  )
+  expect(await screen.findByText(/It goes up as voided/)).toBeVisible()
 })

@@ -7,6 +7,7 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/Skeleton'
 import type { PendingItemView } from '../queue/queueRepair'
+import { ManagerOverrideDialog } from '../staff/ManagerOverrideDialog'
 import { DiscardDialog } from './DiscardDialog'
 import { discardItem, repairAll, repairItem } from './repairQueue'
 import { WaitingRow } from './WaitingRow'
@@ -24,6 +25,7 @@ export function WaitingList({ items, reload }: WaitingListProps) {
   const isOnline = useOnline()
   const [busy, setBusy] = useState<string | 'all' | null>(null)
   const [discarding, setDiscarding] = useState<PendingItemView | null>(null)
+  const [voiding, setVoiding] = useState<PendingItemView | null>(null)
 
   async function work(who: string, action: () => Promise<void>) {
     setBusy(who)
@@ -56,8 +58,7 @@ export function WaitingList({ items, reload }: WaitingListProps) {
             busy={busy === item.id}
             disabled={busy !== null}
             onRepair={() => work(item.id, () => repairItem(item))}
-            // The customer has the goods: only the office can let him off.
-            onDiscard={item.kind === 'account_charge' ? undefined : () => setDiscarding(item)}
+            onDiscard={mayBeDiscarded(item) ? () => setDiscarding(item) : undefined}
           />
         )}
       </Items>
@@ -66,12 +67,24 @@ export function WaitingList({ items, reload }: WaitingListProps) {
         onCancel={() => setDiscarding(null)}
         onDiscard={(item) => {
           setDiscarding(null)
-          void work(item.id, () => discardItem(item))
+          if (item.kind === 'sale') setVoiding(item)
+          else void work(item.id, () => discardItem(item))
         }}
+      />
+      <ManagerOverrideDialog
+        open={voiding !== null}
+        onOpenChange={(open) => !open && setVoiding(null)}
+        permission="void_transactions"
+        title="Void this sale"
+        description={`${voiding?.summary ?? 'The sale'} was paid and has not been sent yet. Enter the PIN of somebody who may void sales.`}
+        onAuthorized={(manager) => voiding && void work(voiding.id, () => discardItem(voiding, manager))}
       />
     </section>
   )
 }
+
+/** Who bought on account has the goods: only the office can let him off. */
+const mayBeDiscarded = ({ kind, isDiscarded }: PendingItemView) => kind !== 'account_charge' && !isDiscarded
 
 function Items({
   items: { data, error },

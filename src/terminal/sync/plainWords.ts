@@ -54,7 +54,11 @@ const REASONS: [RegExp, Explanation][] = [
 ]
 
 /** Why an operation waits, and what to do about it. */
-export function explainItem({ kind, status, lastError }: PendingItemView, isOnline: boolean): Explanation {
+export function explainItem(item: PendingItemView, isOnline: boolean): Explanation {
+  const { kind, status, lastError, isDiscarded } = item
+  if (isDiscarded && !lastError) {
+    return { why: 'Discarded.', what: 'It goes up as voided, and its cash stays in the count of the drawer.' }
+  }
   if (!lastError) {
     return isOnline
       ? { why: 'Not sent yet.', what: BY_ITSELF }
@@ -88,7 +92,7 @@ const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
 export function lossOf({ kind, amount }: PendingItemView): string {
   if (kind !== 'sale') return LOSSES[kind]
   const sale = amount === undefined ? 'The sale' : `The sale of R${amount.toFixed(2)}`
-  return `${sale} will be missing from the takings, the stock and every report. What the customer has paid is not given back.`
+  return `${sale} goes into the books as voided: it is missing from the takings, and its goods are back in stock. What the customer has paid is not given back, and the drawer is counted with it.`
 }
 
 const MINUTES_A_DAY = 24 * 60

@@ -10,6 +10,7 @@ import {
   repairSinglePendingItem,
   requeuePendingItems,
 } from '../queue/queueRepair'
+import type { Approver } from '../staff/managerOverride'
 import { explainItem } from './plainWords'
 
 const NO_LINE = 'there is no connection. Everything is safe on this terminal and is sent once it is back'
@@ -55,11 +56,16 @@ async function sendRequeued(id: string): Promise<void> {
   }
 }
 
-export async function discardItem({ id, summary }: PendingItemView): Promise<void> {
-  if (!(await discardPendingItem(id))) {
+/** A sale needs the word of somebody who may void it. */
+export async function discardItem({ id, summary, kind }: PendingItemView, manager?: Approver): Promise<void> {
+  if (!(await discardPendingItem(id, manager))) {
     notify.error('Discard failed', { description: 'It still waits on this terminal.' })
     return
   }
-  notify.success('Discarded from local queue')
   logTerminalActivity('sync', 'Pending queue item discarded by operator', { id, summary }, 'warn')
+  if (kind === 'sale') {
+    notify.success('Sale voided', { description: 'Its cash stays in what the drawer must hold.' })
+    // While the manager's word is good.
+    await syncOfflineSales()
+  } else notify.success('Discarded from local queue')
 }

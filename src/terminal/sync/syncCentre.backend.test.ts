@@ -10,11 +10,14 @@ import { runDesktopBootSync } from '../bootSync/desktopBootSync'
 import { computeExpectedTendersForCashUpWindow } from '../cashup/expectedTenders'
 import { queueOfflinePayout } from '../cashup/offlineDrawerPayouts'
 import { mirrorSaleToCache } from '../history/mirrorSale'
-import { pullSalesDelta } from '../history/pullSalesHistory'
+import { pullCompletedSalesForCashUpWindow, pullSalesDelta } from '../history/pullSalesHistory'
 import { discardPendingItem } from '../queue/discardPendingItem'
+import { drainAll } from '../queue/drainAll'
 import { addEmergencySale } from '../queue/emergencySales'
 import { getOfflineSyncSummary, queueOfflineSale } from '../queue/offlineQueue'
 import { listPendingItems } from '../queue/queueRepair'
+import { decideOnPin } from '../staff/managerOverride'
+import { syncOfflineWaiterRoster } from '../staff/syncRoster'
 import { getCompleteSync, readLastCompleteSync, runCompleteSync, subscribeCompleteSync } from './completeSync'
 import { repairAll } from './repairQueue'
 
@@ -84,22 +87,83 @@ const drawer = () =>
 const waitingIds = async () => (await listPendingItems()).map(({ id }) => id)
 
 describe('discarding', () => {
-  it('frees the drawer of a sale that exists nowhere else, and touches no other', async () => {
+  const expected = async () => {
+    const { cash, expectedCashInDrawer } = await drawer()
+    return [cash, expectedCashInDrawer]
+  }
+  const managerSays = async () => {
+    const pin = shop.tenant.people.branch_manager.waiterCode!
+    const decision = await decideOnPin({ pin, permission: 'void_transactions' })
+    if (!decision.ok) throw new Error(decision.error)
+    return decision.approver
+  }
+  const query = async (text: string) => (await backend.context.db.query(text, [shop.tenant.branchId])).rows
+  const voids = () =>
+    query(
+      `select new_data ->> 'order_number' is not null as named, (new_data ->> 'total_amount')::float as total,
+         new_data -> 'manager_confirmed' as confirmed
+       from audit_logs where branch_id = $1 and action_type = 'queued_sale_discarded' order by created_at`,
+    )
+
+  it('voids a sale once, also after a lost answer, and holds the drawer to its cash everywhere', async () => {
     const [kept, discarded] = [await sellOffline(), await sellOffline()]
     // A store that was full for a moment leaves a second copy, which would bring the sale back.
     addEmergencySale(discarded)
-    expect((await drawer()).cash).toBe(76)
-    expect(await discardPendingItem(discarded.id)).toBe(true)
-    expect(await waitingIds()).toEqual([kept.id])
-    expect((await drawer()).cash).toBe(38)
+    expect(await discardPendingItem(discarded.id)).toBe(false)
+    expect(await expected()).toEqual([76, 76])
+    expect(await discardPendingItem(discarded.id, await managerSays())).toBe(true)
+    expect(await expected()).toEqual([38, 76])
+
+    const answered = globalThis.fetch
+    vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+      const reply = await answered(...call)
+      if (String(call[1]?.body).includes('"sync_sale')) throw new TypeError('fetch failed')
+      return reply
+    })
+    await drainAll()
+    vi.stubGlobal('fetch', answered)
+    expect((await waitingIds()).sort()).toEqual([kept.id, discarded.id].sort())
+    await drainAll()
+    expect(await waitingIds()).toEqual([])
+    expect(await query('select payment_status as is from sales where branch_id = $1 order by 1')).toEqual([
+      { is: 'completed' },
+      { is: 'voided' },
+    ])
+    expect(await voids()).toEqual([{ named: true, total: 38, confirmed: true }])
+    expect(await query('select quantity::int from branch_stock where branch_id = $1 order by 1')).toEqual([
+      { quantity: 8 },
+      { quantity: 9 },
+    ])
+
+    await pullSalesDelta(shop.tenant.branchId)
+    expect(await expected()).toEqual([38, 76])
+    // Another till, which learns of it from the backend.
+    await Promise.all(Object.values(STORES).map((store) => offlineStorage.clear(store)))
+    await pullCompletedSalesForCashUpWindow(shop.tenant.branchId, startOfTradingDayIso(sastDateString()))
+    expect(await expected()).toEqual([38, 76])
   })
 
-  it('keeps a sale that the backend took without the till hearing of it', async () => {
+  it('works without a line, for sales that can’t be sent too, and says so when they arrive', async () => {
+    const broken = await sellOffline({ sale_items: [] })
+    await syncOfflineWaiterRoster(shop.tenant.branchId, shop.tenant.id)
+    device.onLine = false
+    expect(await discardPendingItem(broken.id, await managerSays())).toBe(true)
+    await repairAll()
+    expect([await waitingIds(), await expected()]).toEqual([[broken.id], [0, 38]])
+    device.onLine = true
+    await drainAll()
+    expect([await waitingIds(), await expected()]).toEqual([[], [0, 38]])
+    expect(await voids()).toEqual([{ named: true, total: 38, confirmed: false }])
+  })
+
+  it('leaves a sale as it is that the backend took without the till hearing of it', async () => {
     const sale = await sellOffline()
     await shop.ask('sync_sale', { item: sale })
+    await discardPendingItem(sale.id, await managerSays())
+    await drainAll()
     await pullSalesDelta(shop.tenant.branchId)
-    await discardPendingItem(sale.id)
-    expect((await drawer()).cash).toBe(38)
+    expect(await expected()).toEqual([38, 38])
+    expect(await waitingIds()).toEqual([])
   })
 
   it('puts the cash of a pay-out back into the count', async () => {

@@ -42,14 +42,14 @@ async function voidQueuedSale(record: QueuedSale, { userId, fullName, approvalId
     managerName: fullName,
     approvalId: approvalId ?? null,
   }
-  await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [id], (current) => ({
-    ...(current ?? record),
+  await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [id], (current = record) => ({
+    ...current,
     // An upload that is under way must not take it for what it sends.
-    fingerprint: `discarded_${record.fingerprint}`,
+    fingerprint: `discarded_${current.fingerprint}`,
     status: 'queued',
     attempts: 0,
     last_error: null,
-    sale: { ...record.sale, payment_status: 'voided' },
+    sale: { ...current.sale, payment_status: 'voided' },
     ...NOTHING_SOLD,
     discarded,
   }))

@@ -46,9 +46,9 @@ const STAGES = {
   },
   loyalty: async () => {
     const { sent, failed } = await syncQueuedLoyalty()
-    const customerId = readTerminalSession()?.customer_id
+    const { customer_id: customerId, kind } = readTerminalSession() ?? {}
     // Nobody waits for it, and the other windows may upload meanwhile.
-    if (customerId) void refreshBalancesFromServer(customerId)
+    if (customerId && kind !== 'kiosk') void refreshBalancesFromServer(customerId)
     return { synced: sent, failed }
   },
   heldOrders: syncLocalHeldOrders,

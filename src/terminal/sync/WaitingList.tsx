@@ -42,7 +42,7 @@ export function WaitingList({ items, reload }: WaitingListProps) {
       <div className="flex flex-wrap items-center justify-between gap-3">
         <p className="flex-1 basis-80 text-muted-foreground text-sm">
           Items the badge counts. "Repair" re-checks, re-queues, or uploads the local row. "Discard" deletes
-          only the local record.
+          only the local record, and voids a sale.
         </p>
         <Button variant="outline" size="sm" disabled={busy !== null} onClick={() => work('all', repairAll)}>
           <RefreshCw className={cn(busy === 'all' && 'animate-spin')} />

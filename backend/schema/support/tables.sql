@@ -242,6 +242,7 @@ create table internal.security_risks (
   risk_level text not null check (risk_level in ('critical', 'high', 'medium', 'low'))
 );
 insert into internal.security_risks values
+  ('queued_sale_discarded', 'critical'),
   ('void_after_payment', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),

@@ -130,6 +130,8 @@ describe('discarding', () => {
       { is: 'voided' },
     ])
     expect(await voids()).toEqual([{ named: true, total: 38, confirmed: true }])
+    const risks = 'select risk_level, amount::int from security_audit_log where branch_id = $1'
+    expect(await query(risks)).toEqual([{ risk_level: 'critical', amount: 38 }])
     expect(await query('select quantity::int from branch_stock where branch_id = $1 order by 1')).toEqual([
       { quantity: 8 },
       { quantity: 9 },

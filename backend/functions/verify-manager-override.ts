@@ -6,8 +6,9 @@ import { placeOf, terminalAuth } from './runtime/terminals'
 import { tryCode } from './sync-terminal-data/staffCode'
 
 /**
- * Whether a PIN is that of somebody who may allow what is asked for: a manager, or who holds the right to it. Every refusal but that of a stranger's device comes with status 200: the till asks
- * its offline list when it takes an answer for a broken line, and that list may be older than this "no".
+ * Whether a PIN is that of somebody who may allow what is asked for: a manager, or who holds the right to it. Every
+ * refusal but that of a stranger's device comes with status 200: the till asks its offline list when it takes an answer
+ * for a broken line, and that list may be older than this "no".
  */
 export default serverFunction({
   access: 'anyone',

@@ -1,22 +1,33 @@
 import { z } from 'zod'
 import { phoneOf, purposeOf } from './codes/secondFactor'
 import { acceptCode } from './codes/textedCodes'
+import { acceptBrowser, trustBrowser } from './codes/trustedBrowsers'
 import { serverFunction } from './runtime/define'
 
 export default serverFunction({
   access: 'arriving',
   input: z
-    .object({ otp_code: z.string().optional(), code: z.string().optional() })
-    .transform(({ otp_code, code }) => otp_code ?? code ?? '')
-    .refine((code) => /^\d{6}$/.test(code), 'Enter the 6-digit code'),
+    .object({
+      otp_code: z.string().optional(),
+      code: z.string().optional(),
+      trust_browser: z.boolean().default(false),
+      /** What a trusted browser hands in instead of a code. */
+      browser_secret: z.string().max(200).optional(),
+    })
+    .transform(({ otp_code, code, ...input }) => ({ ...input, code: otp_code ?? code ?? '' }))
+    .refine(({ browser_secret, code }) => browser_secret || /^\d{6}$/.test(code), 'Enter the 6-digit code'),
   async run(call) {
-    const userId = call.caller.userId!
-    await acceptCode(call, purposeOf(userId), await phoneOf(call.sql, userId), call.input)
+    const { sql, caller } = call
+    const { code, browser_secret, trust_browser } = call.input
+    const userId = caller.userId!
+    if (browser_secret) await acceptBrowser(call, userId, browser_secret)
+    else await acceptCode(call, purposeOf(userId), await phoneOf(sql, userId), code)
     // From here on the session counts as signed in, everywhere.
-    await call.sql.query(
+    await sql.query(
       'insert into internal.second_factors (session_id, user_id) values ($1, $2) on conflict do nothing',
-      [call.caller.claims.session_id, userId],
+      [caller.claims.session_id, userId],
     )
-    return { success: true }
+    if (browser_secret || !trust_browser) return { success: true }
+    return { success: true, browser_secret: await trustBrowser(sql, userId) }
   },
 })

@@ -1,10 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import {
   type Backend,
   type Client,
   clientFor,
   messagesTo,
   newTenant,
+  type Person,
   startTestBackend,
   type Tenant,
   trustDevice,
@@ -101,4 +102,62 @@ it('opens nothing for the password alone, and everything after the code, also wi
   await arriving.auth.refreshSession()
   expect(await opened(arriving)).toEqual(all)
   expect(await opened(await clientFor(backend, owner))).toEqual([])
+})
+
+describe('a trusted browser', () => {
+  const seats = new Map<string, string>()
+  const query = (text: string, ...params: unknown[]) => backend.context.db.query(text, params)
+
+  /** The reply to a new sign-in that hands something in, and whether the session then opens anything. */
+  async function arrive(person: Person, body: object) {
+    const client = await clientFor(backend, person)
+    const { data } = await client.functions.invoke('mfa-verify-code', { body })
+    return { ...data, isIn: !(await client.from('branches').select('id')).error }
+  }
+
+  async function trustedSecret(person: Person): Promise<string> {
+    const phone = seats.get(person.id) ?? `+2782555${2000 + seats.size}`
+    seats.set(person.id, phone)
+    await query('update profiles set phone = $2 where id = $1', person.id, phone)
+    await query(
+      `insert into user_mfa_settings (user_id, sms_mfa_enabled) values ($1, true)
+       on conflict (user_id) do update set sms_mfa_enabled = true`,
+      person.id,
+    )
+    await (await clientFor(backend, person)).functions.invoke('mfa-send-code')
+    const otp_code = /\d{6}/.exec((await messagesTo(backend, phone))[0]!.body)![0]
+    const { isIn, browser_secret } = await arrive(person, { otp_code, trust_browser: true })
+    expect(isIn).toBe(true)
+    return browser_secret
+  }
+
+  it('needs no code for a day, while password, number and setting stay as they were', async () => {
+    const { branch_manager: manager, cashier } = tenant.people
+    const secret = await trustedSecret(manager)
+    expect(await arrive(manager, { browser_secret: secret })).toEqual({ success: true, isIn: true })
+    const { rows } = await query('select * from internal.trusted_browsers')
+    expect(JSON.stringify(rows)).not.toContain(secret)
+
+    await trustedSecret(cashier)
+    expect(await arrive(cashier, { browser_secret: secret })).toMatchObject({ success: false, isIn: false })
+
+    const endings: Record<string, string> = {
+      'a day': `update internal.trusted_browsers set expires_at = expires_at - interval '1 day' where user_id = $1`,
+      'a new password': `update auth.users set encrypted_password = 'another' where id = $1`,
+      'a new number': `update profiles set phone = '+27825550000' where id = $1`,
+      'the setting, off and on again': `update user_mfa_settings set enrolled_at = now() where user_id = $1`,
+    }
+    for (const [name, change] of Object.entries(endings)) {
+      const browser_secret = await trustedSecret(manager)
+      await query(change, manager.id)
+      expect(await arrive(manager, { browser_secret }), name).toMatchObject({ success: false, isIn: false })
+    }
+  })
+
+  it('is not found by guessing', async () => {
+    const { waiter } = tenant.people
+    const browser_secret = await trustedSecret(waiter)
+    for (let count = 0; count <= 5; count++) await arrive(waiter, { browser_secret: `guess ${count}` })
+    expect(await arrive(waiter, { browser_secret })).toMatchObject({ success: false, isIn: false })
+  })
 })

@@ -11,7 +11,7 @@ const ROW_MINUTES = 15
 /** A million codes at some 20 ms each take hours; a code lives for minutes. */
 const HASH_ROUNDS = 100_000
 
-const hex = (bytes: ArrayBuffer | Uint8Array) => Buffer.from(bytes as Uint8Array).toString('hex')
+export const hex = (bytes: ArrayBuffer | Uint8Array) => Buffer.from(bytes as Uint8Array).toString('hex')
 
 async function digestOf(code: string, salt: string): Promise<string> {
   const encoder = new TextEncoder()

@@ -36,6 +36,23 @@ end $$;
 create trigger let_in_by_new_factor after insert or update on user_mfa_settings
   for each row when (new.sms_mfa_enabled) execute function let_in_by_new_factor();
 
+-- A browser was trusted together with the password, the phone and the setting of that day. Here it holds whoever changes
+-- them; the sign-in service writes passwords by itself.
+create function end_trust_in_browsers() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from internal.trusted_browsers
+  where user_id = (to_jsonb(coalesce(new, old)) ->> case tg_table_name when 'user_mfa_settings' then 'user_id' else 'id' end)::uuid;
+  return null;
+end $$;
+create trigger end_trust_in_browsers after update on auth.users
+  for each row when (old.encrypted_password is distinct from new.encrypted_password)
+  execute function end_trust_in_browsers();
+create trigger end_trust_in_browsers after update on profiles
+  for each row when (old.phone is distinct from new.phone) execute function end_trust_in_browsers();
+create trigger end_trust_in_browsers after insert or update or delete on user_mfa_settings
+  for each row execute function end_trust_in_browsers();
+
 -- A role holds wherever its person works: an owner who helps out next door would be its administrator. Only the
 -- operator links a person to two companies.
 create function keep_to_one_company() returns trigger

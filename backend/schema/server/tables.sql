@@ -39,6 +39,14 @@ create table internal.second_factors (
 );
 create index on internal.second_factors (user_id);
 
+-- Browsers that need no code for a while. Each holds a secret; only its digest is known here.
+create table internal.trusted_browsers (
+  digest text primary key,
+  user_id uuid not null,
+  expires_at timestamptz not null
+);
+create index on internal.trusted_browsers (user_id);
+
 -- E-mails and SMS messages wait here for their delivery, written in the transaction that causes them.
 create table internal.outbox (
   id bigint generated always as identity primary key,

@@ -1,0 +1,46 @@
+import { countFailure, type Guarded, secondsToWait } from '../../auth/throttle'
+import type { Sql } from '../../db/database'
+import { type FunctionCall, Refusal } from '../runtime/define'
+import { hex } from './textedCodes'
+
+const TRUSTED_FOR_HOURS = 24
+const SECRET_BYTES = 32
+/** A browser offers its secret once and then forgets it when it was refused, so nobody honest fails more often. */
+const FREE_FAILURES = 5
+
+/** Nobody guesses 32 random bytes: unlike a code of six digits they need no slow hash. */
+const digestOf = async (secret: string) =>
+  hex(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret)))
+
+/** Answers the secret by which the person's browser is known again. It is kept nowhere else. */
+export async function trustBrowser(sql: Sql, userId: string): Promise<string> {
+  const secret = hex(crypto.getRandomValues(new Uint8Array(SECRET_BYTES)))
+  await sql.query('delete from internal.trusted_browsers where expires_at < now()')
+  await sql.query(
+    `insert into internal.trusted_browsers (digest, user_id, expires_at)
+     values ($1, $2, now() + make_interval(hours => $3))`,
+    [await digestOf(secret), userId, TRUSTED_FOR_HOURS],
+  )
+  return secret
+}
+
+/** Accepts the secret of a trusted browser in place of a code, or refuses. */
+export async function acceptBrowser(
+  { sql, keep }: Pick<FunctionCall<unknown>, 'sql' | 'keep'>,
+  userId: string,
+  secret: string,
+): Promise<void> {
+  const guesses: Guarded = { key: `trusted browser of ${userId}`, freeFailures: FREE_FAILURES }
+  const refusal = new Refusal('This browser is not trusted. Please enter the code that is sent to your phone.')
+  // One guess after the other: many sent at once would else all find that none has failed yet.
+  await sql.query('select pg_advisory_xact_lock(hashtext($1))', [guesses.key])
+  if ((await secondsToWait(sql, [guesses])) > 0) throw refusal
+  const { rows } = await sql.query(
+    'select from internal.trusted_browsers where digest = $1 and user_id = $2 and expires_at > now()',
+    [await digestOf(secret), userId],
+  )
+  if (rows.length > 0) return
+  await countFailure(sql, guesses)
+  await keep()
+  throw refusal
+}

@@ -58,13 +58,17 @@ test('a forgotten password is reset by e-mail, and who walks away is signed out'
   await expect(page).toHaveURL(/\/auth$/)
 })
 
-test('nobody gets past the second factor without its code', async ({ page }) => {
+test('nobody gets past the second factor without its code', async ({ page, context, browser }) => {
   const phone = '+27825550199'
   await backend.context.db.query('update profiles set phone = $2 where id = $1', [person.id, phone])
   await backend.context.db.query(
     'insert into user_mfa_settings (user_id, sms_mfa_enabled) values ($1, true)',
     [person.id],
   )
+  const refused: string[] = []
+  context.on('response', (response) => {
+    if ([401, 403].includes(response.status())) refused.push(response.url())
+  })
   const dialog = page.getByRole('dialog')
   const enter = async (code: string) => {
     await dialog.getByLabel('6-digit code').fill(code)
@@ -79,30 +83,50 @@ test('nobody gets past the second factor without its code', async ({ page }) => 
   await enter(code === '000000' ? '000001' : '000000')
   await expect(page.getByText('This code is not right.')).toBeVisible()
 
-  // Neither the address of the page, nor a request that is blocked, opens the door.
+  // Neither the address of the page, nor a mark that anybody can write, nor a request that is blocked opens the door.
+  await page.evaluate(() => sessionStorage.setItem('mfa_verified', 'true'))
   await page.goto(`${backend.url}/dashboard`)
-  await expect(dialog).toBeVisible()
-  await page.route('**/rest/v1/user_mfa_settings*', (route) => route.fulfill({ status: 403, json: {} }))
+  await expect(page.getByText('Please sign in again')).toBeVisible()
+  await expect(dashboard(page)).toBeHidden()
+  // From here on nothing is forged, and no page asks for what it can't have.
+  refused.length = 0
+  await signIn(page)
+  await expect(dialog).toContainText('+27•••••199')
+  await page.route('**/rest/v1/user_mfa_settings*', (route) => route.abort())
   await page.goto(`${backend.url}/dashboard`)
-  await expect(page.getByText('We could not check your sign-in')).toBeVisible()
+  await expect(page.getByText('The server did not answer.')).toBeVisible()
   await expect(dashboard(page)).toBeHidden()
   await page.unroute('**/rest/v1/user_mfa_settings*')
 
-  await page.goto(`${backend.url}/auth`)
+  // A reload asks again, and to other tabs nobody has signed in.
+  await page.reload()
   await expect(dialog).toContainText('+27•••••199')
+  const otherTab = await context.newPage()
+  await otherTab.goto(`${backend.url}/dashboard`)
+  await expect(otherTab.getByLabel('Password')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(page.getByText('Signed out — MFA verification cancelled')).toBeVisible()
+
   await page.goto(`${backend.url}/dashboard?tab=sales`)
   await signIn(page)
   await expect(dialog).toContainText('+27•••••199')
   await enter(await codeSent())
   await expect(page).toHaveURL(/\/dashboard\?tab=sales$/)
+  await expect(dashboard(page)).toBeVisible()
+  await expect(dashboard(otherTab)).toBeVisible()
+  await otherTab.close()
 
-  // Trusted for a day: the next sign-in on this browser asks for no code.
+  // Trusted for a day: the next sign-in on this browser asks for no code, and one on another does.
   await dashboard(page).click()
-  await page.goto(`${backend.url}/auth`)
+  await expect(page).toHaveURL(/\/auth$/)
   await signIn(page)
   await expect(dashboard(page)).toBeVisible()
+  expect(refused).toEqual([])
+  const stranger = await browser.newPage()
+  await stranger.goto(`${backend.url}/auth`)
+  await signIn(stranger)
+  await expect(stranger.getByRole('dialog')).toContainText('Two-Step Verification')
+  await stranger.close()
 })
 
 test('a blocked address is told so, and no password is tried', async ({ page }) => {

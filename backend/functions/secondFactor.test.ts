@@ -105,7 +105,7 @@ it('opens nothing for the password alone, and everything after the code, also wi
 })
 
 describe('a trusted browser', () => {
-  const seats = new Map<string, string>()
+  const phones = new Map<string, string>()
   const query = (text: string, ...params: unknown[]) => backend.context.db.query(text, params)
 
   /** The reply to a new sign-in that hands something in, and whether the session then opens anything. */
@@ -116,8 +116,8 @@ describe('a trusted browser', () => {
   }
 
   async function trustedSecret(person: Person): Promise<string> {
-    const phone = seats.get(person.id) ?? `+2782555${2000 + seats.size}`
-    seats.set(person.id, phone)
+    const phone = phones.get(person.id) ?? `+2782555${2000 + phones.size}`
+    phones.set(person.id, phone)
     await query('update profiles set phone = $2 where id = $1', person.id, phone)
     await query(
       `insert into user_mfa_settings (user_id, sms_mfa_enabled) values ($1, true)

@@ -1,15 +1,13 @@
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { backendClient } from '@/core/backendClient'
 import { useAuth } from '@/core/session/AuthProvider'
-import { checkSecondFactor } from '@/core/session/MfaRouteGuard'
-import { clearMfaVerified } from '@/core/session/mfaDevice'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
+import { forgetArrival, isArriving, letIn, owesCode, turnBack } from './arrival'
 import { clearProblem, showProblem } from './problem'
 import { returnPathOf } from './returnPath'
 import { SignInForm } from './SignInForm'
-import { nextStepFor, type SignInRefusal } from './signIn'
+import { isNewHere, type SignInRefusal } from './signIn'
 
 // Most people never see it.
 const MfaCodeDialog = lazy(() => import('./MfaCodeDialog'))
@@ -49,45 +47,62 @@ export default function AuthPage() {
     setPhase((now) => (now === 'busy' ? 'idle' : now))
   }
 
-  async function continueAs(userId: string) {
-    const next = await nextStepFor(userId)
-    if (next === 'second factor') return setPhase('second factor')
-    if (next === 'onboarding') {
+  async function arrive() {
+    if (await owesCode()) return setPhase('second factor')
+    const { id } = await letIn()
+    if (await isNewHere(id)) {
       notify.success("Welcome! Let's finish setting up your account.")
       return leaveFor('/onboarding')
     }
     enter('Signed in successfully')
   }
 
-  const receiveSignedIn = useEffectEvent(async (userId: string) => {
-    // Where the check failed, the guard in front of the return path makes it again.
-    if ((await checkSecondFactor(userId)) === 'needs-code') setPhase('second factor')
-    else leaveFor(returnPath)
-  })
+  const enterAfterCode = () =>
+    during(async () => {
+      await letIn()
+      enter('Verified — signing you in')
+    })
 
+  const greet = useEffectEvent(() => {
+    forgetArrival()
+    leaveFor(returnPath)
+  })
   // Also when the person signed in in another tab.
-  const arrived = !loading && phase === 'idle' ? user?.id : undefined
+  const isWaiting = phase === 'idle' || phase === 'second factor'
+  const arrived = !loading && isWaiting ? user?.id : undefined
   useEffect(() => {
-    if (arrived) void receiveSignedIn(arrived)
+    if (arrived) greet()
   }, [arrived])
 
+  // The page was left or reloaded before the code was entered.
+  const resume = useEffectEvent(() => {
+    if (!user && isArriving()) void during(arrive)
+  })
+  useEffect(() => {
+    if (!loading) resume()
+  }, [loading])
+
   async function giveUpSecondFactor() {
-    clearMfaVerified()
-    // Only here: whoever lacks the code must not sign the person out elsewhere.
-    await backendClient.auth.signOut({ scope: 'local' })
+    await turnBack()
     setPhase('idle')
     notify.info('Signed out — MFA verification cancelled')
   }
 
+  function startAnew(reason: string) {
+    setPhase('idle')
+    showProblem(reason)
+  }
+
   return (
     <AuthFrame title="Welcome Back" text="Sign in to your Tillora account">
-      <SignInForm busy={phase === 'busy' || phase === 'leaving'} during={during} onSignedIn={continueAs} />
+      <SignInForm busy={phase === 'busy' || phase === 'leaving'} during={during} onSignedIn={arrive} />
       {phase === 'second factor' && (
         <Suspense>
           <MfaCodeDialog
             open
-            onSuccess={() => enter('Verified — signing you in')}
+            onSuccess={enterAfterCode}
             onCancel={giveUpSecondFactor}
+            onExpired={startAnew}
           />
         </Suspense>
       )}

@@ -1,15 +1,12 @@
 import { ShieldCheck } from 'lucide-react'
 import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { backendClient } from '@/core/backendClient'
-import { useAuth } from '@/core/session/AuthProvider'
-import { markMfaDeviceTrusted, markMfaVerified } from '@/core/session/mfaDevice'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Label } from '@/ui/Label'
 import { OneTimeCode } from '@/ui/OneTimeCode'
 import { notify } from '@/ui/toast'
-import { sendMobileCode, verifyMobileCode } from './mobileCode'
+import { ArrivalExpiredError, enterCode, textCode } from './arrival'
 import { clearProblem, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'
 
@@ -17,12 +14,13 @@ interface MfaCodeDialogProps {
   open: boolean
   onSuccess: () => void
   onCancel: () => void
+  /** The code comes too late: the password is asked for again. */
+  onExpired: (reason: string) => void
 }
 
-export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDialogProps) {
-  const { user } = useAuth()
+export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: MfaCodeDialogProps) {
   const [trust, setTrust] = useState(true)
-  const { sending, phone, isRefused, send } = useSentCode(open)
+  const { sending, phone, isRefused, send } = useSentCode(open, onExpired)
   const [verifying, setVerifying] = useState(false)
   const [code, setCode] = useState('')
   const input = useRef<HTMLInputElement>(null)
@@ -44,11 +42,10 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
     setVerifying(true)
     clearProblem()
     try {
-      await verifyMobileCode(code, 'Verification failed')
-      markMfaVerified()
-      if (trust) await trustThisBrowser(user?.id)
+      await enterCode(code, trust)
       onSuccess()
     } catch (error) {
+      if (error instanceof ArrivalExpiredError) return onExpired(error.message)
       showProblem((error as Error).message)
       setCode('')
     }
@@ -111,7 +108,7 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel }: MfaCodeDial
 }
 
 /** Sends one code for each opening. `phone` is null until one was sent. */
-function useSentCode(open: boolean) {
+function useSentCode(open: boolean, onExpired: MfaCodeDialogProps['onExpired']) {
   const running = useRef(false)
   const [sending, setSending] = useState(false)
   const [phone, setPhone] = useState<string | null>(null)
@@ -124,10 +121,11 @@ function useSentCode(open: boolean) {
     setRefused(false)
     clearProblem()
     try {
-      const sentTo = await sendMobileCode()
+      const sentTo = await textCode()
       setPhone(sentTo)
       notify.success(`Code sent to ${sentTo || 'your phone'}`)
     } catch (error) {
+      if (error instanceof ArrivalExpiredError) return onExpired(error.message)
       setRefused(true)
       showProblem((error as Error).message)
     }
@@ -142,10 +140,4 @@ function useSentCode(open: boolean) {
   }, [open])
 
   return { sending, phone, isRefused, send }
-}
-
-async function trustThisBrowser(known: string | undefined): Promise<void> {
-  const id = known ?? (await backendClient.auth.getUser()).data.user?.id
-  if (id) markMfaDeviceTrusted(id)
-  else console.warn('[MFA] Could not resolve user id — trust-this-device skipped')
 }

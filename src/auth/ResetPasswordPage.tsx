@@ -1,7 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { backendClient, openedForNewPassword } from '@/core/backendClient'
-import { useAuth } from '@/core/session/AuthProvider'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
 import { InvalidLink } from './InvalidLink'
@@ -16,15 +15,17 @@ const REDIRECT_AFTER_MS = 1500
 
 export default function ResetPasswordPage() {
   const [isRecovery, setRecovery] = useState(openedForNewPassword)
+  const [email, setEmail] = useState<string>()
 
   useEffect(() => {
-    const { data } = backendClient.auth.onAuthStateChange((event) => {
+    const { data } = backendClient.auth.onAuthStateChange((event, session) => {
+      if (session) setEmail(session.user.email)
       if (event === 'PASSWORD_RECOVERY') setRecovery(true)
     })
     return () => data.subscription.unsubscribe()
   }, [])
 
-  if (isRecovery) return <NewPassword />
+  if (isRecovery) return <NewPassword email={email} />
   return (
     <InvalidLink
       title="Invalid Reset Link"
@@ -34,8 +35,7 @@ export default function ResetPasswordPage() {
   )
 }
 
-function NewPassword() {
-  const { user } = useAuth()
+function NewPassword({ email }: { email?: string }) {
   const navigate = useNavigate()
   const fields = useFieldErrors<'password' | 'confirmation'>()
   const [phase, setPhase] = useState<'idle' | 'busy' | 'done'>('idle')
@@ -69,7 +69,7 @@ function NewPassword() {
     <AuthFrame title="Set New Password" text="Enter your new password below">
       <form ref={fields.form} noValidate onSubmit={submit} onChange={fields.clear} className="grid">
         <NewPasswordFields
-          email={user?.email}
+          email={email}
           errors={fields.errors}
           shortest={SHORTEST}
           label="New Password"

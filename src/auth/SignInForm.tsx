@@ -15,7 +15,7 @@ interface SignInFormProps {
   busy: boolean
   /** Runs a request, during which the form waits; a failure is shown by its message. */
   during: (request: () => Promise<void>) => Promise<void>
-  onSignedIn: (userId: string) => Promise<void>
+  onSignedIn: () => Promise<void>
 }
 
 export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
@@ -42,7 +42,8 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
         challenge.current?.reset()
       })
     }
-    await onSignedIn(await signInWithPassword(readEmail(), fieldOf('password').value))
+    await signInWithPassword(readEmail(), fieldOf('password').value)
+    await onSignedIn()
   }
 
   async function submit(event: FormEvent) {

@@ -11,7 +11,11 @@ import { getPublicOrigin } from './publicOrigin'
 import { returnPathOf } from './returnPath'
 
 const signInWithPassword = vi.hoisted(() => vi.fn())
-vi.mock('@/core/backendClient', () => ({ backendClient: { auth: { signInWithPassword } } }))
+vi.mock('./arrival', async (original) => ({
+  ...(await original<object>()),
+  arrivingClient: () => ({ auth: { signInWithPassword } }),
+  textCode: () => Promise.reject(new Error('Too many codes were sent.')),
+}))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, loading: false }) }))
 vi.mock('react-router', () => ({
   useLocation: () => ({ state: null, search: '' }),
@@ -100,8 +104,7 @@ it('takes a code that was sent before, where no new one is sent', async () => {
   // What the boxes of the code ask of a browser.
   document.elementFromPoint = () => null
   vi.spyOn(notify, 'error').mockReturnValue('id')
-  vi.mocked(callServerFunction).mockRejectedValue(new Error('Too many codes were sent.'))
-  render(<MfaCodeDialog open onSuccess={vi.fn()} onCancel={vi.fn()} />)
+  render(<MfaCodeDialog open onSuccess={vi.fn()} onCancel={vi.fn()} onExpired={vi.fn()} />)
   expect(screen.getByLabelText('6-digit code')).toBeDisabled()
   await vi.waitFor(() => expect(screen.getByLabelText('6-digit code')).toBeEnabled())
   expect(screen.getByText(/^No new code was sent/)).toBeVisible()

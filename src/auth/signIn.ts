@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { hasPage } from '@/core/routes/routes'
 import { callServerFunction, type ServerFunctionError } from '@/core/serverFunctions'
-import { checkSecondFactor } from '@/core/session/MfaRouteGuard'
 import { clearMfaVerified } from '@/core/session/mfaDevice'
+import { arrivingClient } from './arrival'
 import { logLoginAttempt, precheckLoginIp } from './loginAttempts'
 
 /** A refusal in words for the person; `hint` says more where the fixed text alone would mislead. */
@@ -36,28 +36,19 @@ export async function verifyPerson(token: string): Promise<void> {
   }
 }
 
-/** Opens the session and answers whose it is. */
-export async function signInWithPassword(email: string, password: string): Promise<string> {
+export async function signInWithPassword(email: string, password: string): Promise<void> {
   clearMfaVerified()
-  const { data, error } = await backendClient.auth.signInWithPassword({ email, password })
+  const { error } = await arrivingClient().auth.signInWithPassword({ email, password })
   if (error) {
     await logLoginAttempt(email, false, error.message)
     throw new SignInRefusal(error.message, error.code)
   }
   await logLoginAttempt(email, true)
-  return data.user.id
 }
 
-export type NextStep = 'second factor' | 'onboarding' | 'return'
-
-export async function nextStepFor(userId: string): Promise<NextStep> {
-  const [factor, isNewTenant] = await Promise.all([checkSecondFactor(userId), hasOpenChecklist(userId)])
-  if (factor === 'needs-code') return 'second factor'
-  // A check that failed is made again by the guard in front of the return path; the onboarding page has none.
-  return factor === 'passed' && isNewTenant && hasPage('/onboarding') ? 'onboarding' : 'return'
-}
-
-async function hasOpenChecklist(userId: string): Promise<boolean> {
+/** Whether the person has just opened a company's account and is not done with setting it up. */
+export async function isNewHere(userId: string): Promise<boolean> {
+  if (!hasPage('/onboarding')) return false
   const { data } = await backendClient
     .from('signup_onboarding_checklist')
     .select('id, completed_at')

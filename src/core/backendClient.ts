@@ -1,4 +1,4 @@
-import { createClient } from '@supabase/supabase-js'
+import { createClient, type SupabaseClientOptions } from '@supabase/supabase-js'
 import type { Database } from './database.types'
 import { noteRefusal } from './refusals'
 
@@ -32,17 +32,22 @@ const fetchWithLimit: typeof fetch = async (input, init) => {
 }
 
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */
-export const backendClient = createClient<Database>(BACKEND_URL, BACKEND_ANON_KEY, {
-  auth: {
-    storage: window.localStorage,
-    storageKey: SESSION_KEY,
-    persistSession: true,
-    autoRefreshToken: true,
-  },
-  global: { fetch: fetchWithLimit },
+export const backendClient = connect({
+  storage: window.localStorage,
+  storageKey: SESSION_KEY,
+  persistSession: true,
+  autoRefreshToken: true,
 })
 
-// The library would repeat a failed read for seven seconds before it says so, and a till without a line has to turn
-// to its own store at once. What is worth a second attempt gets it from the query cache.
-// biome-ignore lint/complexity/useLiteralKeys: the library offers this to no one but its own classes
-backendClient['rest'].retry = false
+/** A connection with a session of its own, for who isn't signed in to the application yet. */
+export function connect(auth: SupabaseClientOptions<'public'>['auth']) {
+  const client = createClient<Database>(BACKEND_URL, BACKEND_ANON_KEY, {
+    auth,
+    global: { fetch: fetchWithLimit },
+  })
+  // The library would repeat a failed read for seven seconds before it says so, and a till without a line has to turn
+  // to its own store at once. What is worth a second attempt gets it from the query cache.
+  // biome-ignore lint/complexity/useLiteralKeys: the library offers this to no one but its own classes
+  client['rest'].retry = false
+  return client
+}

@@ -32,6 +32,8 @@ export interface CallOptions {
    * of a guest network and a gateway in trouble answer with status 200 too.
    */
   mustConfirm?: boolean
+  /** Calls for somebody else than the person for whom the application works. */
+  client?: typeof backendClient
 }
 
 /**
@@ -41,9 +43,14 @@ export interface CallOptions {
 export async function callServerFunction<Reply = Record<string, unknown>>(
   name: string,
   body: Record<string, unknown> = {},
-  { timeoutMs, fallback = 'The server could not do this', mustConfirm = false }: CallOptions = {},
+  {
+    timeoutMs,
+    fallback = 'The server could not do this',
+    mustConfirm = false,
+    client = backendClient,
+  }: CallOptions = {},
 ): Promise<Reply> {
-  const { data, error } = await backendClient.functions.invoke(name, { body, timeout: timeoutMs })
+  const { data, error } = await client.functions.invoke(name, { body, timeout: timeoutMs })
   if (!error) {
     const reply = asRecord(data)
     if (isRefusal(reply)) {

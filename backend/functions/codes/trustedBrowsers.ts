@@ -31,7 +31,9 @@ export async function acceptBrowser(
   secret: string,
 ): Promise<void> {
   const guesses: Guarded = { key: `trusted browser of ${userId}`, freeFailures: FREE_FAILURES }
-  const refusal = new Refusal('This browser is not trusted. Please enter the code that is sent to your phone.')
+  const refusal = new Refusal(
+    'This browser is not trusted. Please enter the code that is sent to your phone.',
+  )
   // One guess after the other: many sent at once would else all find that none has failed yet.
   await sql.query('select pg_advisory_xact_lock(hashtext($1))', [guesses.key])
   if ((await secondsToWait(sql, [guesses])) > 0) throw refusal

@@ -131,6 +131,7 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
 
 function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => void) {
   const { customerId, customerName } = context
+  const isSignedIn = Boolean(useAuth().user)
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
   const [hasDemoBranches, setHasDemoBranches] = useState(false)
   const scopeBefore = useRef<PortalScope | null>(null)
@@ -141,6 +142,7 @@ function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => v
   }, [])
 
   const refreshDemoStatus = useCallback(async () => {
+    if (!isSignedIn) return
     try {
       const found = customerId !== undefined && (await hasDemoBranch(customerId))
       setHasDemoBranches(found)
@@ -148,7 +150,7 @@ function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => v
     } catch (error) {
       console.warn('[Portal] Demo branches could not be read:', error)
     }
-  }, [customerId, switchDemoMode])
+  }, [customerId, isSignedIn, switchDemoMode])
 
   useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
 

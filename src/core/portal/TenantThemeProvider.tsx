@@ -1,4 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { useAuth } from '../session/AuthProvider'
+import { getDeviceTrust } from '../shell/deviceTrust'
 import { usePortalContext } from './PortalProvider'
 import {
   applyTenantTheme,
@@ -21,9 +23,11 @@ export const useTenantTheme = (): TenantThemeValue => useContext(TenantThemeCont
 export function TenantThemeProvider({ children }: { children: ReactNode }) {
   const tenantId = usePortalContext().context.customerId
   const [theme, setTheme] = useState<TenantTheme | null>(null)
+  // The scope outlives its user, and the backend tells strangers no colours.
+  const mayAsk = Boolean(useAuth().user || getDeviceTrust()?.terminalId)
 
   useEffect(() => {
-    if (!tenantId) return
+    if (!tenantId || !mayAsk) return
     let active = true
     let latest = 0
     const load = async () => {
@@ -46,7 +50,7 @@ export function TenantThemeProvider({ children }: { children: ReactNode }) {
       clearTenantTheme()
       setTheme(null)
     }
-  }, [tenantId])
+  }, [tenantId, mayAsk])
 
   const value = useMemo(() => ({ theme, isCustomThemed: theme !== null }), [theme])
   return <TenantThemeContext value={value}>{children}</TenantThemeContext>

@@ -11,13 +11,15 @@ import {
   useState,
 } from 'react'
 import { useNavigate } from 'react-router'
-import { backendClient } from '../backendClient'
+import { notify } from '@/ui/toast'
+import { backendClient, openedForNewPassword } from '../backendClient'
 import { logEdgeCompat, probeBrowser } from '../performance/browserProbe'
+import { onRefusal } from '../refusals'
 import { endSession, isLeftOverSession, markSessionActive, unmarkSession } from './browserSession'
 import { noteSignIn } from './firstSignIn'
 import { InactivityWatcher } from './InactivityWatcher'
-import { clearMfaVerified } from './mfaDevice'
-import { readUserRole } from './userRole'
+import { clearMfaVerified, isMfaVerified, markMfaVerified } from './mfaDevice'
+import { OWES_CODE, readUserRole } from './userRole'
 
 /** Without a network the client tries for half a minute to renew a session; a till must not wait for that. */
 const RESTORE_PATIENCE_MS = 8000
@@ -32,12 +34,25 @@ export interface AuthContextValue {
   userRole: string | null
   /** True until it is known who is signed in and with which role. */
   loading: boolean
+  /**
+   * False for a session from the browser's storage that nobody could be asked about, for want of a line: it may owe the
+   * code of the second factor. To who surely owes it this says that nobody is signed in.
+   */
+  isConfirmed: boolean
+  /** Asks the backend again about a session that isn't confirmed. */
+  confirm: () => Promise<void>
   signOut: () => Promise<void>
 }
 
-type AuthState = Omit<AuthContextValue, 'signOut'>
+type AuthState = Omit<AuthContextValue, 'confirm' | 'signOut'>
 
-const SIGNED_OUT: AuthState = { user: null, session: null, userRole: null, loading: false }
+const SIGNED_OUT: AuthState = {
+  user: null,
+  session: null,
+  userRole: null,
+  loading: false,
+  isConfirmed: false,
+}
 
 const AuthContext = createContext<AuthContextValue | null>(null)
 
@@ -50,9 +65,10 @@ export function useAuth(): AuthContextValue {
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState<AuthState>({ ...SIGNED_OUT, loading: true })
   const navigate = useNavigate()
-  const acceptSession = useAcceptSession(setState)
+  const { acceptSession, confirm } = useAcceptSession(setState)
 
   useEffect(() => followSession(acceptSession), [acceptSession])
+  useEffect(() => askAfterRefusals(confirm), [confirm])
 
   const signOut = useCallback(async () => {
     setState((before) => ({ ...before, loading: true }))
@@ -66,7 +82,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     navigate('/', { replace: true })
   }, [navigate])
 
-  const value = useMemo(() => ({ ...state, signOut }), [state, signOut])
+  const value = useMemo(() => ({ ...state, confirm, signOut }), [state, confirm, signOut])
   return (
     <AuthContext value={value}>
       <InactivityWatcher userId={state.user?.id} signOut={signOut} />
@@ -75,16 +91,21 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   )
 }
 
-type AcceptSession = (session: Session | null) => void
+/** `isNew` says that somebody has signed in since the page was opened. */
+type AcceptSession = (session: Session | null, isNew: boolean) => void
 
 /** Takes over what the client says about who is signed in, and finds out their role. */
-function useAcceptSession(setState: (change: (before: AuthState) => AuthState) => void): AcceptSession {
+function useAcceptSession(setState: (change: (before: AuthState) => AuthState) => void) {
   const queryClient = useQueryClient()
   const lastUserId = useRef<string | null>(null)
+  const accepted = useRef<Session | null>(null)
+  const judge = useRef(async () => {})
 
-  return useCallback(
-    (session) => {
-      if (!session) {
+  const acceptSession = useCallback<AcceptSession>(
+    (session, isNew) => {
+      accepted.current = session
+      if (!session || (openedForNewPassword && !isMfaVerified())) {
+        judge.current = async () => {}
         setState(() => SIGNED_OUT)
         return
       }
@@ -97,25 +118,62 @@ function useAcceptSession(setState: (change: (before: AuthState) => AuthState) =
       }
       lastUserId.current = user.id
 
-      setState((before) =>
+      const publish = (before: AuthState, known: Partial<AuthState>): AuthState =>
         before.user?.id === user.id
-          ? { ...before, session, user: isUnchanged(before.user, user) ? before.user : user }
-          : { session, user, userRole: null, loading: true },
-      )
-      const applyRole = async () => {
-        const role = await readUserRole(user.id)
+          ? { ...before, session, user: isUnchanged(before.user, user) ? before.user : user, ...known }
+          : { session, user, userRole: null, loading: true, isConfirmed: true, ...known }
+      setState((before) => {
+        if (isMfaVerified()) return publish(before, {})
+        // Not yet anybody: while he owes his code, all that pages read in his name would be refused.
+        return before.user?.id === user.id ? before : { ...SIGNED_OUT, loading: true }
+      })
+      judge.current = async () => {
+        const role = await readUserRole(session)
+        // The client has told of another since, who is asked about by himself.
+        if (accepted.current !== session) return
+        if (role === OWES_CODE) {
+          setState(() => SIGNED_OUT)
+          return turnAway()
+        }
         // A role that was known stays so while it can't be read: nobody is thrown out of their work.
-        if (role === undefined) window.addEventListener('tillora:connectivity-ok', applyRole, { once: true })
-        setState((before) => {
-          if (before.user?.id !== user.id) return before
-          return { ...before, userRole: role === undefined ? before.userRole : role, loading: false }
-        })
+        if (role === undefined) {
+          window.addEventListener('tillora:connectivity-ok', judge.current, { once: true })
+          setState((before) => publish(before, { loading: false, isConfirmed: isMfaVerified() }))
+          return
+        }
+        markMfaVerified()
+        if (isNew) noteSignIn(user.id)
+        setState((before) => publish(before, { userRole: role, loading: false, isConfirmed: true }))
       }
       // The client holds back every other request until this notification has been handled.
-      setTimeout(applyRole, 0)
+      setTimeout(judge.current, 0)
     },
     [queryClient, setState],
   )
+  const confirm = useCallback(() => judge.current(), [])
+  return { acceptSession, confirm }
+}
+
+/** A second factor that was switched on elsewhere shows here first in what is refused. */
+function askAfterRefusals(confirm: () => Promise<void>): () => void {
+  // The question itself may be refused, and would ask for ever.
+  let asking = false
+  return onRefusal(async () => {
+    if (asking) return
+    asking = true
+    await confirm()
+    asking = false
+  })
+}
+
+/** Ends a session that began before its person had a second factor. */
+async function turnAway(): Promise<void> {
+  clearMfaVerified()
+  notify.info('Please sign in again', {
+    description: 'Your account now asks for a code that is sent to your phone.',
+  })
+  unmarkSession()
+  await endSession().catch((error) => console.error('Sign out error:', error))
 }
 
 /** The client makes a new object for each notification; screens should notice only a new state of the user. */
@@ -125,17 +183,20 @@ function followSession(accept: AcceptSession): () => void {
   let active = true
   // What the client finds in its storage counts only after it has been judged.
   let restoring = true
+  let isNew = false
+  // The link to a new password opens a session for that alone. Who has set one signs in with it.
+  if (openedForNewPassword) clearMfaVerified()
   const { data } = backendClient.auth.onAuthStateChange((event, session) => {
-    if (event === 'SIGNED_IN' && session) noteSignIn(session.user.id)
+    if (event === 'SIGNED_IN') isNew = true
     // Told to all tabs: the next person would else pass here by the code of the last.
     if (event === 'SIGNED_OUT') clearMfaVerified()
-    if (!restoring) accept(session)
+    if (!restoring) accept(session, isNew)
   })
   const finish = (session: Session | null) => {
     if (!active || !restoring) return
     restoring = false
     clearTimeout(patience)
-    accept(session)
+    accept(session, isNew)
   }
   const patience = setTimeout(() => finish(null), RESTORE_PATIENCE_MS)
   void restoreSession().then(finish)

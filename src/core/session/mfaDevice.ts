@@ -2,47 +2,38 @@ import { newId } from '@/shared/ids'
 
 const DEVICE_ID_KEY = 'mfa_device_id_v1'
 const VERIFIED_KEY = 'mfa_verified'
-const TRUSTED_FOR_MS = 24 * 60 * 60 * 1000
 
 /** This browser, as far as trust in it is concerned. */
-export function getMfaDeviceId(): string {
-  try {
-    const known = localStorage.getItem(DEVICE_ID_KEY)
-    if (known) return known
-    const id = newId()
-    localStorage.setItem(DEVICE_ID_KEY, id)
-    return id
-  } catch {
-    return 'no-storage'
-  }
+function getMfaDeviceId(): string {
+  const known = localStorage.getItem(DEVICE_ID_KEY)
+  if (known) return known
+  const id = newId()
+  localStorage.setItem(DEVICE_ID_KEY, id)
+  return id
 }
 
 const trustKey = (userId: string) => `mfa_trusted_v1:${userId}:${getMfaDeviceId()}`
 
-/** Whether the user has passed the second factor here within the last day and asked not to be asked again. */
-export function isMfaDeviceTrusted(userId: string): boolean {
-  if (!userId) return false
+/** What the backend takes in place of the user's code. It alone knows whether that still holds. */
+export function trustedBrowserSecret(userId: string): string | null {
   try {
-    const key = trustKey(userId)
-    const until = localStorage.getItem(key)
-    if (until === null) return false
-    if (Number.isFinite(Number(until)) && Number(until) > Date.now()) return true
-    localStorage.removeItem(key)
-    return false
+    return localStorage.getItem(trustKey(userId))
   } catch {
-    return false
+    return null
   }
 }
 
-export function markMfaDeviceTrusted(userId: string): void {
+export function trustBrowser(userId: string, secret: string): void {
   try {
-    localStorage.setItem(trustKey(userId), String(Date.now() + TRUSTED_FOR_MS))
+    localStorage.setItem(trustKey(userId), secret)
   } catch {
     // The user is asked again next time.
   }
 }
 
-/** The second factor was passed in this tab, or the device is trusted. */
+export const forgetTrustedBrowser = (userId: string): void => localStorage.removeItem(trustKey(userId))
+
+/** The session in this tab owes no code: the backend has said so. Nobody gains anything by writing it himself. */
 export const isMfaVerified = (): boolean => sessionStorage.getItem(VERIFIED_KEY) === 'true'
 export const markMfaVerified = (): void => sessionStorage.setItem(VERIFIED_KEY, 'true')
 export const clearMfaVerified = (): void => sessionStorage.removeItem(VERIFIED_KEY)

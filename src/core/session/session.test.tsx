@@ -19,6 +19,7 @@ const backend = vi.hoisted(() => ({
 
 vi.mock('../backendClient', () => ({
   SESSION_KEY: 'session',
+  openedForNewPassword: false,
   get openedWithSession() {
     return backend.openedWithSession
   },
@@ -36,7 +37,9 @@ vi.mock('../backendClient', () => ({
     functions: { invoke: async () => ({}) },
     from: (table: string) => {
       if (table !== 'user_roles') return { update: () => ({ eq: () => ({ eq: async () => ({}) }) }) }
-      const of = (_column: string, id: string) => ({ maybeSingle: () => backend.role(id) })
+      const of = (_column: string, id: string) => ({
+        setHeader: () => ({ maybeSingle: () => backend.role(id) }),
+      })
       return { select: () => ({ eq: of }) }
     },
   },
@@ -130,6 +133,21 @@ it('keeps a known role without a connection, never lends it to the next user, an
   backend.role = async () => ({ data: { role: 'waiter' }, status: 200 })
   act(() => void window.dispatchEvent(new Event('tillora:connectivity-ok')))
   await screen.findByText(/^sipho waiter/)
+})
+
+it('takes somebody who still owes his code for nobody at any moment, and ends his session', async () => {
+  store(sessionOf('lerato'))
+  sessionStorage.setItem('browser_session_active', 'true')
+  backend.role = async () => ({ data: null, status: 403 })
+  const signOut = vi.spyOn(backend, 'signOut')
+  const seen = new Set<string>()
+  const watcher = new MutationObserver(() => seen.add(document.body.textContent!))
+  watcher.observe(document.body, { subtree: true, childList: true, characterData: true })
+  open()
+  await screen.findByText(/^nobody/)
+  watcher.disconnect()
+  expect([...seen].join()).not.toContain('lerato')
+  expect(signOut).toHaveBeenCalled()
 })
 
 it.each<[string, AuthChangeEvent, Session | null]>([

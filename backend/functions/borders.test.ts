@@ -1,15 +1,19 @@
 import { randomUUID } from 'node:crypto'
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { z } from 'zod'
 import { readAccessList } from '../access/list'
 import { companyOf } from '../access/references'
-import { DEMO_TENANT_ID } from '../seed/company'
-import { type Backend, type Client, clientFor, startTestBackend, trustDevice } from '../testing'
-import type { ServerFunction } from './runtime/define'
-import { ACTIONS } from './sync-terminal-data'
-import { newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
+import { everyRequest, type Request, sample, send } from '../everyRequest'
+import { DEMO_TENANT_ID, RESTAURANT } from '../seed/company'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newPerson,
+  serviceClient,
+  startTestBackend,
+  trustDevice,
+} from '../testing'
+import { asker, newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
 
 /*
  * A company that knows the ids of another one's rows and sends them wherever an id can be sent. Actions, functions and
@@ -68,112 +72,24 @@ async function crossings(): Promise<string[]> {
   return found
 }
 
-/** By the name of the column that holds such ids. */
+/** Those of the demonstration company, of its restaurant where they can be, by the name of the column that holds them. */
 async function othersIds(): Promise<Map<string, string[]>> {
   const references = await rowsOf<{ column: string; table: string }>(`
-    select distinct attname as column, p.relname as table
+    select attname as column, p.relname as table
     from pg_constraint join pg_class p on p.oid = confrelid join pg_attribute on attrelid = conrelid and conkey = array[attnum]
-    where contype = 'f' order by 1, 2`)
+    where contype = 'f' group by 1, 2 order by 1, replace(attname, '_id', 's') <> p.relname, 2`)
   const ids = new Map<string, string[]>()
   for (const { column, table } of references) {
     const company = OWNED.find((owned) => owned.table === table)?.company
     if (!company) continue
-    const [row] = await rowsOf<{ id: string }>(`select id from ${table} r where ${company} = $1 limit 1`, [
-      DEMO_TENANT_ID,
-    ])
+    const [row] = await rowsOf<{ id: string }>(
+      `select id from ${table} r where ${company} = $1
+       order by to_jsonb(r) ->> 'branch_id' is distinct from $2, id limit 1`,
+      [DEMO_TENANT_ID, RESTAURANT.id],
+    )
     if (row) ids.set(column, [...(ids.get(column) ?? []), row.id])
   }
   return ids
-}
-
-/** "p_branch_id", "branchId" and "branchIds" hold what "branch_id" does. */
-const columnOf = (name: string) =>
-  name
-    .replace(/^p?_/, '')
-    .replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
-    .replace(/_ids$/, '_id')
-
-interface Schema {
-  type?: string | string[]
-  format?: string
-  const?: unknown
-  enum?: unknown[]
-  anyOf?: Schema[]
-  items?: Schema
-  properties?: Record<string, Schema>
-}
-
-const TEXTS: Record<string, string> = {
-  date: '2026-12-31',
-  'date-time': '2026-12-01T08:00:00.000Z',
-  email: 'a@example.com',
-}
-
-/** Something that the schema lets pass, with ids of the other company. `turn` chooses where there is a choice. */
-function sample(schema: Schema, name: string, idFor: (column: string) => string, turn: number): unknown {
-  const { format, properties, items } = schema
-  const [type] = [schema.type].flat()
-  const choices = schema.anyOf?.filter((choice) => choice.type !== 'null')
-  if (choices) return sample(choices[turn % choices.length]!, name, idFor, turn)
-  if (schema.enum) return schema.enum[turn % schema.enum.length]
-  if (schema.const !== undefined) return schema.const
-  if (properties) {
-    return Object.fromEntries(
-      Object.entries(properties).map(([key, value]) => [key, sample(value, key, idFor, turn)]),
-    )
-  }
-  if (type === 'object') return {}
-  if (type === 'array') return [sample(items ?? {}, name, idFor, turn)]
-  if (type === 'number' || type === 'integer') return 1
-  if (type === 'boolean') return turn % 2 === 0
-  if (format === 'uuid' || /_id$/.test(columnOf(name))) return idFor(columnOf(name))
-  return TEXTS[format ?? ''] ?? '3842'
-}
-
-type Send = (who: string, what: string, reply: Promise<unknown>) => Promise<void>
-
-async function invoke(client: Client, name: string, body: object): Promise<unknown> {
-  const { data, error } = await client.functions.invoke(name, { body })
-  return error?.context instanceof Response ? error.context.text() : data
-}
-
-async function sendActions(ids: Map<string, string[]>, send: Send): Promise<void> {
-  const { tenant, identity, client } = shop
-  const foreign = Object.fromEntries([...ids].map(([column, [id]]) => [column, id]))
-  const sale = () => {
-    const item = newSale(shop)
-    const named = <Row extends object>(row: Row) => ({ ...row, ...foreign, branch_id: tenant.branchId })
-    return {
-      ...item,
-      sale: named(item.sale),
-      sale_items: item.sale_items.map((line) => ({
-        ...named(line),
-        product_name: null,
-        modifiers: [{ id: randomUUID(), name: 'Ice', modifierItemId: foreign.modifier_item_id }],
-      })),
-      order_items: item.order_items.map(named),
-      stock_unit_ids: ids.get('unit_id'),
-      quote_ids: ids.get('quote_id'),
-      loyalty: { patron_id: foreign.patron_id, points_to_award: 5 },
-    }
-  }
-  const owner = await clientFor(backend, tenant.people.customer_admin)
-  const callers = [
-    ['a till', client, { terminalAuth: identity }],
-    ['the owner', owner, { branchId: tenant.branchId }],
-    ['the owner, as if at home there,', owner, { branchId: foreign.branch_id }],
-  ] as const
-  for (const [action, { fields }] of Object.entries(ACTIONS)) {
-    const schema = z.toJSONSchema(fields, { io: 'input', unrepresentable: 'any' }) as Schema
-    for (const [who, caller, place] of callers) {
-      for (const turn of [0, 1, 2, 3]) {
-        const given = sample(schema, '', idsFor(ids, turn), turn) as object
-        const sales = { sync_sale: { item: sale() }, sync_sales: { items: [sale()] } }[action]
-        const body = { action, ...given, ...sales, ...place }
-        await send(who, action, invoke(caller, 'sync-terminal-data', body))
-      }
-    }
-  }
 }
 
 /** Every other time the own branch, or most requests would end there. */
@@ -183,54 +99,46 @@ const idsFor = (ids: Map<string, string[]>, turn: number) => (column: string) =>
   return known[turn % known.length] ?? randomUUID()
 }
 
-async function sendFunctions(ids: Map<string, string[]>, callers: [string, Client][], send: Send) {
-  const { identity } = shop
+/** A sale that is the shop's own, and names the other company's rows wherever it can. */
+function saleNaming(ids: Map<string, string[]>) {
+  const foreign = Object.fromEntries([...ids].map(([column, [id]]) => [column, id]))
+  const item = newSale(shop)
+  const named = <Row extends object>(row: Row) => ({ ...row, ...foreign, branch_id: shop.tenant.branchId })
+  return {
+    ...item,
+    sale: named(item.sale),
+    sale_items: item.sale_items.map((line) => ({
+      ...named(line),
+      product_name: null,
+      modifiers: [{ id: randomUUID(), name: 'Ice', modifierItemId: foreign.modifier_item_id }],
+    })),
+    order_items: item.order_items.map(named),
+    stock_unit_ids: ids.get('unit_id'),
+    quote_ids: ids.get('quote_id'),
+    loyalty: { patron_id: foreign.patron_id, points_to_award: 5 },
+  }
+}
+
+/** The same request in several ways: with ids that are all foreign, and as somebody who is at home. */
+function bodiesOf({ kind, name, schema }: Request, ids: Map<string, string[]>, isTill: boolean): object[] {
+  const { identity, tenant } = shop
+  const given = (turn: number) => (sample(schema, idsFor(ids, turn), turn) ?? {}) as object
+  if (kind === 'procedure') return [0, 1].map(given)
+  if (kind === 'action') {
+    const sales = () =>
+      ({ sync_sale: { item: saleNaming(ids) }, sync_sales: { items: [saleNaming(ids)] } })[name]
+    const home = isTill ? { terminalAuth: identity } : { branchId: tenant.branchId }
+    const bodies = [0, 1, 2, 3].map((turn) => ({ ...given(turn), ...sales(), ...home }))
+    return isTill ? bodies : [...bodies, { ...bodies[0], branchId: ids.get('branch_id')![0] }]
+  }
   const own = {
     ...identity,
     terminalAuth: identity,
     terminal_id: identity.terminalId,
     device_id: identity.deviceId,
   }
-  for (const file of readdirSync(import.meta.dirname).filter((name) => /^[a-z0-9-]+\.ts$/.test(name))) {
-    const { default: definition } = (await import(join(import.meta.dirname, file))) as {
-      default: ServerFunction
-    }
-    const schema = z.toJSONSchema(definition.input, { io: 'input', unrepresentable: 'any' }) as Schema
-    for (const [who, caller] of callers) {
-      for (const turn of [0, 1]) {
-        const given = Object.entries((sample(schema, '', idsFor(ids, turn), turn) ?? {}) as object)
-        const body = Object.fromEntries(
-          given.map(([key, value]) => [key, turn % 2 && key in own ? own[key as keyof typeof own] : value]),
-        )
-        const name = file.replace('.ts', '')
-        await send(who, name, invoke(caller, name, body))
-      }
-    }
-  }
-}
-
-async function callProcedures(ids: Map<string, string[]>, callers: [string, Client][], send: Send) {
-  const procedures = await rowsOf<{ name: string; args: string[]; types: string[] }>(`
-    select proname as name, to_json(proargnames[1:pronargs]) as args,
-      (select json_agg(format_type(type, null) order by place) from unnest(proargtypes) with ordinality a (type, place)) as types
-    from pg_proc where pronamespace = 'public'::regnamespace and pronargs > 0 and prorettype <> 'trigger'::regtype`)
-  const schemaOf = (type: string): Schema => {
-    if (/numeric|int/.test(type)) return { type: 'number' }
-    return {
-      type: 'string',
-      format: { uuid: 'uuid', date: 'date', 'timestamp with time zone': 'date-time' }[type],
-    }
-  }
-  for (const { name, args, types } of procedures) {
-    for (const [who, caller] of callers) {
-      for (const turn of [0, 1]) {
-        const given = args.map((arg, at) => [arg, sample(schemaOf(types[at]!), arg, idsFor(ids, turn), turn)])
-        const body = Object.fromEntries(given)
-        const reply = caller.rpc(name as never, body as never).then(({ data, error }) => error ?? data)
-        await send(who, name, Promise.resolve(reply))
-      }
-    }
-  }
+  const known = Object.entries(own).filter(([key]) => key in given(1))
+  return [given(0), { ...given(1), ...Object.fromEntries(known) }]
 }
 
 /** The texts that a row holds, without the names of its columns. */
@@ -249,24 +157,27 @@ it('lets nobody read, change or name anything of another company, whatever ids h
   )
 
   const wrong = new Set<string>()
-  const send: Send = async (who, what, reply) => {
-    const said = JSON.stringify(await reply) ?? ''
+  const judge = (who: string, what: string, reply: unknown) => {
+    const said = JSON.stringify(reply) ?? ''
     const told = secrets.find((text) => said.includes(text))
     if (told) wrong.add(`${what} tells ${who} "${told}"`)
     // Else it would end there, and nothing would have been tried.
     if (said.includes('Invalid input')) wrong.add(`${what}: ${said}`)
   }
   const { customer_admin: owner, cashier } = shop.tenant.people
-  const callers: [string, Client][] = [
-    ['a stranger', shop.client],
-    ['the owner', await clientFor(backend, owner)],
-    ['the cashier', await clientFor(backend, cashier)],
-  ]
-  await sendActions(ids, send)
-  await sendFunctions(ids, callers, send)
-  await callProcedures(ids, callers, send)
-  const sales = await shop.ask('pull_sales_delta', { sinceISO: '2020-01-01T00:00:00Z' })
-  await send('a till', 'its own sales', Promise.resolve(sales))
+  const callers = {
+    'a stranger or a till': shop.client,
+    'the owner': await clientFor(backend, owner),
+    'the cashier': await clientFor(backend, cashier),
+  }
+  for (const request of await everyRequest(backend.context.db)) {
+    for (const [who, client] of Object.entries(callers)) {
+      for (const body of bodiesOf(request, ids, client === shop.client)) {
+        judge(who, request.name, await send(client, request, body))
+      }
+    }
+  }
+  judge('a till', 'its own sales', await shop.ask('pull_sales_delta', { sinceISO: '2020-01-01T00:00:00Z' }))
   expect([...wrong]).toEqual([])
 
   expect(await crossings()).toEqual([])
@@ -274,78 +185,160 @@ it('lets nobody read, change or name anything of another company, whatever ids h
   expect(OWNED.filter(({ table }) => after[table] !== before[table])).toEqual([])
 }, 300_000)
 
-/** Everything that a kiosk in a public place may ask for in its own name. */
-const OPEN_TO_KIOSKS = {
-  actions: ['fetch_pos_catalog', 'fetch_tenant_table', 'raise_alert_ticket', 'sync_sale', 'sync_sales'],
-  tables: ['branches', 'department_groups', 'kitchen_stations', 'product_categories', 'tenant_themes'],
-  functions: [
-    'authenticate-terminal',
-    'terminal-bootstrap-data',
-    'terminal-contact-manager',
-    'terminal-heartbeat',
-  ],
+/**
+ * Who gets through with what in his own company, naming his superiors wherever a person can be named. Whoever adds a
+ * function, an action or a procedure decides it here.
+ */
+const MAY_ASK = {
+  'stranger, kiosk, till, staff, manager, franchisee, owner': `
+    authenticate-terminal log-error log-login-attempt qz-signing-key send-critical-error-alert verify-turnstile
+    apply_journal_entry_balances generate_order_number generate_order_number_for_date has_permission`,
+  'kiosk, till, staff, manager, franchisee, owner': `
+    fetch_pos_catalog fetch_tenant_table raise_alert_ticket sync_sale sync_sales terminal-heartbeat`,
+  'kiosk, till': 'terminal-bootstrap-data terminal-contact-manager',
+  till: 'terminal-offline-roster',
+  'till, staff, manager, franchisee, owner': `
+    award_offline_loyalty charge_patron_account charge_patron_wallet check_refund_permission fetch_best_sellers
+    fetch_rows_by_ids generate_numbers get_patron_terms get_patron_wallet_balance list_branch_printers lookup_clients
+    lookup_patrons lookup_refund_voucher lookup_waiter_by_code move_offline_points next_print_job
+    notify_cashup_confirmation open_terminal_float pull_cashup_window pull_sales_delta queue_print_job
+    recall_held_order record_trading_day_override redeem_refund_voucher register_drawer_payout register_patron
+    requeue_print_job staff_attendance sync_cash_reconciliation sync_hdc_session_end sync_hdc_session_start
+    sync_held_order sync_terminal_shift_close write_till_audit
+    close-day-end pin-cashier-send-phone-otp pin-cashier-verify-phone-otp qz-sign verify-manager-override`,
+  'staff, manager, franchisee, owner': `
+    mfa-send-code mfa-verify-code open-cash-session send-welcome-email attribute_sales_to_trading_day
+    generate_invoice_number lookup_waiter_by_code next_document_number pos_register_drawer_payout`,
+  'staff (himself), manager (himself), franchisee (himself), owner': 'manage-user',
+  'manager, franchisee, owner': 'add_loyalty_points manage-day-end rebuild_account_balances',
+  'franchisee, owner': 'create-terminal email-terminal-credentials reset-terminal-password',
+  operator: 'branch-sandbox-wipe smsportal-balance seed_default_coa',
 }
 
-it('opens to a kiosk its sign-in, its menu and its own sales, and nothing else', async () => {
+it('lets everybody in a company ask for what is his to ask, whomever he names', async () => {
+  const place = { tenantId: DEMO_TENANT_ID, branchId: RESTAURANT.id }
+  const owner = await newPerson(backend, 'customer_admin', { tenantId: DEMO_TENANT_ID })
+  const people = {
+    staff: await newPerson(backend, 'cashier', place),
+    manager: await newPerson(backend, 'branch_manager', place),
+    franchisee: await newPerson(backend, 'franchisee_admin', place),
+    owner,
+  }
+  const visitor = await clientFor(backend)
+  const callers: Asking[] = [{ name: 'stranger', client: visitor }]
+  for (const name of ['kiosk', 'till']) {
+    const kind = name === 'till' ? 'pos' : name
+    const [terminal] = await rowsOf<{ id: string; terminal_code: string }>(
+      'insert into terminals (branch_id, terminal_code, kind) values ($1, $2, $3) returning id, terminal_code',
+      [RESTAURANT.id, `BORDER-${name}`, kind],
+    )
+    const { id, terminal_code } = terminal!
+    const identity = await trustDevice(backend, {
+      ...shop.tenant,
+      id: DEMO_TENANT_ID,
+      branchId: RESTAURANT.id,
+      terminalId: id,
+    })
+    callers.push({
+      name,
+      client: visitor,
+      terminal: { ...identity, terminal_code, terminal_id: id, device_id: identity.deviceId },
+    })
+  }
+  for (const [name, person] of Object.entries(people)) {
+    callers.push({ name, client: await clientFor(backend, person), id: person.id })
+  }
+
+  const ids = await othersIds()
+  const server = serviceClient(backend)
+  const found: Record<string, string[]> = {}
+  for (const request of await everyRequest(backend.context.db)) {
+    const isOpen = async (caller: Asking, person: string) => {
+      const body = bodyAtHome(request, ids, person, caller)
+      const reply = await send(caller.client, request, body)
+      // Some procedures answer nothing at all, and others nothing to whom they don't know.
+      if (reply === null) return (await send(server, request, body)) === null
+      return !REFUSED.test(JSON.stringify(reply))
+    }
+    const able: string[] = []
+    for (const caller of callers) {
+      if (await isOpen(caller, owner.id)) able.push(caller.name)
+      else if (caller.id && (await isOpen(caller, caller.id))) able.push(`${caller.name} (himself)`)
+    }
+    const who = able.join(', ') || 'operator'
+    found[who] = [...(found[who] ?? []), request.name]
+  }
+  const decided = Object.entries(MAY_ASK).map(([who, names]) => [who, names.trim().split(/\s+/).sort()])
+  for (const names of Object.values(found)) names.sort()
+  expect(found).toEqual(Object.fromEntries(decided))
+}, 120_000)
+
+interface Asking {
+  name: string
+  client: Client
+  id?: string
+  terminal?: object
+}
+
+function bodyAtHome(
+  { kind, schema }: Request,
+  ids: Map<string, string[]>,
+  person: string,
+  { terminal }: Asking,
+): object {
+  const home: Record<string, string> = {
+    branch_id: RESTAURANT.id,
+    customer_id: DEMO_TENANT_ID,
+    tenant_id: DEMO_TENANT_ID,
+    terminal_id: ids.get('terminal_id')![0]!,
+  }
+  const idFor = (column: string) => {
+    if (/(user|staff|manager|waiter)_id|_by$/.test(column)) return person
+    return home[column] ?? ids.get(column)?.[0] ?? randomUUID()
+  }
+  const body = sample(schema, idFor, 0) as object
+  if (kind === 'procedure') return body
+  // A page of the back office has no terminal, and no word of a manager.
+  return {
+    ...body,
+    ...home,
+    metrics: { status: 'healthy' },
+    branchId: RESTAURANT.id,
+    approval: null,
+    ...terminal,
+    terminalAuth: terminal ?? null,
+  }
+}
+
+/** How the backend says that it is the caller who may not. */
+const REFUSED =
+  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted|not registered|[Oo]nly a manager|manager has to|can only/
+
+/** What a kiosk shows its guests: it stands in a public place, and everybody can ask in its name. */
+const TABLES_OF_KIOSKS = [
+  'branches',
+  'department_groups',
+  'kitchen_stations',
+  'product_categories',
+  'tenant_themes',
+]
+
+it('shows a kiosk its menu alone, and lets it settle no order but its own', async () => {
   const { tenant, client } = shop
   const [terminal] = await rowsOf<{ id: string }>(
     `insert into terminals (branch_id, terminal_code, kind) values ($1, 'KIOSK-1', 'kiosk') returning id`,
     [tenant.branchId],
   )
-  const identity = await trustDevice(backend, { ...tenant, terminalId: terminal!.id })
-  const isOpen = async (name: string, body: object) =>
-    !JSON.stringify(await invoke(client, name, body)).includes('NOT_FOR_KIOSKS')
-  const ask = (fields: object) => isOpen('sync-terminal-data', { terminalAuth: identity, ...fields })
-  const openOf = async (names: string[], test: (name: string) => Promise<boolean>) => {
-    const open: string[] = []
-    for (const name of names) if (await test(name)) open.push(name)
-    return open
-  }
-
-  expect(await openOf(Object.keys(ACTIONS), (action) => ask({ action }))).toEqual(OPEN_TO_KIOSKS.actions)
-  const tables = OWNED.map(({ table }) => table).sort()
-  const readable = await openOf(tables, async (table) => {
-    const reply = await invoke(client, 'sync-terminal-data', {
-      terminalAuth: identity,
-      action: 'fetch_tenant_table',
-      table,
-    })
-    return (reply as { ok: boolean }).ok
+  const ask = asker(client, {
+    terminalAuth: await trustDevice(backend, { ...tenant, terminalId: terminal!.id }),
   })
-  expect(readable).toEqual(OPEN_TO_KIOSKS.tables)
-
-  const own = {
-    ...identity,
-    terminalAuth: identity,
-    terminal_id: identity.terminalId,
-    branch_id: identity.branchId,
-    device_id: identity.deviceId,
-    metrics: { status: 'healthy' },
-    phone: '+27825550177',
-    otp_code: '384216',
-  }
-  const functions = readdirSync(import.meta.dirname).flatMap(
-    (file) => /^([a-z0-9-]+)\.ts$/.exec(file)?.[1] ?? [],
-  )
-  const forTerminals: string[] = []
-  const answering = await openOf(functions, async (name) => {
-    const { default: definition } = (await import(join(import.meta.dirname, `${name}.ts`))) as {
-      default: ServerFunction
-    }
-    const schema = z.toJSONSchema(definition.input, { io: 'input', unrepresentable: 'any' }) as Schema
-    const fields = Object.keys(schema.properties ?? {})
-    const takesTerminals =
-      name === 'terminal-heartbeat' || fields.some((field) => /^(terminalAuth|device_?id)$/i.test(field))
-    if (!takesTerminals || name === 'sync-terminal-data') return false
-    forTerminals.push(name)
-    const given = sample(schema, '', (column) => (column === 'branch_id' ? tenant.branchId : randomUUID()), 0)
-    return isOpen(`${name}?action=key`, { ...(given as object), ...own })
-  })
-  expect(answering).toEqual(OPEN_TO_KIOSKS.functions)
-  expect(forTerminals.length).toBeGreaterThan(10)
+  const readable: string[] = []
+  for (const { table } of OWNED) if ((await ask('fetch_tenant_table', { table })).ok) readable.push(table)
+  expect(readable.sort()).toEqual(TABLES_OF_KIOSKS)
 
   const order = newSale(shop, { terminal_id: terminal!.id })
-  const settling = { ...newSale(shop), open_sale_id: randomUUID() }
-  expect(await ask({ action: 'sync_sale', item: order })).toBe(true)
-  expect(await ask({ action: 'sync_sale', item: settling })).toBe(false)
-}, 60_000)
+  expect(await ask('sync_sale', { item: { ...order, open_sale_id: randomUUID() } })).toMatchObject({
+    code: 'NOT_FOR_KIOSKS',
+  })
+  expect(await ask('sync_sale', { item: order })).toMatchObject({ ok: true })
+})

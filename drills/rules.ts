@@ -1,0 +1,58 @@
+import type { Change, HeldRights, Row } from './heldRights'
+
+/** Who wrote something, and what he had asked for. */
+export interface Deed extends Change {
+  /** Null for a till on which nobody is signed in. */
+  person: string | null
+  /** "update sales", or the name of a function, an action or a procedure. */
+  asked: string
+  held: HeldRights
+  /** The ids of the sales that were paid by then. */
+  sold: Set<unknown>
+}
+
+const isManager = ({ person, held }: Deed) => person !== null && held.isManager(person)
+const changed = ({ was, is }: Change, column: string) => was?.[column] !== is?.[column]
+const isIn = (names: string) => new RegExp(`^(${names.trim().split(/\s+/).join('|')})$`)
+
+const givesRights = (deed: Deed) => deed.person !== null && deed.held.mayGive(deed.person, deed)
+const ownName = (column: string) => (deed: Deed) =>
+  deed.person === null || !deed.is || [deed.person, null].includes(deed.is[column] as string)
+const partOfSale = (deed: Deed) =>
+  !deed.sold.has((deed.was ?? deed.is)!.sale_id) || isManager(deed) || SALES.test(deed.asked)
+
+const SALES = isIn('sync_sale sync_sales')
+const POINTS = isIn('sync_sale sync_sales award_offline_loyalty move_offline_points register_patron')
+/** What the backend itself notes on a sale that is over. */
+const NOTED = isIn('updated_at trading_date loyalty_points_earned offline_sync_status offline_synced_at')
+
+/** Who may change what there. Roads don't matter, but where one of them has checked more than the person. */
+export const RULES: Record<string, (deed: Deed) => boolean> = {
+  user_roles: givesRights,
+  user_assignments: givesRights,
+  user_permissions: givesRights,
+  sales: (deed) =>
+    !deed.sold.has(deed.was?.id) ||
+    isManager(deed) ||
+    (deed.is !== null &&
+      Object.keys(deed.is).every((column) => NOTED.test(column) || !changed(deed, column))),
+  sale_items: partOfSale,
+  pos_payments: partOfSale,
+  order_discounts: partOfSale,
+  patrons: (deed) => !changed(deed, 'loyalty_points') || isManager(deed) || POINTS.test(deed.asked),
+  patron_accounts: (deed) => isManager(deed) || amount(deed.is, 'balance') >= amount(deed.was, 'balance'),
+  // One is only ever spent; what is left over goes on under a new code.
+  refund_vouchers: (deed) =>
+    deed.was
+      ? amount(deed.is, 'remaining_balance') <= amount(deed.was, 'remaining_balance')
+      : deed.is!.parent_voucher_id !== null,
+  cash_register_sessions: (deed) => deed.was?.status !== 'closed' || isManager(deed),
+  terminal_shift_closures: (deed) =>
+    !deed.was || isManager(deed) || deed.asked === 'sync_terminal_shift_close',
+  staff_attendance: (deed) => isManager(deed) || deed.asked === 'staff_attendance',
+  audit_logs: ownName('user_id'),
+  voids: ownName('voided_by'),
+  events: ownName('actor_user_id'),
+}
+
+const amount = (row: Row | null, column: string) => Number(row?.[column] ?? 0)

@@ -312,7 +312,7 @@ function bodyAtHome(
 
 /** How the backend says that it is the caller who may not. */
 const REFUSED =
-  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted|not registered|[Oo]nly a manager|manager has to|can only/
+  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only/
 
 /** What a kiosk shows its guests: it stands in a public place, and everybody can ask in its name. */
 const TABLES_OF_KIOSKS = [

@@ -1,4 +1,4 @@
-import type { Server } from 'node:http'
+import type { IncomingMessage, Server } from 'node:http'
 import type { Hono } from 'hono'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { BackendContext } from '../context'
@@ -27,8 +27,8 @@ export function attachRealtime(server: Server, context: BackendContext): Realtim
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE })
 
   server.on('upgrade', (request, socket, head) => {
-    const url = new URL(request.url ?? '/', 'http://backend')
-    if (url.pathname !== PATH) {
+    const url = urlOf(request)
+    if (url?.pathname !== PATH) {
       // The development server has a socket of its own.
       if (server.listenerCount('upgrade') === 1) socket.destroy()
       return
@@ -85,6 +85,11 @@ export function attachRealtime(server: Server, context: BackendContext): Realtim
       await feed.close()
     },
   }
+}
+
+/** Null for what is no address, such as `//`: nobody catches what is thrown here, so it would end the process. */
+function urlOf({ url = '/' }: IncomingMessage): URL | null {
+  return URL.canParse(url, 'http://backend') ? new URL(url, 'http://backend') : null
 }
 
 /** A browser answers pings by itself, also in a tab whose own heartbeat it has slowed down. */

@@ -1,17 +1,20 @@
 import { setImmediate as othersFirst } from 'node:timers/promises'
+import { z } from 'zod'
 import { type Database, isDatabaseError } from '../db/database'
 import type { Caller } from '../identity'
 import { type Condition, matches, readFilter } from './filters'
 import { type Change, findTables, readableChanges, readableColumns, type Table, watchTable } from './tables'
 
+const changeRequest = z.object({
+  event: z.string(),
+  schema: z.string().optional(),
+  table: z.string().optional(),
+  filter: z.string().optional(),
+  select: z.array(z.string()).optional(),
+})
+
 /** What a client asks for when it joins a channel. */
-export interface ChangeRequest {
-  event: string
-  schema?: string
-  table?: string
-  filter?: string
-  select?: string[]
-}
+export type ChangeRequest = z.infer<typeof changeRequest>
 
 export interface Listener {
   caller: Caller
@@ -42,7 +45,10 @@ export function changeFeed(db: Database) {
   let isTelling = false
   let isClosed = false
 
-  async function subscribe(listener: Listener, request: ChangeRequest): Promise<Subscription> {
+  async function subscribe(listener: Listener, asked: unknown): Promise<Subscription> {
+    // All changes are told in one go: a subscription that can't be read would stop them for everybody.
+    const { data: request, error } = changeRequest.safeParse(asked)
+    if (error) throw new Error(z.prettifyError(error))
     listening ??= listen()
     await listening
     renewal ??= setInterval(() => void renew(), RENEW_MS).unref()

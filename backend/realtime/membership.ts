@@ -14,7 +14,7 @@ interface JoinPayload {
   config?: {
     private?: boolean
     broadcast?: { self?: boolean; ack?: boolean }
-    postgres_changes?: ChangeRequest[]
+    postgres_changes?: (ChangeRequest | null)[]
   }
 }
 
@@ -66,11 +66,10 @@ export function makeMembership(
       tell: (event, payload) => send(connection, [joinRef, null, topic, event, payload]),
     }
     const problems: string[] = []
-    // The library compares each entry with what it asked for.
     const postgres_changes = []
     for (const request of config.postgres_changes ?? []) {
-      const { event, schema, table, filter } = request
-      postgres_changes.push({ id: await subscribe(channel, request, problems), event, schema, table, filter })
+      // The library compares each entry with what it asked for.
+      postgres_changes.push({ ...request, id: await subscribe(channel, request, problems) })
     }
 
     // It may have gone while the database answered.
@@ -102,7 +101,7 @@ export function makeMembership(
   }
 
   /** One table that can't be followed leaves the rest of the channel standing, as on the hosted service. */
-  async function subscribe(channel: Channel, request: ChangeRequest, problems: string[]): Promise<number> {
+  async function subscribe(channel: Channel, request: unknown, problems: string[]): Promise<number> {
     try {
       const subscription = await feed.subscribe(channel, request)
       channel.subscriptions.push(subscription)

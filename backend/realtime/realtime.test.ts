@@ -1,3 +1,4 @@
+import { connect } from 'node:net'
 import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -73,6 +74,9 @@ async function follow(person: Person, filter?: string, event: '*' | 'INSERT' = '
   expect(await join(channel)).toBe('SUBSCRIBED')
   return heard
 }
+
+const socketAddress = (key = backend.anonKey) =>
+  `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0&apikey=${key}`
 
 const run = (text: string, ...params: unknown[]) => backend.context.db.query(text, params)
 const told = (heard: Heard[]) =>
@@ -152,6 +156,23 @@ describe('table changes', () => {
     await run(`insert into live_orders values (20, $1)`, anna.id)
     await vi.waitFor(() => expect(heard).toHaveLength(1))
     expect(problems).toEqual([expect.stringContaining('no_such_table'), expect.stringContaining('no_column')])
+  })
+
+  // Anybody can send them: the library's own clients never do.
+  it('go on for everybody after requests that make no sense', async () => {
+    const heard = await follow(anna)
+    const socket = new WebSocket(socketAddress())
+    await new Promise((opened) => socket.on('open', opened))
+    const table = { schema: 'public', table: 'live_orders' }
+    const postgres_changes = [table, null, { ...table, event: '*', select: 5 }]
+    socket.send(JSON.stringify(['1', '1', 'realtime:odd', 'phx_join', { config: { postgres_changes } }]))
+    const reply = await new Promise((answered) => socket.once('message', (data) => answered(String(data))))
+    expect(JSON.parse(String(reply))[4].response.postgres_changes.map(({ id }: { id: number }) => id)).toEqual([
+      -1, -1, -1,
+    ])
+    await run('insert into live_orders values (25, $1)', anna.id)
+    await vi.waitFor(() => expect(told(heard)).toEqual(['INSERT 25']))
+    socket.close()
   })
 
   it('cost nothing in a table that nobody follows', async () => {
@@ -244,14 +265,21 @@ describe('connections', () => {
     expect(heard).toHaveLength(1)
   })
 
+  it('are refused at an address that is none, and the process lives on', async () => {
+    const { hostname, port } = new URL(backend.url)
+    const socket = connect(Number(port), hostname)
+    socket.write('GET // HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n')
+    await new Promise((closed) => socket.on('close', closed).resume())
+    expect(await join((await signIn()).channel('after'))).toBe('SUBSCRIBED')
+  })
+
   it('are refused without a key, and cut when the client stops reading', async () => {
-    const address = `${backend.url.replace('http', 'ws')}/realtime/v1/websocket?vsn=2.0.0`
-    const stranger = new WebSocket(`${address}&apikey=wrong`)
+    const stranger = new WebSocket(socketAddress('wrong'))
     expect(await new Promise((failed) => stranger.on('error', failed))).toMatchObject({
       message: expect.stringContaining('401'),
     })
 
-    const deaf = new WebSocket(`${address}&apikey=${backend.anonKey}`)
+    const deaf = new WebSocket(socketAddress())
     await new Promise((opened) => deaf.on('open', opened))
     deaf.send(JSON.stringify(['1', '1', 'realtime:flood', 'phx_join', {}]))
     await new Promise((answered) => deaf.once('message', answered))

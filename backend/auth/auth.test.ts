@@ -1,6 +1,7 @@
 import { SignJWT } from 'jose'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type Backend, clientFor, serviceClient, startTestBackend } from '../testing'
+import { countFailure, secondsToWait, signInLimits } from './throttle'
 
 const PASSWORD = 'braai-at-sunset'
 
@@ -62,7 +63,7 @@ describe('signing in', () => {
     const shift = (by: string) =>
       backend.context.db.query(
         'update internal.failed_attempts set blocked_until = now() + $1::interval where key = $2',
-        [by, `sign-in ${account.email}`],
+        [by, `sign-in from 127.0.0.1 as ${account.email}`],
       )
     await shift('1 minute')
     const { error } = await client.auth.signInWithPassword(account)
@@ -70,6 +71,28 @@ describe('signing in', () => {
     await shift('-1 second')
     expect((await client.auth.signInWithPassword(account)).error).toBeNull()
     await signedIn(await newAccount())
+  })
+
+  it('lets nobody keep a person out from elsewhere, and still ends a guess from everywhere', async () => {
+    const account = await newAccount()
+    const from = (place: number) => signInLimits('sign-in', account.email, `10.0.0.${place}`)
+    const { db } = backend.context
+    const fail = async (place: number, times: number) => {
+      for (let count = 0; count < times; count++) await countFailure(db, from(place).byName)
+    }
+    await fail(1, 20)
+    expect(await secondsToWait(db, from(1).byName)).toBeGreaterThan(50)
+    await signedIn(account)
+    // As many as one address gets to within days, then as many as only a crowd does within an hour.
+    await fail(1, 590)
+    await db.query(
+      `update internal.failed_attempts set last_at = last_at - interval '61 minutes' where key = $1`,
+      [`sign-in as ${account.email}`],
+    )
+    await fail(1, 100)
+    expect(await secondsToWait(db, from(2).byName)).toBe(0)
+    await fail(1, 510)
+    expect(await secondsToWait(db, from(2).byName)).toBeGreaterThan(50)
   })
 
   it('refuses a banned person, also at the next renewal', async () => {

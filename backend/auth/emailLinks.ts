@@ -70,7 +70,7 @@ export async function sendRecoveryLink(
         `For security purposes, you can only request this after ${seconds} ${seconds === 1 ? 'second' : 'seconds'}.`,
       )
     }
-    for (const limit of limits) await countFailure(sql, limit)
+    await countFailure(sql, limits)
     const account = await findAccount(sql, 'email', email)
     if (!account) return
     const link = await newLink(context, sql, account.id, 'recovery', request.redirectTo)

@@ -25,7 +25,7 @@ import {
   sessionReply,
   startSession,
 } from './sessions'
-import { countFailure, forgive, secondsToWait } from './throttle'
+import { countFailure, forgive, secondsToWait, signInLimits } from './throttle'
 
 const PAGE_SIZE = 50
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
@@ -140,12 +140,10 @@ async function signIn(context: BackendContext, body: Record<string, unknown>, ad
   const by = body.phone ? 'phone' : 'email'
   const typed = textOf(body[by]).trim().toLowerCase()
   const name = by === 'phone' ? typed.replace(/^\+/, '') : typed
-  // All tills of a shop share one address, so it has more failures free than an account.
-  const byAccount = { key: `sign-in ${name}`, freeFailures: 5 }
-  const byAddress = { key: `sign-in from ${address}`, freeFailures: 30 }
+  const { byName, byAddress } = signInLimits('sign-in', name, address)
 
   const account = await db.transaction(async (sql) => {
-    const seconds = await secondsToWait(sql, [byAccount, byAddress])
+    const seconds = await secondsToWait(sql, [...byName, ...byAddress])
     if (seconds > 0) {
       throw authError(
         429,
@@ -154,7 +152,7 @@ async function signIn(context: BackendContext, body: Record<string, unknown>, ad
       )
     }
     // Counted before the password is compared: else many guesses sent at once would all pass.
-    await countFailure(sql, byAccount)
+    await countFailure(sql, byName)
     return findAccount(sql, by, name)
   })
 
@@ -162,7 +160,7 @@ async function signIn(context: BackendContext, body: Record<string, unknown>, ad
     await countFailure(db, byAddress)
     throw authError(400, 'invalid_credentials', 'Invalid login credentials')
   }
-  await forgive(db, byAccount.key)
+  await forgive(db, byName)
   refuseBanned(account)
   if (by === 'email' && !account.email_confirmed_at) {
     throw authError(400, 'email_not_confirmed', 'Email not confirmed')

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { passwordMatches } from '../auth/passwords'
-import { countFailure, forgive, secondsToWait } from '../auth/throttle'
+import { countFailure, forgive, type SignInLimits, secondsToWait, signInLimits } from '../auth/throttle'
 import type { Sql } from '../db/database'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 
@@ -45,18 +45,13 @@ export default serverFunction({
 })
 
 /** Only who knows the password learns anything about the terminal. */
-async function identify({
-  sql,
-  input: { username, password },
-  address,
-  keep,
-}: FunctionCall<z.infer<typeof signIn>>): Promise<KnownTerminal> {
-  const byName = { key: `terminal ${username}`, freeFailures: 5 }
-  // All tills of a shop share one address, so it has more failures free than a terminal.
-  const byAddress = { key: `terminals from ${address}`, freeFailures: 30 }
+async function identify(call: FunctionCall<z.infer<typeof signIn>>): Promise<KnownTerminal> {
+  const { sql, keep } = call
+  const { username, password } = call.input
+  const { byName, byAddress } = await limitsOf(call)
   // One guess after the other: many sent at once would else all find that none has failed yet.
-  await sql.query('select pg_advisory_xact_lock(hashtext($1))', [byName.key])
-  const seconds = await secondsToWait(sql, [byName, byAddress])
+  await sql.query('select pg_advisory_xact_lock(hashtext($1))', [byName[0]!.key])
+  const seconds = await secondsToWait(sql, [...byName, ...byAddress])
   if (seconds > 0) {
     const wait = seconds === 1 ? '1 second' : `${seconds} seconds`
     throw new Refusal(`Too many wrong passwords. Please try again in ${wait}.`, { code: 'TOO_MANY_ATTEMPTS' })
@@ -71,13 +66,27 @@ async function identify({
   )
   const terminal = rows[0]
   if (!(await passwordMatches(password, terminal?.password_hash ?? null)) || !terminal) {
-    await countFailure(sql, byName)
-    await countFailure(sql, byAddress)
+    await countFailure(sql, [...byName, ...byAddress])
     await keep()
     throw new Refusal('The terminal username or password is wrong.', { code: 'WRONG_CREDENTIALS' })
   }
-  await forgive(sql, byName.key)
+  await forgive(sql, byName)
   return terminal
+}
+
+/** A till's own device counts by itself: nobody keeps it out by failing elsewhere, or in the shop's own network. */
+async function limitsOf({
+  sql,
+  input: { username, device_id },
+  address,
+}: FunctionCall<z.infer<typeof signIn>>): Promise<SignInLimits> {
+  const { rows } = await sql.query(
+    `select from terminal_trusted_devices d join terminals t on t.id = d.terminal_id
+     where t.username = $1 and d.device_id = $2 and d.revoked_at is null`,
+    [username, device_id],
+  )
+  if (!rows.length) return signInLimits('terminal', username, address)
+  return { byName: [{ key: `terminal on ${device_id} as ${username}`, freeFailures: 5 }], byAddress: [] }
 }
 
 /** A device that was reported lost comes back only in the presence of a manager. */

@@ -3,13 +3,15 @@ import type { Sql } from '../db/database'
 import { serverFunction } from './runtime/define'
 
 /**
- * All tills and offices of a shop share one address, and only the operator lifts a block. One person who keeps
- * guessing is made to wait by the sign-in itself, long before this many.
+ * All tills and offices of a shop share one address. One person who keeps guessing is made to wait by the sign-in
+ * itself, long before this many.
  */
 const FAILURES_TO_BLOCK = 50
 /** Anyone may call this, so it must not fill the table. */
 const ATTEMPTS_TO_STORE = 300
 const WINDOW = '15 minutes'
+/** Anyone in the shop's network can report failures that never were, so what they cause must end without the operator. */
+const BLOCK_LASTS = '15 minutes'
 
 const cut = (length: number) => z.string().transform((text) => text.slice(0, length))
 
@@ -37,6 +39,11 @@ export default serverFunction({
 })
 
 async function isBlocked(sql: Sql, address: string): Promise<boolean> {
+  await sql.query(
+    `update blocked_ips set is_active = false, released_at = blocked_at + $1::interval
+     where is_active and auto_blocked and blocked_at <= now() - $1::interval`,
+    [BLOCK_LASTS],
+  )
   const { rows } = await sql.query('select from blocked_ips where ip_address = $1 and is_active limit 1', [
     address,
   ])

@@ -95,14 +95,24 @@ describe('the log of sign-ins', () => {
     })
   const isBlocked = async () => (await call(undefined, 'log-login-attempt', { action: 'pre-check' })).blocked
 
-  it('blocks an address after too many failures until the operator releases it', async () => {
+  it('blocks an address after too many failures for 15 minutes, or until the operator releases it', async () => {
     await attempt(true)
     for (let count = 0; count < 49; count++) await attempt(false)
     expect(await isBlocked()).toBe(false)
     await attempt(false)
     expect(await isBlocked()).toBe(true)
 
-    await backend.context.db.query('update blocked_ips set is_active = false, released_at = now()')
+    const { db } = backend.context
+    const later = (minutes: number) =>
+      db.query('update blocked_ips set blocked_at = blocked_at - make_interval(mins => $1)', [minutes])
+    await later(14)
+    expect(await isBlocked()).toBe(true)
+    await later(1)
+    expect(await isBlocked()).toBe(false)
+
+    await db.query('update blocked_ips set is_active = true, blocked_at = now(), released_at = null')
+    expect(await isBlocked()).toBe(true)
+    await db.query('update blocked_ips set is_active = false, released_at = now()')
     expect(await isBlocked()).toBe(false)
     // One more mistake must not undo what the operator has just done.
     await attempt(false)

@@ -77,6 +77,18 @@ describe('signing a terminal in', () => {
     expect(await signIn()).toMatchObject({ code: 'WRONG_CREDENTIALS' })
   })
 
+  it("keeps no till out for a stranger's failures, though it counts its own", async () => {
+    await signIn()
+    const till = device
+    device = 'stranger'
+    for (let guess = 0; guess < 6; guess++) await signIn('wrong-password')
+    expect(await signIn()).toMatchObject({ code: 'TOO_MANY_ATTEMPTS' })
+    device = till
+    expect(await signIn()).toMatchObject({ success: true })
+    for (let guess = 0; guess < 6; guess++) await signIn('wrong-password')
+    expect(await signIn()).toMatchObject({ code: 'TOO_MANY_ATTEMPTS' })
+  })
+
   it('keeps a terminal out that was switched off, and everything it asks for', async () => {
     await signIn()
     await query('update terminals set is_active = false where id = $1', [tenant.terminalId])

@@ -167,9 +167,9 @@ describe('table changes', () => {
     const postgres_changes = [table, null, { ...table, event: '*', select: 5 }]
     socket.send(JSON.stringify(['1', '1', 'realtime:odd', 'phx_join', { config: { postgres_changes } }]))
     const reply = await new Promise((answered) => socket.once('message', (data) => answered(String(data))))
-    expect(JSON.parse(String(reply))[4].response.postgres_changes.map(({ id }: { id: number }) => id)).toEqual([
-      -1, -1, -1,
-    ])
+    expect(
+      JSON.parse(String(reply))[4].response.postgres_changes.map(({ id }: { id: number }) => id),
+    ).toEqual([-1, -1, -1])
     await run('insert into live_orders values (25, $1)', anna.id)
     await vi.waitFor(() => expect(told(heard)).toEqual(['INSERT 25']))
     socket.close()

@@ -95,7 +95,6 @@ export async function seedOperations(sql: Sql): Promise<void> {
     {
       ip_address: guesser,
       reason: 'Repeated failed sign-ins',
-      auto_blocked: true,
       blocked_at: at(-2, '03:13'),
     },
   ])

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Database } from '../db/database'
+import { ANONYMOUS, actAs } from '../identity'
 import { insert, openSchema, value } from './openSchema'
 
 let db: Database
@@ -112,4 +113,18 @@ it('keeps audit records as they were written, and lets their company go', async 
   expect((await db.query('select tenant_id, user_id, action from onboarding_completion_audit')).rows).toEqual(
     [{ tenant_id: null, user_id, action: 'finished' }],
   )
+})
+
+it('takes only so much from visitors who answer about cookies', async () => {
+  const answer = (columns: string, values: string) =>
+    db.transaction(async (sql) => {
+      await actAs(sql, ANONYMOUS)
+      await sql.query(`insert into cookie_consent_log (${columns}) ${values}`)
+    })
+  await expect(answer('session_id', `values (repeat('x', 9000000))`)).rejects.toMatchObject({ code: '23514' })
+  // All at once, and dated back: the count must not be led astray.
+  const many = (count: number) => `select '2020-01-01' from generate_series(1, ${count})`
+  await expect(answer('created_at', many(61))).rejects.toMatchObject({ code: 'PT429' })
+  await answer('created_at', many(60))
+  await expect(answer('created_at', many(1))).rejects.toMatchObject({ code: 'PT429' })
 })

@@ -76,6 +76,7 @@ create index on error_logs (resolved_by);
 
 create index on performance_metrics (created_at desc);
 create index on analytics_events (created_at desc);
+create index on cookie_consent_log (created_at desc);
 create index on login_attempts (created_at desc);
 create index on login_attempts (email, created_at desc);
 create index on login_attempts (ip_address, created_at desc);

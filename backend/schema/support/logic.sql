@@ -7,6 +7,25 @@ create trigger refuse_change before update or delete on login_attempts
 create trigger refuse_change before update or delete on cookie_consent_log
   for each row execute function refuse_change();
 
+-- Anybody may write here, and must not fill the database: a busy site has a few new visitors a minute, and 60 rows are
+-- some 15 MB a day. A page goes on by the visitor's answer also when the log takes no more.
+create function limit_consents() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if access.is_server() then
+    return new;
+  end if;
+  -- The visitor's own time could lie outside the minute that is counted.
+  new.created_at := now();
+  perform pg_advisory_xact_lock(hashtext('cookie_consent_log'));
+  if (select count(*) from cookie_consent_log where created_at > now() - interval '1 minute') >= 60 then
+    raise exception 'Too many answers in one minute' using errcode = 'PT429';
+  end if;
+  return new;
+end $$;
+create trigger limit_consents before insert on cookie_consent_log
+  for each row execute function limit_consents();
+
 create trigger touch_updated_at before update on popia_config
   for each row execute function touch_updated_at();
 create trigger touch_updated_at before update on dsar_requests

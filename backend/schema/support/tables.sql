@@ -307,14 +307,15 @@ create table data_retention_policies (
   created_at timestamptz not null default now()
 );
 
+-- Written by visitors, so nothing here may be longer than a page makes it.
 create table cookie_consent_log (
   id uuid primary key default gen_random_uuid(),
-  session_id text,
+  session_id text check (length(session_id) <= 100),
   consent_given boolean,
   essential boolean not null default true,
   analytics boolean not null default false,
   marketing boolean not null default false,
-  consent_version text,
+  consent_version text check (length(consent_version) <= 20),
   created_at timestamptz not null default now()
 );
 

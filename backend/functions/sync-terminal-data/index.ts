@@ -8,6 +8,7 @@ import { awardOfflineLoyalty } from './awardOfflineLoyalty'
 import { chargePatronAccount } from './chargePatronAccount'
 import { chargePatronWallet } from './chargePatronWallet'
 import { checkRefundPermission } from './checkRefundPermission'
+import { checkStaffPermission } from './checkStaffPermission'
 import { fetchBestSellers } from './fetchBestSellers'
 import { fetchPosCatalog } from './fetchPosCatalog'
 import { fetchRowsByIds } from './fetchRowsByIds'
@@ -49,6 +50,7 @@ export const ACTIONS: { [Name in TerminalActionName]: TerminalAction<Name> } = {
   charge_patron_account: chargePatronAccount,
   charge_patron_wallet: chargePatronWallet,
   check_refund_permission: checkRefundPermission,
+  check_staff_permission: checkStaffPermission,
   fetch_best_sellers: fetchBestSellers,
   fetch_pos_catalog: fetchPosCatalog,
   fetch_rows_by_ids: fetchRowsByIds,

@@ -519,6 +519,25 @@ it('may refund only with the right to', async () => {
   expect(await shop.ask('check_refund_permission', { userId: stranger })).toMatchObject({ allowed: false })
 })
 
+it('learns what its own staff may do, and asks about nobody else', async () => {
+  const holds = async (userId: string) =>
+    (await shop.ask('check_staff_permission', { userId, permission: 'void_transactions' })).allowed
+  const { people, id } = shop.tenant
+  expect([await holds(people.customer_admin.id), await holds(people.waiter.id)]).toEqual([true, false])
+  await insert('user_permissions', { user_id: people.waiter.id, permission: 'void_transactions' })
+  expect(await holds(people.waiter.id)).toBe(true)
+  // A branch's manager says nothing about the company's other branches.
+  const branch = await insert('branches', { customer_id: id, name: 'Other', code: randomUUID().slice(0, 8) })
+  await rows('update user_assignments set branch_id = $2 where user_id = $1', [people.waiter.id, branch])
+  expect(await holds(people.waiter.id)).toBe(false)
+  expect(await holds((await newTenant(backend)).people.customer_admin.id)).toBe(false)
+  const { data, error } = await shop.client.rpc('has_permission', {
+    _user_id: people.customer_admin.id,
+    _permission: 'void_transactions',
+  })
+  expect([data, error?.code]).toEqual([null, '42501'])
+})
+
 describe.runIf(process.env.DATABASE_URL)('at the same moment', () => {
   let server: Backend
   beforeAll(async () => {

@@ -163,3 +163,4 @@ begin
       and (_branch_id is null or p.branch_id is null or p.branch_id = _branch_id)
   );
 end $$;
+revoke execute on function has_permission(uuid, text, uuid, uuid) from public, anon;

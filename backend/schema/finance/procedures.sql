@@ -45,6 +45,7 @@ begin
   ) as moved
   where accounts.id = moved.account_id;
 end $$;
+revoke execute on function apply_journal_entry_balances(uuid) from public, anon;
 
 -- Takes back what a source has posted. The source is free afterwards, for the same thing may be booked anew.
 create function internal.reverse_journals(_source_module text, _source_id text, _person uuid) returns void

@@ -17,12 +17,13 @@ import { testTill } from './testTill'
 import type { Till } from './till'
 import { allowAtTill } from './tillRights'
 
-const rights = vi.hoisted(() => ({ answer: { data: false as boolean | null, error: null as Error | null } }))
+const rights = vi.hoisted(() => ({ answer: async () => false }))
+vi.mock('@/terminal/proxy/tillRequests', async (original) => ({
+  ...(await original<object>()),
+  checkStaffPermissionViaProxy: () => rights.answer(),
+}))
 vi.mock('@/core/backendClient', () => ({
-  backendClient: {
-    auth: { getSession: async () => ({ data: { session: null } }) },
-    rpc: async () => rights.answer,
-  },
+  backendClient: { auth: { getSession: async () => ({ data: { session: null } }) } },
 }))
 
 const CAKE = { productId: 'cake', name: 'Cake', price: 115 }
@@ -98,12 +99,14 @@ describe('a discount', () => {
 
 describe('what not everybody may do', () => {
   const KEY = 'override_max_discount'
-  const REFUSED = { data: null, error: new Error('permission denied') }
+  const yes = async () => true
+  const no = async () => false
+  const unanswered = () => Promise.reject(new Error('no connection'))
   it.each([
-    ['the backend says that he holds the right', { data: true, error: null }, [], false],
-    ['he holds it by the roster, where the backend can not be asked', REFUSED, [KEY], false],
-    ['the roster lacks it', REFUSED, [], true],
-    ['the backend says no, whatever the roster has', { data: false, error: null }, [KEY], true],
+    ['the backend says that he holds the right', yes, [], false],
+    ['he holds it by the roster, where the backend can not be asked', unanswered, [KEY], false],
+    ['the roster lacks it', unanswered, [], true],
+    ['the backend says no, whatever the roster has', no, [KEY], true],
   ])('takes a manager, or not: %s', async (_, answer, manager_permissions, takesManager) => {
     rights.answer = answer
     await writeOfflineRoster('branch', [{ ...SIPHO, manager_permissions }])
@@ -114,7 +117,7 @@ describe('what not everybody may do', () => {
     till.close('managerOverride')
     expect(isAsked).toBe(takesManager)
     expect(await asking).toEqual(takesManager ? null : expect.objectContaining({ method: 'permission' }))
-    rights.answer = { data: false, error: null }
+    rights.answer = no
   })
 })
 

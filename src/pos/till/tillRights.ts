@@ -1,6 +1,6 @@
 import { isAdmin } from '@/backoffice/permissions/permissions'
-import { backendClient } from '@/core/backendClient'
 import { withTimeout } from '@/shared/withTimeout'
+import { checkStaffPermissionViaProxy } from '@/terminal/proxy/tillRequests'
 import { allowedBy, type PosAuditEntry } from '@/terminal/session/posAudit'
 import type { GuardedPermission } from '@/terminal/staff/managerRights'
 import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
@@ -80,24 +80,17 @@ const ANSWER_LIMIT_MS = 2500
 
 /** Never fails: without an answer the roster decides, and without the person on it a manager must. */
 export async function staffHolds(till: Till, staffId: string, key: GuardedPermission): Promise<boolean> {
-  const { session } = till.read().place
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return false
   if (navigator.onLine) {
     try {
-      const asking = backendClient.rpc('has_permission', {
-        _user_id: staffId,
-        _permission: key,
-        ...(session?.customer_id && { _customer_id: session.customer_id }),
-        ...(session?.branch_id && { _branch_id: session.branch_id }),
-      })
-      const { data, error } = await withTimeout(asking, ANSWER_LIMIT_MS, 'staff permission')
-      if (error) throw error
-      return data === true
+      const asking = checkStaffPermissionViaProxy(branchId, staffId, key)
+      return await withTimeout(asking, ANSWER_LIMIT_MS, 'staff permission')
     } catch (error) {
       console.warn('[POS] Staff permission check failed:', error)
     }
   }
-  if (!session?.branch_id) return false
-  const { waiters } = await readOfflineRoster(session.branch_id)
+  const { waiters } = await readOfflineRoster(branchId)
   const person = waiters.find(({ id }) => id === staffId)
   return person !== undefined && (isAdmin(person.roles) || person.manager_permissions.includes(key))
 }

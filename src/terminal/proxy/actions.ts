@@ -423,6 +423,8 @@ export interface TerminalActions {
     fields: { userId: string }
     reply: { allowed: boolean; reason: string | null }
   }
+  /** Whether somebody who works at the branch holds a right there. */
+  check_staff_permission: { fields: { userId: string; permission: string }; reply: { allowed: boolean } }
   /** The member of staff with this code, for terminals on which nobody is signed in. */
   lookup_waiter_by_code: { fields: { code: string }; reply: { staff: StaffMember | null } }
 

@@ -66,6 +66,10 @@ export const moveOfflinePointsViaProxy = ({
 export const checkRefundPermissionViaProxy = (branchId: string, userId: string) =>
   askForAnswer('check_refund_permission', branchId, { userId }, 'permission check failed')
 
+/** Throws when there is no telling. */
+export const checkStaffPermissionViaProxy = async (branchId: string, userId: string, permission: string) =>
+  (await ask('check_staff_permission', branchId, { userId, permission }, 'permission check failed')).allowed
+
 /** Throws when the backend doesn't hold the whole sale afterwards: it then goes into the queue under its id. */
 export const syncSaleViaProxy = async (branchId: string, item: SaleItem) =>
   ask('sync_sale', branchId, { item: await registerMemberOf(item) }, 'trusted terminal sale sync failed')

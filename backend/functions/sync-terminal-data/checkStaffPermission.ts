@@ -1,0 +1,16 @@
+import { z } from 'zod'
+import { terminalAction } from './action'
+
+/** A till learns this of the staff of its own branch and of nobody else. */
+export const checkStaffPermission = terminalAction<'check_staff_permission'>({
+  fields: z.object({ userId: z.uuid(), permission: z.string().min(1) }),
+  async run({ sql, fields, place }) {
+    const { rows } = await sql.query<{ allowed: boolean }>(
+      `select has_permission($1, $2, $3, $4) and exists (
+         select from user_assignments
+         where user_id = $1 and customer_id = $3 and (branch_id is null or branch_id = $4)) as allowed`,
+      [fields.userId, fields.permission, place.customerId, place.branchId],
+    )
+    return { allowed: rows[0]!.allowed }
+  },
+})

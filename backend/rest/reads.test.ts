@@ -290,6 +290,12 @@ describe('embedded rows', () => {
         hint: "Try changing 'people' to one of the following: 'people!sales_served_by', 'people!sales_user_id_fkey'. Find the desired relationship in the 'details' key.",
       },
     ],
+    [
+      'a table twice under one name',
+      () => from('sales', 'people!sales_served_by(name), people!sales_user_id_fkey(name)'),
+      400,
+      { code: '42712' },
+    ],
     ['no way to a table', () => from('sales', 'categories(*)'), 400, { code: 'PGRST200' }],
     [
       'a filter on what is not embedded',

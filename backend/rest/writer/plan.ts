@@ -42,6 +42,7 @@ export function planNodes(relation: Relation, query: Query): PlannedNode {
         if (own) unused.delete(own)
         return { item, link, node: plan(link.to, item.items, own ?? EMPTY) }
       })
+    refuseNamesakes(embeds)
     for (const [name, left] of scope.embeds) {
       if (!unused.has(left)) continue
       throw notEmbedded(name)
@@ -49,6 +50,18 @@ export function planNodes(relation: Relation, query: Query): PlannedNode {
     return { relation, alias, items, scope, embeds }
   }
   return plan(relation, query.select, query.scope)
+}
+
+/** A row has one place for each name: of two lists the reader would get the last. */
+function refuseNamesakes(embeds: PlannedEmbed[]): void {
+  const names = embeds.map(({ item }) => item.alias ?? item.target)
+  const name = names.find((name, at) => names.indexOf(name) < at)
+  if (name === undefined) return
+  throw refuse(400, {
+    code: '42712',
+    message: `table name "${name}" specified more than once`,
+    hint: `Give each its own name, such as 'other:${name}(...)'.`,
+  })
 }
 
 export function notEmbedded(name: string) {

@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import type { Sql } from '../db/database'
 import { isDatabaseError } from '../db/database'
 import { authError } from './errors'
@@ -34,6 +35,9 @@ export interface AccountChange {
 
 /** What the pages ask for at the least; the hosted service is set to the same. */
 const SHORTEST_PASSWORD = 6
+
+/** Mail servers take no longer ones. */
+const emailAddress = z.email().max(254)
 
 async function checkedHash(password: string): Promise<string> {
   if (password.length < SHORTEST_PASSWORD) {
@@ -80,7 +84,7 @@ export async function createAccount(
 
 export async function changeAccount(sql: Sql, id: string, change: AccountChange): Promise<Account> {
   const email = change.email?.trim().toLowerCase()
-  if (email !== undefined && !/^[^\s@]+@[^\s@]+$/.test(email)) {
+  if (email !== undefined && !emailAddress.safeParse(email).success) {
     throw authError(400, 'validation_failed', 'Unable to validate email address: invalid format')
   }
   const hash = change.password === undefined ? change.password_hash : await checkedHash(change.password)

@@ -179,6 +179,17 @@ describe('the administrator', () => {
     expect((await admin.getUserById(account.id)).error?.code).toBe('user_not_found')
   })
 
+  it.each([
+    'thabo@localhost',
+    'thabo@example..za',
+    'thabo.@example.co.za',
+    'a<b>@example.co.za',
+    `${'x'.repeat(250)}@example.co.za`,
+  ])('makes no account for %s', async (email) => {
+    const { error } = await serviceClient(backend).auth.admin.createUser({ email, password: PASSWORD })
+    expect([error?.status, error?.code]).toEqual([400, 'validation_failed'])
+  })
+
   it('is not everybody', async () => {
     const { client, session } = await signedIn(await newAccount())
     const response = await fetch(`${backend.url}/auth/v1/admin/users`, {

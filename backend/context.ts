@@ -25,3 +25,10 @@ export class HttpError extends Error {
     super(String(body.message ?? body.msg ?? body.error ?? `HTTP ${status}`))
   }
 }
+
+/** The client went away while it was sending: nobody is left to answer, and nothing here is at fault. */
+export function isBrokenOff(error: unknown): boolean {
+  return (
+    error instanceof Error && 'code' in error && error.code === 'ECONNRESET' && error.message === 'aborted'
+  )
+}

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { request } from 'node:http'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { type Backend, clientFor, newTenant, startTestBackend } from './testing'
 
 let backend: Backend
@@ -33,6 +34,20 @@ describe('bad requests', () => {
     expect((await fetch(`${backend.url}/auth/v1/health`, { headers: { apikey: backend.anonKey } })).ok).toBe(
       true,
     )
+  })
+
+  it("doesn't take it for a fault of its own when a client breaks off", async () => {
+    const logged = vi.spyOn(console, 'error')
+    const headers = { apikey: backend.anonKey, 'content-length': 1000 }
+    for (const path of ['/storage/v1/object/avatars/a.png', '/rest/v1/sales', '/functions/v1/log-error']) {
+      const upload = request(backend.url + path, { method: 'POST', headers }).on('error', () => {})
+      await new Promise((sent) => upload.write('{', sent))
+      await new Promise((arrived) => setTimeout(arrived, 100))
+      upload.destroy()
+    }
+    await new Promise((noticed) => setTimeout(noticed, 200))
+    expect(logged).not.toHaveBeenCalled()
+    logged.mockRestore()
   })
 
   it('refuses a key of another deployment', async () => {

@@ -10,7 +10,7 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { identify, keysOf, makeKeys } from './auth/keys'
 import { authRoutes } from './auth/routes'
 import { makeSigningPair, type SigningPair, signingPairOf } from './auth/signingPair'
-import { type BackendContext, HttpError } from './context'
+import { type BackendContext, HttpError, isBrokenOff } from './context'
 import { prepareServer } from './db/build'
 import type { Database } from './db/database'
 import { openDataFolder, openTemporary } from './db/folder'
@@ -176,6 +176,7 @@ function apiOf(
 
 function replyToError(error: Error, c: Context): Response {
   if (error instanceof HttpError) return c.json(error.body, error.status as ContentfulStatusCode)
+  if (isBrokenOff(error)) return c.body(null, 400)
   // The cause may name rows, files or settings, so it goes to the log and the caller gets its number.
   const id = randomUUID().slice(0, 8)
   console.error(`[${id}] ${c.req.method} ${c.req.path}`, error)

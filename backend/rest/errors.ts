@@ -1,4 +1,4 @@
-import { HttpError } from '../context'
+import { HttpError, isBrokenOff } from '../context'
 import { isDatabaseError } from '../db/database'
 import type { Caller } from '../identity'
 
@@ -89,6 +89,7 @@ export function asHttpError(error: unknown, caller: Caller): HttpError {
       hint: error.hint,
     })
   }
+  if (isBrokenOff(error)) return refuse(400, { code: 'PGRST102', message: 'The body ended early' })
   console.error('A table request failed:', error)
   return refuse(500, { code: 'PGRST000', message: 'The server could not answer this request' })
 }

@@ -11,12 +11,24 @@ export interface CsvFormat {
 
 export type CsvCell = string | number | boolean | null | undefined
 
+const isNumber = (text: string) => /^[+-]?[\d\s.,()-]+$/.test(text)
+
 /**
  * A spreadsheet runs what looks like a formula: a customer called `=HYPERLINK(...)` would send the file's other cells
  * to whoever chose the name. After an apostrophe it is text. Numbers and phone numbers stay as they are.
+ *
+ * Spreadsheets also split at what their country or user takes for the separator, inside quotes too where the cell isn't
+ * the line's first. So a formula may begin at any of the other separators, and at a line's end.
  */
-const withoutFormula = (text: string) =>
-  /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d\s.,()-]+$/.test(text) ? `'${text}` : text
+function withoutFormulas(text: string, separator: string): string {
+  const ends = [';', ',', '\t', '\r', '\n'].filter((end) => end !== separator).join('')
+  const starts = new RegExp(`(^|[${ends}]"*)([=+\\-@][^${ends}]*)`, 'g')
+  const safe = text.replace(starts, (whole, before, cell) => (isNumber(cell) ? whole : `${before}'${cell}`))
+  return /^[\t\r]/.test(text) ? `'${safe}` : safe
+}
+
+/** Takes back what was put before a formula. */
+const withFormulas = (text: string) => text.replace(/(^|[;,\t\r\n]"*)'(?=[=+\-@])/g, '$1')
 
 /** Files for users by default; partners that want another form name what differs. */
 export function toCsv(
@@ -25,7 +37,7 @@ export function toCsv(
 ): string {
   const quoted = (column: number) => (Array.isArray(quotes) ? quotes[column] === true : quotes)
   const field = (cell: CsvCell, column: number) => {
-    const text = typeof cell === 'string' ? withoutFormula(cell) : String(cell ?? '')
+    const text = typeof cell === 'string' ? withoutFormulas(cell, separator) : String(cell ?? '')
     const needsQuotes = quoted(column) || /["\r\n]/.test(text) || text.includes(separator)
     return needsQuotes ? `"${text.replaceAll('"', '""')}"` : text
   }
@@ -49,7 +61,7 @@ export function parseCsv(text: string): CsvTable {
     .slice(1)
     .map((cells) =>
       Object.fromEntries(
-        headers.map((header, column) => [header, (cells[column] ?? '').trim().replace(/^'(?=[=+\-@])/, '')]),
+        headers.map((header, column) => [header, withFormulas((cells[column] ?? '').trim())]),
       ),
     )
   return { headers, rows }

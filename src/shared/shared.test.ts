@@ -140,6 +140,15 @@ describe('CSV', () => {
     expect(parseCsv(file).rows.map(({ Name }) => Name)).toEqual(rows.slice(1).map(([name]) => String(name)))
   })
 
+  it('hands none to a spreadsheet that splits elsewhere', () => {
+    const names = ['x;=cmd', 'x;"=cmd', 'x\t@SUM(1)', 'x\n-cmd', '011 555 0101;+27 82 555 0101', 'a,-b']
+    const file = toCsv([['Id', 'Name'], ...names.map((name) => [1, name])])
+    for (const cell of file.split(/[;\t\r\n]/)) expect(cell).not.toMatch(/^(""|")?([=@]|-cmd)/)
+    expect(file).toContain('"a,-b"')
+    expect(parseCsv(file).rows.map(({ Name }) => Name)).toEqual(names)
+    expect(toCsv([['a,=cmd']], { separator: ';' })).toContain("a,'=cmd")
+  })
+
   it('reads semicolons and refuses a file whose quotes never close', () => {
     expect(parseCsv('sku;name\r\n1;Milk\r\n\r\n').rows).toEqual([{ sku: '1', name: 'Milk' }])
     expect(() => parseCsv('sku,name\n1,"Milk')).toThrow(/Line \d/)

@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
+import { contentPolicy } from './scripts/contentPolicy.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 
 /** A shell puts its bridge on the page before anything of ours runs, so its stand-in is a script of its own. */
@@ -61,7 +62,15 @@ function serviceWorker(): Plugin {
 }
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), shellStandIn(), nameTheBackend(), pageFiles(), serviceWorker()],
+  plugins: [
+    react(),
+    tailwindcss(),
+    shellStandIn(),
+    nameTheBackend(),
+    pageFiles(),
+    contentPolicy(),
+    serviceWorker(),
+  ],
   resolve,
   build: { target: 'es2022', sourcemap: false },
 })

@@ -31,6 +31,8 @@ it.each([
 ])('serves %s', async (path, accept, status, caching) => {
   const response = await fetch(backend.url + path, { headers: { accept } })
   expect([response.status, response.headers.get('cache-control')]).toEqual([status, caching])
+  expect(response.headers.get('content-security-policy')).toBe("frame-ancestors 'self'")
+  expect(response.headers.get('x-content-type-options')).toBe('nosniff')
 })
 
 it('compresses scripts and leaves the backend its own addresses', async () => {
@@ -46,6 +48,7 @@ it('serves from the sources what pages are made of, and nothing beside it', asyn
   const live = await startTestBackend({ site: liveApplication })
   const statusOf = async (path: string) => (await fetch(live.url + path)).status
   expect(await statusOf('/src/shared/money.ts')).toBe(200)
+  expect((await fetch(live.url)).headers.get('x-content-type-options')).toBe('nosniff')
   for (const path of ['/package.json', '/package.json?raw', '/backend/server.ts'])
     expect(await statusOf(path), path).toBe(403)
   await live.close()

@@ -8,7 +8,7 @@ import { compress } from 'hono/compress'
 import { PROJECT_DIR } from './db/files'
 
 const DIST = join(PROJECT_DIR, 'dist')
-const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
+const SOURCES = ['src', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
 
 function newestChange(path: string): number {
   const stats = statSync(path, { throwIfNoEntry: false })
@@ -46,13 +46,23 @@ function caching(file: string): string {
   return /\.(png|jpe?g|svg|webp|ico|mp4|pdf)$/.test(file) ? 'public, max-age=3600' : 'no-cache'
 }
 
+/** What the page can't say of itself. A host sends the same (README). */
+const HEADERS = {
+  // Another site could lay its own picture over ours and lead the user's clicks.
+  'content-security-policy': "frame-ancestors 'self'",
+  'x-content-type-options': 'nosniff',
+}
+
 export function builtApplication(dist = DIST): RequestListener {
   const app = new Hono()
   const options: Parameters<typeof serveStatic>[0] = {
     root: dist,
     onFound: (path, c) => c.header('cache-control', caching(relative(dist, path).replaceAll('\\', '/'))),
   }
-  app.use(compress())
+  app.use(compress(), async (c, next) => {
+    await next()
+    for (const [name, value] of Object.entries(HEADERS)) c.header(name, value)
+  })
   app.use(serveStatic(options))
   // Addresses of screens are made up by the application; a missing file stays missing.
   app.get('*', (c, next) =>
@@ -78,5 +88,8 @@ export async function liveApplication(server: Server): Promise<RequestListener> 
     },
   })
   server.once('close', () => vite.close())
-  return vite.middlewares
+  return (request, response) => {
+    for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value)
+    vite.middlewares(request, response)
+  }
 }

@@ -15,9 +15,15 @@ test.beforeAll(async () => {
 })
 test.afterAll(() => backend.close())
 
+/** What the browsers' consoles say of the policy that the page has. */
+const breaches: string[] = []
+
 /** A browser of its own, with the owner signed in. */
 async function openOffice(browser: Browser): Promise<Page> {
   const page = await (await browser.newContext()).newPage()
+  page.on('console', (line) => {
+    if (line.text().includes('Content Security Policy')) breaches.push(line.text())
+  })
   await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
   await page.goto(`${backend.url}/auth`)
   await page.getByLabel('Email').fill('owner@demo.tillora.test')
@@ -78,4 +84,10 @@ test('head office registers a terminal in a branch, and a till sells that signed
     return rows
   }
   await expect.poll(sold).toEqual([{ order_status: 'completed' }])
+  expect(breaches).toEqual([])
+  // As a name would that some list shows without care.
+  const name = '<img src="x" onerror="document.title = 0">'
+  await office.evaluate((html) => document.body.insertAdjacentHTML('beforeend', html), name)
+  await expect.poll(() => breaches).toEqual([expect.stringContaining('inline event handler')])
+  expect(await office.title()).not.toBe('0')
 })

@@ -1,9 +1,9 @@
-import { z } from 'zod'
 import { backendClient } from '@/core/backendClient'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { deleteRow, updateExpected } from '@/core/writes'
+import { z } from '@/shared/zod'
 import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalSession'
 
 export type TerminalKind = 'pos' | 'kiosk'

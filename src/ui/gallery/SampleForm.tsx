@@ -1,7 +1,7 @@
 import { zodResolver } from '@hookform/resolvers/zod'
 import { useState } from 'react'
 import { useForm } from 'react-hook-form'
-import { z } from 'zod'
+import { z } from '@/shared/zod'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Card, CardContent } from '@/ui/Card'

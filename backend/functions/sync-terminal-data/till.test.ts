@@ -327,6 +327,20 @@ describe('codes of the staff', () => {
     expect(await override(manager.waiterCode!)).toMatchObject({ ok: true })
   })
 
+  it('are found by nobody who tries all day, who keeps no manager waiting for longer either', async () => {
+    const { branch_manager: manager } = shop.tenant.people
+    const later = () => rows(`update internal.failed_attempts set last_at = last_at - interval '15 minutes'`)
+    let looked = 0
+    for (let quarter = 0; quarter < 40; quarter++) {
+      for (let guess = 0; guess < 8; guess++) if ((await override('none')).code === '1003') looked++
+      await later()
+    }
+    // Twenty quarters of an hour with five each, and one in each of the others.
+    expect(looked).toBe(120)
+    expect(await override(manager.waiterCode!)).toMatchObject({ ok: true })
+    expect(await override(manager.waiterCode!)).toMatchObject({ ok: true })
+  })
+
   it('are not found by trying them between the own one', async () => {
     const { ask, tenant } = await openShop(backend)
     const enter = (code: string) => ask('lookup_waiter_by_code', { code })

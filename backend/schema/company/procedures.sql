@@ -59,13 +59,15 @@ create function internal.take_approval(
 $$;
 
 -- Counts an attempt at a code before it is looked up, so that a hundred guesses sent at once are counted too, and
--- returns how many more may be wrong; below 0 none is looked at. Five wrong ones close the pad for 15 minutes.
+-- returns how many more may be wrong; below 0 none is looked at. Five wrong ones close the pad for 15 minutes. After a
+-- hundred in a day each one does, which leaves a guesser some 200 a day and the next manager never more than that wait.
 create function internal.try_code(_guesser text) returns integer
 language plpgsql set search_path = public as $$
 declare
   _lock constant interval := '15 minutes';
   _failures integer;
   _lately integer;
+  _today integer;
 begin
   insert into internal.failed_attempts as past (key, failures, last_at)
   values ('code ' || _guesser, 1, clock_timestamp())
@@ -84,12 +86,22 @@ begin
     failures = case when past.last_at < clock_timestamp() - _lock then 1 else past.failures + 1 end,
     last_at = case when past.last_at < clock_timestamp() - _lock then clock_timestamp() else past.last_at end
   returning failures into _lately;
-  return least(5 - _failures, 15 - _lately);
+  if least(5 - _failures, 15 - _lately) < 0 then
+    return -1;
+  end if;
+  insert into internal.failed_attempts as past (key, failures, last_at)
+  values ('codes today ' || _guesser, 1, clock_timestamp())
+  on conflict (key) do update set
+    failures = case when past.last_at < clock_timestamp() - interval '1 day' then 1 else past.failures + 1 end,
+    last_at = case when past.last_at < clock_timestamp() - interval '1 day' then clock_timestamp() else past.last_at end
+  returning failures into _today;
+  return case when _today > 100 then 1 - greatest(_failures, _lately) else least(5 - _failures, 15 - _lately) end;
 end $$;
 
 create function internal.forgive_codes(_guesser text) returns void language sql as $$
   delete from internal.failed_attempts where key = 'code ' || _guesser;
-  update internal.failed_attempts set failures = failures - 1 where key = 'codes ' || _guesser
+  update internal.failed_attempts set failures = failures - 1
+  where key in ('codes ' || _guesser, 'codes today ' || _guesser)
 $$;
 
 -- For people who are signed in; a terminal without anybody asks in its own name. Codes repeat between companies,

@@ -37,6 +37,7 @@ const PREPARING = 518_000
 /** Fills a database server that is still empty; one that holds data is never changed. */
 export async function prepareServer(db: Database, say: (line: string) => void): Promise<void> {
   await db.transaction(async (sql) => {
+    await sql.query('set local statement_timeout = 0')
     await sql.query('select pg_advisory_xact_lock($1)', [PREPARING])
     const { rows } = await sql.query<{ made: boolean }>(
       `select to_regclass('internal.deployment') is not null as made`,

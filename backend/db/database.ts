@@ -1,5 +1,6 @@
 /** What a statement needs to run: the whole database, or one open transaction of it. */
 export interface Sql {
+  /** A statement that takes longer than `STATEMENT_LIMIT_S` is cancelled, with code 57014. */
   query<Row = Record<string, unknown>>(text: string, params?: readonly unknown[]): Promise<Result<Row>>
   /** Several statements without parameters, such as a schema file. */
   exec(text: string): Promise<void>

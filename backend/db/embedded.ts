@@ -1,7 +1,10 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
+import { join } from 'node:path'
 import type { PGlite, Transaction } from '@electric-sql/pglite'
 import type { Database, Result, Sql } from './database'
+import { STATEMENT_LIMIT_S, type TimeLimit, timeLimit } from './timeLimit'
 
 // An import would pass through the TypeScript loader, which takes half a second to rewrite this package.
 const { PGlite: Embedded, types }: typeof import('@electric-sql/pglite') = createRequire(import.meta.url)(
@@ -17,28 +20,35 @@ const PARSERS = { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number }
 /** Clearing the default of 128 MB takes four fifths of the start; the files are in the system's cache anyway. */
 const MEMORY = ['-c', 'shared_buffers=16MB']
 
-function sqlOf(runner: PGlite | Transaction): Sql {
+function sqlOf(runner: PGlite | Transaction, limit: TimeLimit | undefined): Sql {
   return {
     async query<Row>(text: string, params?: readonly unknown[]): Promise<Result<Row>> {
-      const result = await runner.query<Row>(text, params ? [...params] : undefined)
+      const work = () => runner.query<Row>(text, params ? [...params] : undefined)
+      const result = await (limit ? limit.watch(work) : work())
       return { rows: result.rows, affected: result.affectedRows ?? 0 }
     },
     async exec(text) {
-      await runner.exec(text)
+      const work = () => runner.exec(text)
+      await (limit ? limit.withoutLimit(work) : work())
     },
   }
 }
 
-/** Opens the embedded Postgres: in `folder`, or in memory without one; `snapshot` fills a new one. */
-export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Database & { pglite: PGlite }> {
+/**
+ * Opens the embedded Postgres: in `folder`, or in memory without one. Time is limited only in a database that has been
+ * made before, as every one is that serves requests.
+ */
+export async function openEmbedded(folder?: string, limitSeconds = STATEMENT_LIMIT_S): Promise<Database> {
+  const limit = folder && existsSync(join(folder, 'PG_VERSION')) ? timeLimit(limitSeconds) : undefined
   const pglite = await Embedded.create({
     dataDir: folder,
-    loadDataDir: snapshot,
     relaxedDurability: !folder,
     parsers: PARSERS,
     startParams: [...Embedded.defaultStartParams, ...MEMORY],
+    ...limit?.options,
   })
-  const whole = sqlOf(pglite)
+  limit?.start()
+  const whole = sqlOf(pglite, limit)
   const openTransaction = new AsyncLocalStorage<{ open: boolean }>()
 
   /** A query beside the own transaction would wait for its end, which waits for the query: the whole server stands. */
@@ -49,7 +59,6 @@ export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Da
   }
 
   return {
-    pglite,
     async query(text, params) {
       refuseInsideTransaction()
       return whole.query(text, params)
@@ -63,7 +72,7 @@ export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Da
       const state = { open: true }
       try {
         return await pglite.transaction((transaction) =>
-          openTransaction.run(state, () => work(sqlOf(transaction))),
+          openTransaction.run(state, () => work(sqlOf(transaction, limit))),
         )
       } finally {
         state.open = false
@@ -72,6 +81,9 @@ export async function openEmbedded(folder?: string, snapshot?: Blob): Promise<Da
     // A notice arrives in the course of whatever runs just then; what it sets off is no part of that.
     listen: (channel, onNotice) =>
       pglite.listen(channel, (payload) => openTransaction.exit(() => onNotice(payload))),
-    close: () => pglite.close(),
+    async close() {
+      await pglite.close()
+      await limit?.stop()
+    },
   }
 }

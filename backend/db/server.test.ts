@@ -15,6 +15,11 @@ describe.runIf(process.env.DATABASE_URL)('on a Postgres server', () => {
     expect(data.user?.id).toBe(tenant.people.cashier.id)
   })
 
+  it('ends a statement that takes too long', async () => {
+    const { rows } = await backend.context.db.query('show statement_timeout')
+    expect(rows).toEqual([{ statement_timeout: '20s' }])
+  })
+
   it('hands out the same values as the embedded database', async () => {
     const query = `select 5::int8 a, 1.25::numeric b, date '2027-01-01' c, timestamptz '2027-01-01 10:00+02' d,
       time '10:00' e, interval '1 day 2 hours' f, '{"a":[1]}'::jsonb g, array[1.5, null]::numeric[] h,

@@ -1,5 +1,6 @@
 import pg from 'pg'
 import type { Database, Result, Sql } from './database'
+import { STATEMENT_LIMIT_S } from './timeLimit'
 
 const { builtins } = pg.types
 const asText = (text: string) => text
@@ -46,7 +47,7 @@ function sqlOf(runner: pg.Pool | pg.PoolClient): Sql {
 
 /** The same interface on a Postgres server. */
 export async function openServer(url: string): Promise<Database> {
-  const pool = new pg.Pool({ connectionString: url, types })
+  const pool = new pg.Pool({ connectionString: url, types, statement_timeout: STATEMENT_LIMIT_S * 1000 })
   // An idle connection that breaks is replaced by the next query; without a listener it would end the process.
   pool.on('error', (error) => console.warn(`A database connection was lost: ${error.message}`))
   const notices = noticesOf(url)

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
@@ -49,6 +50,9 @@ it('serves from the sources what pages are made of, and nothing beside it', asyn
   const statusOf = async (path: string) => (await fetch(live.url + path)).status
   expect(await statusOf('/src/shared/money.ts')).toBe(200)
   expect((await fetch(live.url)).headers.get('x-content-type-options')).toBe('nosniff')
+  // The development server throws at such an address, which would end the process.
+  const answer = new Promise((answered) => request(live.url, { path: 'http://[' }, answered).end())
+  expect(await answer).toMatchObject({ statusCode: 400 })
   for (const path of ['/package.json', '/package.json?raw', '/backend/server.ts'])
     expect(await statusOf(path), path).toBe(403)
   await live.close()

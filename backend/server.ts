@@ -94,7 +94,10 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     const api = getRequestListener(apiOf(context, realtime, identity.hasKey, options.functionsDir).fetch)
     const site = await options.site?.(server)
     server.on('request', (request, response) => {
-      if (site && !isApi(request.url ?? '/')) site(request, response)
+      const { url = '/' } = request
+      // Nobody catches what a site throws at an address that is none, so it would end the process.
+      if (!url.startsWith('/') && !URL.canParse(url)) response.writeHead(400).end()
+      else if (site && !isApi(url)) site(request, response)
       else api(request, response)
     })
     await listen(server, port, host)

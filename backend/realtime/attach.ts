@@ -28,7 +28,8 @@ export function attachRealtime(server: Server, context: BackendContext): Realtim
 
   server.on('upgrade', (request, socket, head) => {
     const url = urlOf(request)
-    if (url?.pathname !== PATH) {
+    if (!url) return socket.destroy()
+    if (url.pathname !== PATH) {
       // The development server has a socket of its own.
       if (server.listenerCount('upgrade') === 1) socket.destroy()
       return

@@ -192,13 +192,14 @@ it('lets nobody read, change or name anything of another company, whatever ids h
 const MAY_ASK = {
   'stranger, kiosk, till, staff, manager, franchisee, owner': `
     authenticate-terminal log-error log-login-attempt qz-signing-key send-critical-error-alert verify-turnstile
-    apply_journal_entry_balances generate_order_number generate_order_number_for_date has_permission`,
+    generate_order_number generate_order_number_for_date`,
   'kiosk, till, staff, manager, franchisee, owner': `
     fetch_pos_catalog fetch_tenant_table raise_alert_ticket sync_sale sync_sales terminal-heartbeat`,
   'kiosk, till': 'terminal-bootstrap-data terminal-contact-manager',
   till: 'terminal-offline-roster',
   'till, staff, manager, franchisee, owner': `
-    award_offline_loyalty charge_patron_account charge_patron_wallet check_refund_permission fetch_best_sellers
+    award_offline_loyalty charge_patron_account charge_patron_wallet check_refund_permission check_staff_permission
+    fetch_best_sellers
     fetch_rows_by_ids generate_numbers get_patron_terms get_patron_wallet_balance list_branch_printers lookup_clients
     lookup_patrons lookup_refund_voucher lookup_waiter_by_code move_offline_points next_print_job
     notify_cashup_confirmation open_terminal_float pull_cashup_window pull_sales_delta queue_print_job
@@ -207,6 +208,7 @@ const MAY_ASK = {
     sync_held_order sync_terminal_shift_close write_till_audit
     close-day-end pin-cashier-send-phone-otp pin-cashier-verify-phone-otp qz-sign verify-manager-override`,
   'staff, manager, franchisee, owner': `
+    apply_journal_entry_balances has_permission
     mfa-send-code mfa-verify-code open-cash-session send-welcome-email attribute_sales_to_trading_day
     generate_invoice_number lookup_waiter_by_code next_document_number pos_register_drawer_payout`,
   'staff (himself), manager (himself), franchisee (himself), owner': 'manage-user',

@@ -42,7 +42,7 @@ export async function acceptBrowser(
     [await digestOf(secret), userId],
   )
   if (rows.length > 0) return
-  await countFailure(sql, guesses)
+  await countFailure(sql, [guesses])
   await keep()
   throw refusal
 }

@@ -18,14 +18,15 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
       .max(100)
       .refine((type) => !OF_THE_SERVER.test(type), 'is written by the server alone'),
     staffId: z.uuid().nullish(),
+    patronId: z.uuid().nullish(),
     details: z.record(z.string(), z.unknown()),
     approval: managerApproval.extend({ permission: z.string().nullable() }).nullish(),
   }),
-  async run({ sql, fields: { id, actionType, staffId, details, approval }, place, caller }) {
+  async run({ sql, fields: { id, actionType, staffId, patronId, details, approval }, place, caller }) {
     const manager = approval && (await takeApproval(sql, approval, place, approval.permission))
     await sql.query(
-      `insert into audit_logs (action_type, table_name, customer_id, branch_id, user_id, new_data, id)
-       values ($1, 'pos_terminal', $2, $3,
+      `insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data, id)
+       values ($1, case when $8::text is null then 'pos_terminal' else 'patrons' end, $8, $2, $3,
          (select id from profiles where id = $4 and (id = $7 or exists (
            select from user_assignments
            where user_id = $4 and customer_id = $2 and (branch_id is null or branch_id = $3)))),
@@ -45,6 +46,7 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
         id ?? null,
         // The platform's own people work for no company.
         caller.userId,
+        patronId ?? null,
       ],
     )
     return {}

@@ -1,4 +1,5 @@
 import { backendClient } from '../backendClient'
+import { getDeviceTrust } from '../shell/deviceTrust'
 import type { Row } from '../writes'
 
 const FIELDS = [
@@ -71,6 +72,25 @@ function isDark(background: string | null): boolean {
 }
 
 export async function readTenantTheme(tenantId: string): Promise<TenantTheme | null> {
+  const row = (await isWithoutPerson()) ? await readAsTerminal(tenantId) : await readAsPerson(tenantId)
+  return row ? (Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as TenantTheme) : null
+}
+
+/** A terminal works in its own name, with nobody signed in. */
+async function isWithoutPerson(): Promise<boolean> {
+  if (!getDeviceTrust()?.terminalId) return false
+  const { data } = await backendClient.auth.getSession()
+  return data.session === null
+}
+
+async function readAsTerminal(tenantId: string): Promise<Row<'tenant_themes'> | undefined> {
+  const { readThemesOfTerminal } = await import('@/terminal/session/terminalThemes')
+  return (await readThemesOfTerminal(tenantId))
+    .filter((row) => row.tenant_id === tenantId && row.is_active)
+    .sort((one, other) => other.created_at.localeCompare(one.created_at))[0]
+}
+
+async function readAsPerson(tenantId: string): Promise<Row<'tenant_themes'> | undefined> {
   const { data, error } = await backendClient
     .from('tenant_themes')
     .select('*')
@@ -79,12 +99,15 @@ export async function readTenantTheme(tenantId: string): Promise<TenantTheme | n
     .order('created_at', { ascending: false })
     .limit(1)
   if (error) throw error
-  const row = data[0]
-  return row ? (Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as TenantTheme) : null
+  return data[0]
 }
+
+/** Terminals hear of no change: the channel tells people only. */
+const READ_AGAIN_EVERY_MS = 60 * 60_000
 
 /** Calls back on every change of the company's themes, until it is told to stop. */
 export function onTenantThemeChange(tenantId: string, changed: () => void): () => void {
+  const timer = setInterval(changed, READ_AGAIN_EVERY_MS)
   const channel = backendClient
     .channel(`theme-${tenantId}`)
     .on(
@@ -93,5 +116,8 @@ export function onTenantThemeChange(tenantId: string, changed: () => void): () =
       changed,
     )
     .subscribe()
-  return () => void backendClient.removeChannel(channel)
+  return () => {
+    clearInterval(timer)
+    void backendClient.removeChannel(channel)
+  }
 }

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
-import { backendClient } from '@/core/backendClient'
+import { readProductsByIds } from '@/terminal/catalogue/productsByIds'
 import { type CartLine, isRefundLine, productOf } from './cartLine'
 
 /** How products are tracked, by product id: "serial", "batch" or "none". */
@@ -24,11 +24,7 @@ export function useTrackingModes(cart: CartLine[]): TrackingModes {
     queryKey: ['pos-cart-tracking-modes', ids.join(',')],
     enabled: ids.length > 0,
     queryFn: async (): Promise<TrackingModes> => {
-      const { data: products, error } = await backendClient
-        .from('products')
-        .select('id, tracking_mode')
-        .in('id', ids)
-      if (error) throw error
+      const products = await readProductsByIds(ids)
       return Object.fromEntries(products.map(({ id, tracking_mode }) => [id, tracking_mode ?? 'none']))
     },
   })

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
-import { COMBO_PRODUCTS, type ProductName, readProductNames } from '@/terminal/catalogue/productNames'
+import { COMBO_PRODUCTS, type ProductName, readProductNames } from '@/terminal/catalogue/productsByIds'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'

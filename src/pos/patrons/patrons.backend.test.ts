@@ -154,6 +154,16 @@ it('sells at a patron’s price level, and at the ordinary prices again without 
   await selectPatronWithPriceLevel(pos, deon!)
   expect(prices()).toEqual([15, 13.05])
   expect(pos.read().sale.patronAccount).toMatchObject({ account_number: 'ACC-1', balance: 20 })
+  // Nobody is signed in to the back office.
+  const written = () =>
+    query('select action_type, table_name, new_data from audit_logs where record_id = $1', trader)
+  await expect.poll(written).toEqual([
+    {
+      action_type: 'pos_price_level_applied',
+      table_name: 'patrons',
+      new_data: expect.objectContaining({ price_level_id: level, price_level_name: 'Wholesale' }),
+    },
+  ])
   await selectPatronWithPriceLevel(pos, lerato!)
   expect(prices()).toEqual([18.99, 14.5])
 

@@ -1,7 +1,8 @@
-import { backendClient } from '@/core/backendClient'
+import { lastStaffId } from '@/terminal/lastStaff'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
 
 interface PriceLevelAudit {
-  customerId: string | null
   branchId: string | null
   patronId: string
   patronName: string | null
@@ -10,25 +11,18 @@ interface PriceLevelAudit {
   outcome: 'applied' | 'inactive_level' | 'denied_permission' | 'no_level'
 }
 
-/** Writes down what became of a patron's price level, under whoever is signed in to the back office. Never fails. */
+/** Writes down what became of a patron's price level, and who served him. Never fails. */
 export async function logPriceLevelAudit(audit: PriceLevelAudit): Promise<void> {
+  const { branchId, patronId, patronName, priceLevelId, priceLevelName = null, outcome } = audit
+  if (!branchId) return
   try {
-    const { data } = await backendClient.auth.getSession()
-    if (!data.session) return
-    const { error } = await backendClient.from('audit_logs').insert({
-      action_type: `pos_price_level_${audit.outcome}`,
-      table_name: 'patrons',
-      record_id: audit.patronId,
-      customer_id: audit.customerId,
-      branch_id: audit.branchId,
-      user_id: data.session.user.id,
-      new_data: {
-        patron_name: audit.patronName,
-        price_level_id: audit.priceLevelId,
-        price_level_name: audit.priceLevelName ?? null,
-      },
+    await askForBranch('write_till_audit', branchId, getTerminalAuth({ branchId }), {
+      actionType: `pos_price_level_${outcome}`,
+      staffId: lastStaffId(branchId),
+      // Who has just joined without a line isn't known there yet.
+      patronId: patronId.startsWith('local-') ? null : patronId,
+      details: { patron_name: patronName, price_level_id: priceLevelId, price_level_name: priceLevelName },
     })
-    if (error) throw error
   } catch (error) {
     console.warn('[patrons] price level not written to the audit log:', error)
   }

@@ -118,7 +118,6 @@ function audit(
 ): void {
   const { session } = till.read().place
   void logPriceLevelAudit({
-    customerId: session?.customer_id ?? null,
     branchId: session?.branch_id ?? null,
     patronId: patron.id,
     patronName: patron.name,

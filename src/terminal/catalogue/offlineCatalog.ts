@@ -8,6 +8,7 @@ import { logTerminalActivity } from '../activityLog/activityLog'
 import { type PullCounts, pullSalesDelta } from '../history/pullSalesHistory'
 import { saveTerminalSettings } from '../settings/terminalSettings'
 import { syncOfflineWaiterRoster } from '../staff/syncRoster'
+import { getTerminalAuth } from '../terminalAuth'
 import { selectWithProxyFallback } from '../terminalProxy'
 import { isKiosk } from '../terminalSession'
 import { cacheCatalogueImages } from './catalogueImages'
@@ -133,11 +134,12 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
 /** What staff work with beside the goods. */
 async function cacheWorkplace(branchId: string, customerId?: string | null) {
   const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, customerId))
-  await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, customerId))
+  const staff = await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, customerId))
   await attempt('printers', undefined, () => cachePrinters(branchId))
-  const users = await attempt('users', 0, () =>
-    warmUsersCache({ customerId: customerId ?? undefined, branchId }),
-  )
+  // What people may do in the back office is theirs to read. Of a terminal's people its roster knows enough.
+  const users = getTerminalAuth({ branchId })
+    ? staff
+    : await attempt('users', 0, () => warmUsersCache({ customerId: customerId ?? undefined, branchId }))
   return { templates, users }
 }
 

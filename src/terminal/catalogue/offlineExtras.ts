@@ -4,7 +4,7 @@ import { logTerminalActivity } from '../activityLog/activityLog'
 import { selectWithProxyFallback } from '../terminalProxy'
 import { EXTRA_ENTITIES, type ExtraEntity, LOYALTY_ENTITIES, readAsUser } from './extraEntities'
 import { cachePatronAccountBalances, cachePatronPoints, cacheRecentRedemptions } from './offlineLoyalty'
-import { COMBO_PRODUCTS, readProductNames } from './productNames'
+import { COMBO_PRODUCTS, readProductNames } from './productsByIds'
 import { type ExtraRow, replaceCatalogExtras } from './storedExtras'
 
 type ReportExtra = (

@@ -593,6 +593,8 @@ export interface TerminalActions {
       id?: string
       actionType: string
       staffId?: string | null
+      /** Whom it is about; else it is about the till. */
+      patronId?: string | null
       details: Record<string, unknown>
       approval?: (ManagerApproval & { permission: string | null }) | null
     }

@@ -9,15 +9,26 @@ export type ProductName = Pick<Row<'products'>, 'id' | 'name'>
 /** Under this name the device keeps what combos hold: the branch need not sell it by itself. */
 export const COMBO_PRODUCTS = 'combo_products'
 
-export async function readProductNames(ids: string[]): Promise<ProductName[]> {
+/** Products of the company, whether the branch lists them or not. */
+export async function readProductsByIds(
+  ids: string[],
+): Promise<Pick<Row<'products'>, 'id' | 'name' | 'tracking_mode'>[]> {
   if (ids.length === 0) return []
   const terminal = getTerminalAuth()
   if (!terminal) {
     return readByIds(ids, (chunk, from, to) =>
-      backendClient.from('products').select('id, name').in('id', chunk).order('id').range(from, to),
+      backendClient
+        .from('products')
+        .select('id, name, tracking_mode')
+        .in('id', chunk)
+        .order('id')
+        .range(from, to),
     )
   }
   const fields = { table: 'products', ids }
   const { rows } = await askTerminalProxy<{ rows: Row<'products'>[] }>('fetch_rows_by_ids', terminal, fields)
-  return rows.map(({ id, name }) => ({ id, name }))
+  return rows
 }
+
+export const readProductNames = async (ids: string[]): Promise<ProductName[]> =>
+  (await readProductsByIds(ids)).map(({ id, name }) => ({ id, name }))

@@ -40,8 +40,13 @@ async function switchOn({ offline = false } = {}): Promise<Page> {
 }
 
 async function activate(page: Page) {
-  const { email, password } = tenant.people.branch_manager
   await page.getByRole('link', { name: 'Sign In' }).click()
+  await signInManager(page)
+}
+
+/** To the back office. */
+async function signInManager(page: Page) {
+  const { email, password } = tenant.people.branch_manager
   await page.getByLabel('Email').fill(email)
   await page.getByLabel('Password').fill(password)
   await page.keyboard.press('Enter')
@@ -93,9 +98,29 @@ test('a terminal that was switched off is shown out, and pulling the cable does 
   await page.keyboard.type(tenant.people.waiter.waiterCode!)
   await page.keyboard.press('Enter')
   await expect(page.getByText('This terminal was switched off.')).toBeVisible({ timeout: 60_000 })
+  await expect(page.getByRole('link', { name: 'Sign In' })).toBeVisible()
   await device.setOffline(true)
-  await signIn(page)
-  await expect(page.getByText('This terminal must sign in online once')).toBeVisible()
   await page.goto(`${backend.url}/pos`)
-  await expect(page.getByRole('heading', { name: 'No Terminal Session' })).toBeVisible()
+  await expect(page.getByRole('heading', { name: 'Authentication Required' })).toBeVisible()
+})
+
+test('a till is no way into the back office of those who were signed in on it', async () => {
+  const page = await switchOn()
+  await activate(page)
+  await signIn(page)
+  await expect(launcher(page)).toBeVisible()
+  await page.goto(`${backend.url}/dashboard`)
+  await expect(page).toHaveURL(/\/auth$/)
+
+  // He looks something up in his office, and the line is gone when he comes back.
+  await signInManager(page)
+  await expect(page).toHaveURL(/\/dashboard/)
+  await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/')))).toBe(true)
+  await device.setOffline(true)
+  await page.goto(`${backend.url}/pos`)
+  await expect(launcher(page)).toBeVisible()
+  const tokens = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('sb-')))
+  await expect.poll(tokens).toEqual([])
+  await page.goto(`${backend.url}/dashboard`)
+  await expect(page).toHaveURL(/\/auth$/)
 })

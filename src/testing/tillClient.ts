@@ -8,6 +8,7 @@
 export let backendClient: unknown = null
 export let BACKEND_URL = ''
 export const BACKEND_ANON_KEY = 'tillora-local'
+export const SESSION_KEY = 'sb-test-auth-token'
 
 export const till = {
   get client() {

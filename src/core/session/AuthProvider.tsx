@@ -188,8 +188,13 @@ function followSession(accept: AcceptSession): () => void {
   if (openedForNewPassword) clearMfaVerified()
   const { data } = backendClient.auth.onAuthStateChange((event, session) => {
     if (event === 'SIGNED_IN') isNew = true
-    // Told to all tabs: the next person would else pass here by the code of the last.
-    if (event === 'SIGNED_OUT') clearMfaVerified()
+    if (event === 'SIGNED_OUT') {
+      // Told to all tabs: the next person would else pass here by the code of the last.
+      clearMfaVerified()
+      unmarkSession()
+      // What was being read from the storage meanwhile is gone.
+      finish(null)
+    }
     if (!restoring) accept(session, isNew)
   })
   const finish = (session: Session | null) => {

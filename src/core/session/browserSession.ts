@@ -42,6 +42,8 @@ export async function endSession(): Promise<void> {
   } catch (error) {
     // The client keeps a session that the server wasn't told about, and the next person here would be in it.
     localStorage.removeItem(SESSION_KEY)
+    // Now it has nothing to tell the server, and lets all pages know that nobody is signed in.
+    await backendClient.auth.signOut({ scope: 'local' }).catch(() => {})
     throw error
   }
 }

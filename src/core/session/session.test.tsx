@@ -115,6 +115,19 @@ describe('a session that was kept', () => {
   })
 })
 
+it('is nobody whose session was ended while it was being read', async () => {
+  store(sessionOf('lerato'))
+  sessionStorage.setItem('browser_session_active', 'true')
+  open('/pos')
+  await act(async () => {
+    // The client has told of the stored session by now, and has not yet answered the question for it.
+    await Promise.resolve()
+    backend.notify('SIGNED_OUT', null)
+  })
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(screen.getByRole('button')).toHaveTextContent('nobody')
+})
+
 it('keeps a known role without a connection, never lends it to the next user, and reads theirs later', async () => {
   open()
   await screen.findByText(/nobody/)

@@ -6,6 +6,7 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useOfflineSync } from '../connectivity/useOfflineSync'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
 import { syncOfflineSales } from '../queue/offlineQueue'
+import { signOutPerson } from '../signin/signOutPerson'
 import { onTerminalRefused } from '../terminalAuth'
 import { readTerminalSession } from '../terminalSession'
 import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
@@ -38,6 +39,7 @@ export function usePOSSession() {
   })
   useLeaveWhenShutOut(bootstrap.error)
   useAskWhenRefused(identity !== null, bootstrap.refetch)
+  useNobodySignedIn(identity !== null)
   useHeartbeat(terminalId, branchId)
   const { status: offlineStatus } = useOfflineSync()
   useRemoteSync(terminalId)
@@ -104,6 +106,17 @@ function useAskWhenRefused(isTerminal: boolean, ask: () => unknown): void {
       clearTimeout(timer)
     }
   }, [isTerminal, ask])
+}
+
+/** Managers open their office on a till too, also in a window beside it, and come back to the till. */
+function useNobodySignedIn(isTerminal: boolean): void {
+  useEffect(() => {
+    if (!isTerminal) return
+    const signOut = () => void (document.visibilityState === 'visible' && signOutPerson())
+    signOut()
+    document.addEventListener('visibilitychange', signOut)
+    return () => document.removeEventListener('visibilitychange', signOut)
+  }, [isTerminal])
 }
 
 function useLeaveWhenShutOut(refusal: Error | null): void {

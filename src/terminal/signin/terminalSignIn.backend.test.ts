@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { readTenantTheme } from '@/core/portal/tenantTheme'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { newDevice } from '@/testing/device'
 import { till } from '@/testing/tillClient'
@@ -66,6 +67,16 @@ it('signs in without a network with exactly what it signed in with before', asyn
     customer_id: tenant.id,
     offline_login: true,
   })
+})
+
+it('sends home who set the terminal up, and needs nobody from then on', async () => {
+  const client = await clientFor(backend, tenant.people.branch_manager)
+  till.client = client
+  await signInTerminal(login)
+  expect((await client.auth.getSession()).data.session).toBeNull()
+  expect(await fetchBootstrap(bootstrapIdentity(readTerminalSession())!)).toMatchObject({ branch: {} })
+  await sql('insert into tenant_themes (tenant_id, primary_hsl) values ($1, $2)', [tenant.id, '330 80% 40%'])
+  expect(await readTenantTheme(tenant.id)).toMatchObject({ primary_hsl: '330 80% 40%' })
 })
 
 describe('while the browser believes that there is a line', () => {

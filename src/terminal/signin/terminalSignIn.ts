@@ -13,6 +13,7 @@ import { requireSecureStorage } from '../credentials/secureStorage'
 import { raceLoginTimeout } from '../credentials/terminalLogin'
 import { forgetTerminalRefusal } from '../terminalAuth'
 import { endTerminalSession, readTerminalSession, writeTerminalSession } from '../terminalSession'
+import { signOutPerson } from './signOutPerson'
 
 /** A mobile connection may take this long to wake up; after that the device decides by itself. */
 const SIGN_IN_LIMIT_MS = 20_000
@@ -145,6 +146,7 @@ async function signInOnline(credentials: Credentials): Promise<SignedIn> {
     logged_in_at: now,
   })
   forgetTerminalRefusal()
+  await signOutPerson()
   await refreshRoster(branchId, customerId)
   await refreshDesktop()
   return { kind, message: 'Terminal authenticated successfully!' }

@@ -1,3 +1,4 @@
+import { waitText } from '../../../src/shared/waitText'
 import { type FunctionCall, Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
 import { jsonRows } from './rows'
@@ -21,16 +22,18 @@ export async function countGuess(
   { sql, keep }: Pick<CodeCall, 'sql' | 'keep'>,
   guesser: string,
 ): Promise<void> {
-  const { rows } = await sql.query<{ left: number }>('select internal.try_code($1) as left', [guesser])
+  const { rows } = await sql.query<{ wait: number }>('select internal.try_code($1) as wait', [guesser])
   await keep()
-  if (rows[0]!.left < 0) {
-    throw new Refusal('Too many wrong PINs. Wait 15 minutes and try again.', { code: '1004' })
+  const waitSeconds = rows[0]!.wait
+  if (waitSeconds > 0) {
+    const error = `Too many wrong PINs. Wait ${waitText(waitSeconds * 1000)} and try again.`
+    throw new Refusal(error, { code: '1004', waitSeconds })
   }
 }
 
 /**
  * The branch's member of staff with this code, managers first. Wrong codes are counted for the terminal, or for the
- * person who asks without one, and after five the pad stays closed for a while.
+ * person who asks without one, and from the fifth on the pad stays closed for a while.
  */
 export async function tryCode(
   { sql, caller, keep, place }: CodeCall,

@@ -319,7 +319,17 @@ describe('codes of the staff', () => {
     for (let guess = 0; guess < 5; guess++) {
       expect(await override(cashier.waiterCode!)).toMatchObject({ ok: false, code: '1003' })
     }
-    expect(await override(manager.waiterCode!)).toMatchObject({ ok: false, code: '1004' })
+    const passed = (seconds: number) =>
+      rows('update internal.failed_attempts set last_at = last_at - make_interval(secs => $1)', [seconds])
+    for (const wait of [30, 60, 120, 240, 480, 900]) {
+      if (wait > 30) expect(await override('none')).toMatchObject({ code: '1003' })
+      // Trying on doesn't keep it closed.
+      for (const pin of ['none', 'none', manager.waiterCode!]) {
+        const { code, waitSeconds } = await override(pin)
+        expect([code, waitSeconds <= wait && waitSeconds > wait / 2]).toEqual(['1004', true])
+      }
+      if (wait < 900) await passed(wait)
+    }
     // Its own pad is closed, not that of the manager at his desk.
     const signedIn = await clientFor(backend, manager)
     expect(await override(manager.waiterCode!, null as never, signedIn)).toMatchObject({ ok: true })

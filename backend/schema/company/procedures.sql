@@ -58,44 +58,50 @@ create function internal.take_approval(
   returning manager_id
 $$;
 
--- Counts an attempt at a code before it is looked up, so that a hundred guesses sent at once are counted too, and
--- returns how many more may be wrong; below 0 none is looked at. Five wrong ones close the pad for 15 minutes. After a
--- hundred in a day each one does, which leaves a guesser some 200 a day and the next manager never more than that wait.
+-- Counts an attempt at a code before it is looked up, so that a hundred guesses sent at once are counted too. While the
+-- pad is closed it counts none, and returns for how many seconds more: 30 after the fifth wrong code, and twice as long
+-- after each further one, up to 15 minutes. Whoever stands before it must not be able to stop a shop. After a hundred in
+-- a day each one closes it for 15 minutes, which leaves a guesser some 200 a day and a manager never more than that wait.
 create function internal.try_code(_guesser text) returns integer
 language plpgsql set search_path = public as $$
 declare
-  _lock constant interval := '15 minutes';
-  _failures integer;
-  _lately integer;
-  _today integer;
+  _longest constant interval := '15 minutes';
+  _is_suspect boolean;
+  _wait interval;
 begin
+  perform pg_advisory_xact_lock(hashtextextended('code ' || _guesser, 0));
+  _is_suspect := exists (
+    select from internal.failed_attempts
+    where key = 'codes today ' || _guesser and failures > 100 and last_at > clock_timestamp() - interval '1 day');
+  select max(opens_at) - clock_timestamp() into _wait from (
+    select last_at + case
+        when _is_suspect then _longest
+        else least(_longest, interval '30 seconds' * 2 ^ least(failures - 5, 5))
+      end as opens_at
+    from internal.failed_attempts where key = 'code ' || _guesser and (failures >= 5 or _is_suspect)
+    union all
+    -- A right code forgives the wrong ones before it. Whoever tries a manager's between his own is stopped here.
+    select last_at + _longest from internal.failed_attempts where key = 'codes ' || _guesser and failures >= 15
+  ) as closed;
+  if _wait > interval '0' then
+    return ceil(extract(epoch from _wait));
+  end if;
   insert into internal.failed_attempts as past (key, failures, last_at)
   values ('code ' || _guesser, 1, clock_timestamp())
   on conflict (key) do update set
-    failures = case when past.last_at < clock_timestamp() - _lock then 1 else past.failures + 1 end,
-    -- Trying on while the pad is closed doesn't keep it closed.
-    last_at = case
-      when past.failures >= 5 and past.last_at >= clock_timestamp() - _lock then past.last_at
-      else clock_timestamp()
-    end
-  returning failures into _failures;
-  -- A right code forgives the wrong ones before it. Whoever tries a manager's between his own is stopped here.
+    failures = case when past.last_at < clock_timestamp() - _longest then 1 else past.failures + 1 end,
+    last_at = clock_timestamp();
   insert into internal.failed_attempts as past (key, failures, last_at)
   values ('codes ' || _guesser, 1, clock_timestamp())
   on conflict (key) do update set
-    failures = case when past.last_at < clock_timestamp() - _lock then 1 else past.failures + 1 end,
-    last_at = case when past.last_at < clock_timestamp() - _lock then clock_timestamp() else past.last_at end
-  returning failures into _lately;
-  if least(5 - _failures, 15 - _lately) < 0 then
-    return -1;
-  end if;
+    failures = case when past.last_at < clock_timestamp() - _longest then 1 else past.failures + 1 end,
+    last_at = case when past.last_at < clock_timestamp() - _longest then clock_timestamp() else past.last_at end;
   insert into internal.failed_attempts as past (key, failures, last_at)
   values ('codes today ' || _guesser, 1, clock_timestamp())
   on conflict (key) do update set
     failures = case when past.last_at < clock_timestamp() - interval '1 day' then 1 else past.failures + 1 end,
-    last_at = case when past.last_at < clock_timestamp() - interval '1 day' then clock_timestamp() else past.last_at end
-  returning failures into _today;
-  return case when _today > 100 then 1 - greatest(_failures, _lately) else least(5 - _failures, 15 - _lately) end;
+    last_at = case when past.last_at < clock_timestamp() - interval '1 day' then clock_timestamp() else past.last_at end;
+  return 0;
 end $$;
 
 create function internal.forgive_codes(_guesser text) returns void language sql as $$
@@ -117,7 +123,7 @@ begin
   if not access.serves(p_branch_id) then
     raise exception 'permission denied for the staff of this branch' using errcode = '42501';
   end if;
-  if internal.try_code(_me) < 0 then
+  if internal.try_code(_me) > 0 then
     return;
   end if;
   return query

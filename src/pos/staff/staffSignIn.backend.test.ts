@@ -74,16 +74,37 @@ describe('the roster on the device', () => {
     expect(await signIn('9999')).toMatchObject({ reason: 'Lookup failed: Failed to fetch' })
   })
 
-  it('takes five wrong codes, then none for a while, not even the right one', async () => {
+  it('takes five wrong codes, then none for a while, not even the right one, and twice as long after each more', async () => {
     device.onLine = false
     const { cashier, branch_manager } = tenant.people
-    for (const guess of ['1', '2', '3', '4', '5']) {
+    const guess = async (...codes: string[]) => {
       const reason = 'Offline — this PIN is not in the cached roster'
-      expect(await signIn(guess)).toEqual({ outcome: 'refused', reason })
+      for (const code of codes) expect(await signIn(code)).toEqual({ outcome: 'refused', reason })
     }
-    for (const { waiterCode } of [cashier, branch_manager]) {
-      expect(await signIn(waiterCode)).toMatchObject({ reason: expect.stringContaining('15 minutes') })
+    const now = vi.spyOn(Date, 'now')
+    const pass = (seconds: number) => now.mockReturnValue(Date.now() + seconds * 1000)
+    pass(0)
+    await guess('1', '2', '3', '4')
+    for (const wait of ['30 seconds', '60 seconds', '2 minutes', '4 minutes', '8 minutes', '15 minutes']) {
+      await guess('5')
+      for (const { waiterCode } of [cashier, branch_manager]) {
+        expect(await signIn(waiterCode)).toMatchObject({
+          reason: expect.stringContaining(`Wait ${wait} and`),
+        })
+      }
+      pass(Number.parseInt(wait, 10) * (wait.endsWith('seconds') ? 1 : 60))
     }
+    expect(await signIn(cashier.waiterCode)).toMatchObject({ outcome: 'signed in' })
+    now.mockRestore()
+  })
+
+  it('keeps the lock of the backend when the line is gone', async () => {
+    const { waiterCode } = tenant.people.cashier
+    for (let guess = 0; guess < 5; guess++) await signIn('none')
+    const closed = { outcome: 'refused', reason: expect.stringMatching(/Wait \d+ seconds and/) }
+    expect(await signIn(waiterCode)).toEqual(closed)
+    device.onLine = false
+    expect(await signIn(waiterCode)).toEqual(closed)
   })
 
   it('forgives a slip, but not guesses between which somebody enters his own code', async () => {

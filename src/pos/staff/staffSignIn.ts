@@ -1,5 +1,6 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { isE164Phone } from '@/shared/phone'
+import { waitText } from '@/shared/waitText'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import type { StaffMember } from '@/terminal/proxy/actions'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
@@ -15,6 +16,7 @@ import {
   lockManagerPins,
   managerPinLockMs,
   noteWrongManagerPin,
+  pinWaitMs,
 } from '@/terminal/staff/pinLock'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
@@ -52,7 +54,9 @@ export async function signInWithStaffCode(
     const message = (error as Error).message || 'Unknown error'
     if (isNoConnection(error)) return signInFromRoster(branchId, code, message)
     // A backend that says no is not overruled by an older list.
-    if (error instanceof ServerFunctionError && error.reply.code === '1004') lockManagerPins(branchId)
+    if (error instanceof ServerFunctionError && error.reply.code === '1004') {
+      lockManagerPins(branchId, pinWaitMs(error))
+    }
     return refused(message)
   }
   if (!person) {
@@ -80,12 +84,7 @@ const isChecked = (at: string | null) => at !== null && Date.now() - Date.parse(
 /** `failure` is why the backend could not be asked, where the device believed that it could. */
 async function signInFromRoster(branchId: string, code: string, failure?: string): Promise<SignIn> {
   const lockedMs = managerPinLockMs(branchId)
-  if (lockedMs > 0) {
-    const minutes = Math.ceil(lockedMs / 60_000)
-    return refused(
-      `Too many wrong PINs. Wait ${minutes === 1 ? '1 minute' : `${minutes} minutes`} and try again.`,
-    )
-  }
+  if (lockedMs > 0) return refused(`Too many wrong PINs. Wait ${waitText(lockedMs)} and try again.`)
   // Counted before it is checked, so that closing the page in between doesn't save a guess.
   noteWrongManagerPin(branchId)
   const person = await findOfflineWaiterByCode(branchId, code)

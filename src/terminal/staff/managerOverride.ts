@@ -1,11 +1,18 @@
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
+import { waitText } from '@/shared/waitText'
 import type { ManagerOverrideReply } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
 import { readTerminalSession } from '../terminalSession'
 import { type ApprovablePermission, type ManagerLevel, managerLevel } from './managerRights'
 import { cacheOfflineWaiter, findOfflineWaiterByCode } from './offlineRoster'
-import { forgetWrongManagerPins, lockManagerPins, managerPinLockMs, noteWrongManagerPin } from './pinLock'
+import {
+  forgetWrongManagerPins,
+  lockManagerPins,
+  managerPinLockMs,
+  noteWrongManagerPin,
+  pinWaitMs,
+} from './pinLock'
 
 /** A customer stands at the till. A backend that takes longer than this is judged as if it weren't there. */
 const ANSWER_LIMIT_MS = 5_000
@@ -60,7 +67,13 @@ export function resolveTerminalContext({ branchId, customerId }: OverridePlace =
 
 export type OverrideReply =
   | ManagerOverrideReply
-  | { ok: false; error: string; code: 'MISSING_CONTEXT' | 'NETWORK' | 'REFUSED' | (string & {}) }
+  | {
+      ok: false
+      error: string
+      code: 'MISSING_CONTEXT' | 'NETWORK' | 'REFUSED' | (string & {})
+      /** For how long no PIN is looked at. */
+      waitMs?: number
+    }
 
 /**
  * Asks the backend whose PIN it is. "NETWORK" means that nobody could answer. Every other refusal stands: a device
@@ -85,18 +98,13 @@ export async function verifyManagerOverride({
       return { ok: false, code: 'NETWORK', error: (error as Error | null)?.message || 'Verification failed' }
     }
     const code = error.kind === 'connection' ? 'NETWORK' : String(error.reply.code ?? 'REFUSED')
-    return { ok: false, code, error: error.message }
+    return { ok: false, code, error: error.message, waitMs: pinWaitMs(error) }
   }
 }
 
-const triesText = (left: number) => {
-  if (left === 0) return 'Manager PINs are now locked on this till for 15 minutes.'
+const triesText = (left: number, lockedMs: number) => {
+  if (left === 0) return `Manager PINs are now locked on this till for ${waitText(lockedMs)}.`
   return left === 1 ? '1 try is left.' : `${left} tries are left.`
-}
-
-const minutes = (ms: number) => {
-  const count = Math.ceil(ms / 60_000)
-  return count === 1 ? '1 minute' : `${count} minutes`
 }
 
 /** Judges a manager's PIN by the branch's roster on this device. Wrong ones are counted here as they are online. */
@@ -110,17 +118,22 @@ export async function verifyOfflineManagerPin(
 > {
   const lockedFor = managerPinLockMs(branchId)
   if (lockedFor > 0) {
-    const error = `Too many wrong PINs. Manager PINs are locked on this till for ${minutes(lockedFor)}.`
+    const error = `Too many wrong PINs. Manager PINs are locked on this till for ${waitText(lockedFor)}.`
     return { ok: false, error }
   }
   // Counted before it is checked, so that closing the page in between doesn't save a guess.
   const triesLeft = noteWrongManagerPin(branchId)
+  const lockedMs = managerPinLockMs(branchId)
   const person = await findOfflineWaiterByCode(branchId, pin)
   const level = person && managerLevel(person, permission)
   if (!level) {
     const isOutdated = person && person.roles.length === 0 && person.manager_permissions.length === 0
     if (isOutdated) return { ok: false, error: OUTDATED }
-    return { ok: false, error: `${NO_MANAGER} (offline)`, advice: `${TRY_AGAIN} ${triesText(triesLeft)}` }
+    return {
+      ok: false,
+      error: `${NO_MANAGER} (offline)`,
+      advice: `${TRY_AGAIN} ${triesText(triesLeft, lockedMs)}`,
+    }
   }
   forgetWrongManagerPins(branchId)
   return { ok: true, userId: person.id, fullName: person.full_name, level }
@@ -142,7 +155,7 @@ export async function decideOnPin({
       return { ok: true, offline: false, approver: { userId, fullName, level, approvalId } }
     }
     if (reply.code === '1003') noteWrongManagerPin(branchId)
-    if (reply.code === '1004') lockManagerPins(branchId)
+    if (reply.code === '1004') lockManagerPins(branchId, reply.waitMs)
     if (reply.code === '1003') return { ok: false, error: reply.error, advice: TRY_AGAIN }
     if (reply.code !== 'NETWORK') return { ok: false, error: reply.error }
   }

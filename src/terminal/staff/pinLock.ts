@@ -1,28 +1,39 @@
+import type { ServerFunctionError } from '@/core/serverFunctions'
+import { storedJson } from '@/shared/stored'
+
 /*
  * Counts wrong PINs and staff codes on the device, as the backend does online: pulling the cable out of a till must
  * not buy more guesses. It lies in local storage, beside the roster it guards, so that a reload doesn't forget it.
  */
 
-/** As the backend allows. At this pace trying half of all four-digit codes takes ten days. */
-const MAX_WRONG_PINS = 5
-const LOCK_MS = 15 * 60_000
+/** As the backend allows: any bystander can type wrong PINs, and a queue of customers waits with the till. */
+const FREE_WRONG_PINS = 5
+const FIRST_LOCK_MS = 30_000
+/** After this long without a wrong one all are forgotten. At this pace half of all four-digit codes take ten days. */
+const LONGEST_LOCK_MS = 15 * 60_000
 
 interface WrongPins {
+  /** Up to the number at which they are locked. */
   count: number
   lastAt: number
+  /** How often they were locked since the last quiet time: each lock is twice as long as the one before. */
+  locks: number
+  lockedUntil: number
 }
+
+const NONE: WrongPins = { count: 0, lastAt: 0, locks: 0, lockedUntil: 0 }
 
 const keyOf = (branchId: string) => `tillora.wrongManagerPins.${branchId}`
 
 function read(branchId: string): WrongPins {
-  try {
-    const { count, lastAt } = JSON.parse(localStorage.getItem(keyOf(branchId)) ?? 'null') ?? {}
-    // A clock that was set back starts the wait anew instead of stretching it to hours.
-    const since = lastAt > Date.now() ? write(branchId, { count, lastAt: Date.now() }).lastAt : lastAt
-    return count > 0 && Date.now() - since < LOCK_MS ? { count, lastAt: since } : { count: 0, lastAt: 0 }
-  } catch {
-    return { count: 0, lastAt: 0 }
+  const wrong = { ...NONE, ...storedJson<Partial<WrongPins> | null>(keyOf(branchId), null) }
+  const now = Date.now()
+  // A clock that was set back starts the wait anew instead of stretching it to hours.
+  if (wrong.lastAt > now) {
+    const lockedUntil = now + Math.max(0, wrong.lockedUntil - wrong.lastAt)
+    return write(branchId, { ...wrong, lastAt: now, lockedUntil })
   }
+  return now - wrong.lastAt < LONGEST_LOCK_MS ? wrong : NONE
 }
 
 function write(branchId: string, wrong: WrongPins): WrongPins {
@@ -35,22 +46,36 @@ function write(branchId: string, wrong: WrongPins): WrongPins {
 }
 
 /** How long manager PINs are refused on this device; 0 while they are taken. */
-export function managerPinLockMs(branchId: string): number {
-  const { count, lastAt } = read(branchId)
-  return count >= MAX_WRONG_PINS ? lastAt + LOCK_MS - Date.now() : 0
-}
+export const managerPinLockMs = (branchId: string): number =>
+  Math.max(0, read(branchId).lockedUntil - Date.now())
 
-/** Returns the guesses that are left. */
+/** Returns the guesses that are left before the next lock. */
 export function noteWrongManagerPin(branchId: string): number {
-  const { count } = write(branchId, { count: read(branchId).count + 1, lastAt: Date.now() })
-  return Math.max(0, MAX_WRONG_PINS - count)
+  const before = read(branchId)
+  const lastAt = Date.now()
+  const count = Math.min(before.count + 1, FREE_WRONG_PINS)
+  if (count < FREE_WRONG_PINS) write(branchId, { ...before, count, lastAt })
+  else {
+    const lockMs = Math.min(FIRST_LOCK_MS * 2 ** before.locks, LONGEST_LOCK_MS)
+    write(branchId, { count, lastAt, locks: before.locks + 1, lockedUntil: lastAt + lockMs })
+  }
+  return FREE_WRONG_PINS - count
 }
 
-/** The backend has locked them, and it has seen guesses from other devices too. */
-export function lockManagerPins(branchId: string): void {
-  // Asking again while they are locked doesn't make it longer.
-  if (managerPinLockMs(branchId) > 0) return
-  write(branchId, { count: MAX_WRONG_PINS, lastAt: Date.now() })
+/** Undefined for a backend that doesn't say it yet. */
+export const pinWaitMs = ({ reply }: ServerFunctionError): number | undefined =>
+  Number(reply.waitSeconds) * 1000 || undefined
+
+/** The backend has locked them for so long, and it has seen guesses from other devices too. */
+export function lockManagerPins(branchId: string, lockMs = FIRST_LOCK_MS): void {
+  const { locks } = read(branchId)
+  const lastAt = Date.now()
+  write(branchId, {
+    count: FREE_WRONG_PINS,
+    lastAt,
+    locks: Math.max(locks, 1),
+    lockedUntil: lastAt + lockMs,
+  })
 }
 
 /**
@@ -58,8 +83,15 @@ export function lockManagerPins(branchId: string): void {
  * whoever has a code of his own could try all others between two of his sign-ins.
  */
 export function forgiveWrongPin(branchId: string): void {
-  const { count, lastAt } = read(branchId)
-  write(branchId, { count: Math.max(0, count - 2), lastAt })
+  const { count, lastAt, locks, lockedUntil } = read(branchId)
+  // Noted as a wrong one, it has locked them itself.
+  const isLocked = lockedUntil > Date.now()
+  write(branchId, {
+    count: Math.max(0, count - 2),
+    lastAt,
+    locks: isLocked ? locks - 1 : locks,
+    lockedUntil: 0,
+  })
 }
 
 export function forgetWrongManagerPins(branchId: string): void {

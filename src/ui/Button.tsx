@@ -17,13 +17,13 @@ export const buttonVariants = cva(
       variant: {
         default: 'bg-primary text-primary-foreground hover:brightness-105',
         destructive: 'bg-destructive text-destructive-foreground hover:brightness-105',
-        outline: 'border border-input bg-background hover:bg-accent hover:text-accent-foreground',
+        outline: 'border border-input bg-card text-card-foreground hover:bg-muted',
         secondary: 'bg-secondary text-secondary-foreground hover:brightness-97',
-        ghost: 'hover:bg-accent hover:text-accent-foreground',
+        ghost: 'hover:bg-muted',
         link: 'text-primary underline-offset-4 hover:underline',
       },
       size: {
-        default: 'h-control px-4',
+        default: 'h-control px-3.5',
         sm: 'h-control-sm px-3',
         lg: 'h-control-lg px-8',
         icon: 'size-control',

@@ -5,18 +5,18 @@ import { cn } from '@/ui/cn'
 
 /** The look alone, for a mark that follows `data-state` without being a control of its own. */
 export const checkboxClasses = cn(
-  'touch-area focus-ring group grid size-4.5 shrink-0 place-items-center rounded-[0.3rem] border border-mark bg-card till:size-6',
+  'touch-area focus-ring group grid size-4 shrink-0 place-items-center rounded-[0.25rem] border border-mark bg-card till:size-6',
   'data-[state=checked]:border-transparent data-[state=indeterminate]:border-transparent',
-  'data-[state=checked]:bg-primary data-[state=indeterminate]:bg-primary',
-  'text-primary-foreground aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50',
+  'data-[state=checked]:bg-foreground data-[state=indeterminate]:bg-foreground',
+  'text-background aria-invalid:border-destructive disabled:cursor-not-allowed disabled:opacity-50',
 )
 
 export function Checkbox({ className, ...props }: ComponentProps<typeof Primitive.Root>) {
   return (
     <Primitive.Root className={cn(checkboxClasses, className)} {...props}>
       <Primitive.Indicator>
-        <Check className="size-3.5 stroke-3 group-data-[state=indeterminate]:hidden till:size-4.5" />
-        <Minus className="hidden size-3.5 stroke-3 group-data-[state=indeterminate]:block till:size-4.5" />
+        <Check className="size-3 stroke-3 group-data-[state=indeterminate]:hidden till:size-4.5" />
+        <Minus className="hidden size-3 stroke-3 group-data-[state=indeterminate]:block till:size-4.5" />
       </Primitive.Indicator>
     </Primitive.Root>
   )

@@ -60,7 +60,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const [shown, details] = useMemo(
     () => [
       columns.filter((column) => !phone || !column.hideOnPhone),
-      columns.filter((column) => phone && column.hideOnPhone),
+      columns.filter((column) => phone && column.hideOnPhone === true),
     ],
     [columns, phone],
   )
@@ -120,14 +120,13 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         advice="Check the connection, then try again."
         onRetry={onRetry}
         detail={error instanceof Error ? error.message : undefined}
-        className="rounded-lg border bg-card"
       />
     )
   }
 
   const searchable = columns.some((column) => column.searchable)
   return (
-    <div className={cn('flex min-h-0 flex-col gap-3', props.fill && 'h-full', props.className)}>
+    <div className={cn('flex min-h-0 flex-col gap-2', props.fill && 'h-full', props.className)}>
       {(searchable || props.toolbar) && (
         <DataTableToolbar
           search={searchable ? search : undefined}
@@ -135,7 +134,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
           placeholder={props.searchPlaceholder}
           total={rows?.length}
           found={found.length}
-          selected={selected?.size ?? 0}
         >
           {props.toolbar}
         </DataTableToolbar>
@@ -146,7 +144,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         onScroll={(event) => onScrolled(event.currentTarget.scrollTop)}
         // The browser's own way of keeping the place would move the list a second time.
         className={cn(
-          'relative overflow-auto rounded-lg border bg-card [overflow-anchor:none]',
+          // Its text lines up with the page's heading; the marking of a row reaches a little further.
+          'relative -mx-3 overflow-auto [overflow-anchor:none]',
           props.fill ? 'min-h-0' : 'max-h-[max(20rem,70dvh)]',
         )}
       >

@@ -31,7 +31,12 @@ export function Field({ label, hint, error, required, inline, className, childre
     'aria-required': required || undefined,
   })
   const caption = (
-    <Label htmlFor={id} className={cn(inline && 'font-normal till:min-h-control-sm')}>
+    <Label
+      htmlFor={id}
+      className={
+        inline ? 'font-normal till:min-h-control-sm' : 'text-muted-foreground text-xs till:text-control'
+      }
+    >
       <span>
         {label}
         {required && (

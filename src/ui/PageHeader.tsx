@@ -1,55 +1,47 @@
+import { ChevronLeft } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Link } from 'react-router'
 import { cn } from '@/ui/cn'
 import { PageHeading } from '@/ui/PageHeading'
 
 type PageHeaderProps = {
   title: string
-  subtitle?: string
-  icon?: ReactNode
+  /** The list that a record belongs to. It stands before the name and leads back. */
+  back?: { to: string; label: string }
+  /** One fact, such as the number of rows or the day, on the heading's line. */
+  subtitle?: ReactNode
+  /** A `State`. */
+  state?: ReactNode
+  /** At most one of them is the main action, and it stands last. */
   actions?: ReactNode
-  eyebrow?: string
-  accent?: 'default' | 'alert' | 'none'
   className?: string
 }
 
-const ACCENTS = {
-  default: 'from-success to-info',
-  alert: 'from-warning to-destructive',
-}
-
-export function PageHeader(props: PageHeaderProps) {
-  const { title, subtitle, icon, actions, eyebrow, accent = 'default', className } = props
+export function PageHeader({ title, back, subtitle, state, actions, className }: PageHeaderProps) {
   return (
-    <header
-      className={cn(
-        'relative flex flex-col gap-3 sm:flex-row sm:items-center sm:justify-between',
-        accent !== 'none' && 'pl-4',
-        className,
-      )}
-    >
-      {accent !== 'none' && (
-        <span
-          aria-hidden="true"
-          className={cn('absolute inset-y-0 left-0 w-1 rounded-full bg-linear-to-b', ACCENTS[accent])}
-        />
-      )}
-      <div className="flex min-w-0 items-center gap-3">
-        {icon && (
-          <span className="flex size-10 shrink-0 items-center justify-center rounded-md bg-primary/10 text-primary [&_svg]:size-5">
-            {icon}
-          </span>
-        )}
-        <div className="min-w-0">
-          {eyebrow && (
-            <p className="font-mono text-muted-foreground text-xs uppercase tracking-widest">{eyebrow}</p>
+    <header className={cn('flex min-h-control items-center gap-x-6', className)}>
+      <div className="flex min-w-0 grow flex-wrap items-baseline gap-x-3">
+        <div className="flex min-w-0 items-baseline gap-x-2 text-xl leading-7">
+          {back && (
+            <>
+              <Link
+                to={back.to}
+                className="focus-ring rounded-sm text-muted-foreground hover:text-foreground max-sm:touch-area max-sm:-mx-1.5 max-sm:self-center"
+              >
+                <span className="max-sm:sr-only">{back.label}</span>
+                <ChevronLeft aria-hidden className="size-6 sm:hidden" />
+              </Link>
+              <span aria-hidden className="text-mark max-sm:hidden">
+                /
+              </span>
+            </>
           )}
-          <PageHeading className="text-balance font-heading font-semibold text-xl leading-7">
-            {title}
-          </PageHeading>
-          {subtitle && <p className="text-pretty text-muted-foreground">{subtitle}</p>}
+          <PageHeading className="font-semibold tracking-[-0.01em]">{title}</PageHeading>
         </div>
+        {subtitle && <p className="text-muted-foreground tabular-nums">{subtitle}</p>}
+        {state}
       </div>
-      {actions && <div className="flex shrink-0 flex-wrap items-center gap-2">{actions}</div>}
+      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
     </header>
   )
 }

@@ -100,8 +100,8 @@ export function Sidebar({ label, header, footer, children }: SidebarProps) {
     return (
       <aside
         className={cn(
-          'sticky top-0 flex h-dvh shrink-0 flex-col border-r bg-card text-card-foreground',
-          collapsed ? 'w-14' : 'w-64',
+          'sticky top-0 flex h-dvh shrink-0 flex-col border-r bg-background',
+          collapsed ? 'w-14' : 'w-56',
         )}
       >
         {content}

@@ -16,7 +16,7 @@ type EntryProps = {
 }
 
 const entryClasses = cn(
-  'focus-ring flex min-h-9 w-full select-none items-center gap-2.5 rounded-md px-2.5 py-1.5 text-left text-muted-foreground',
+  'focus-ring flex min-h-8 w-full select-none items-center gap-2.5 rounded-sm px-2 py-1 text-left text-muted-foreground',
   'hover:bg-muted hover:text-foreground max-lg:min-h-11',
 )
 
@@ -24,8 +24,8 @@ function EntryContent({ icon: Icon, label, badge, badgeVariant = 'secondary' }: 
   const { collapsed } = useSidebar()
   return (
     <>
-      <span className="relative shrink-0">
-        <Icon aria-hidden="true" className="size-4.5" strokeWidth={1.75} />
+      <span data-entry-icon className="relative shrink-0">
+        <Icon aria-hidden="true" className="size-4" strokeWidth={1.75} />
         {collapsed && badge !== undefined && (
           <span
             aria-hidden="true"
@@ -68,7 +68,7 @@ export function SidebarSection({ label, children, ...props }: SidebarSectionProp
       {label && !collapsed && (
         <h2 className="px-2.5 pb-1 font-medium text-muted-foreground text-xs">{label}</h2>
       )}
-      <ul className="space-y-0.5">{children}</ul>
+      <ul>{children}</ul>
     </section>
   )
 }
@@ -90,7 +90,7 @@ export function SidebarLink({ to, action, ...entry }: SidebarLinkProps) {
           onClick={() => setDrawerOpen(false)}
           className={cn(
             entryClasses,
-            entry.current && 'bg-primary/10 font-medium text-primary hover:bg-primary/15 hover:text-primary',
+            entry.current && 'bg-foreground/7 font-medium text-foreground hover:bg-foreground/7',
             action && !collapsed && 'pr-9',
           )}
         >
@@ -151,12 +151,18 @@ export function SidebarGroup(props: SidebarGroupProps) {
           {!collapsed && (
             <ChevronRight
               aria-hidden="true"
-              className={cn('size-4 shrink-0 transition-transform duration-100', open && 'rotate-90')}
+              className={cn(
+                'size-3.5 shrink-0 opacity-60 transition-transform duration-100',
+                open && 'rotate-90',
+              )}
             />
           )}
         </button>
       </NamedWhenCollapsed>
-      {open && !collapsed && <ul className="mt-0.5 ml-4.5 space-y-0.5 border-l pl-2">{children}</ul>}
+      {open && !collapsed && (
+        // Words are enough here: an icon for each of 300 pages tells nothing.
+        <ul className="mb-2 ml-6.5 **:data-entry-icon:hidden">{children}</ul>
+      )}
     </li>
   )
 }

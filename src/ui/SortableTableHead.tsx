@@ -37,7 +37,10 @@ export function SortableTableHead(props: SortableTableHeadProps) {
         <span className="truncate">{label}</span>
         <Arrow
           aria-hidden="true"
-          className={cn('size-3 shrink-0', sorted ? 'text-primary' : 'opacity-40 group-hover:opacity-100')}
+          className={cn(
+            'size-3 shrink-0',
+            !sorted && 'opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100',
+          )}
         />
       </button>
     </th>

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import {
-  Building2,
   HeartPulse,
   Inbox,
   type LucideIcon,
@@ -78,7 +77,6 @@ export function FranchiseOverview() {
   return (
     <>
       <PageHeader
-        icon={<Building2 />}
         title={type === 'franchisee' ? 'Franchisee Command Center' : 'Franchise Command Center'}
         subtitle={`${customerName ?? 'Organisation'} — performance & control`}
       />

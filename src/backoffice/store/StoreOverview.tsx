@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Package, Store } from 'lucide-react'
+import { Package } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Alert } from '@/ui/Alert'
@@ -35,11 +35,7 @@ export function StoreOverview() {
 
   return (
     <>
-      <PageHeader
-        icon={<Store />}
-        title="Store Command Center"
-        subtitle={branchName && `${branchName} — today's snapshot`}
-      />
+      <PageHeader title="Store Command Center" subtitle={branchName && `${branchName} — today's snapshot`} />
       {products === 0 && (
         <Alert
           variant="warning"

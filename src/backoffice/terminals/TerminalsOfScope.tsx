@@ -46,7 +46,6 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
   return (
     <>
       <PageHeader
-        icon={<Monitor />}
         title="Terminals Management"
         subtitle="Manage POS terminals with secure login credentials"
         actions={

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Building2, Globe, Monitor, Store, Users } from 'lucide-react'
+import { Building2, Monitor, Store, Users } from 'lucide-react'
 import { useTabOpener } from '@/backoffice/navigation/useNavigation'
 import { CountCard } from '@/ui/CountCard'
 import { PageHeader } from '@/ui/PageHeader'
@@ -40,11 +40,7 @@ export function CommandCenter() {
   const { data: counts, isError } = useQuery({ queryKey: ['platform-counts'], queryFn: loadPlatformCounts })
   return (
     <>
-      <PageHeader
-        icon={<Globe />}
-        title="Command Center"
-        subtitle="Platform-wide health, performance and operations"
-      />
+      <PageHeader title="Command Center" subtitle="Platform-wide health, performance and operations" />
       <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
         {FIGURES.map(({ count, tab, ...card }) => (
           <CountCard key={tab} {...card} count={counts?.[count]} failed={isError} onClick={opener(tab)} />

@@ -12,13 +12,13 @@ export function DataTableFooter<Row>({ rows, columns, selectable }: DataTableFoo
   if (!columns.some((column) => column.footer)) return null
   return (
     <tfoot className="sticky block bottom-0 z-20">
-      <tr className="grid h-row grid-cols-(--columns) bg-muted font-semibold">
+      <tr className="grid h-row grid-cols-(--columns) bg-card font-semibold">
         {selectable && <td className="sticky left-0 z-10 border-t bg-inherit" />}
         {columns.map((column, place) => (
           <td
             key={column.key}
             className={cn(
-              'border-t px-3',
+              'border-foreground/60 border-t px-3',
               // A long total reaches over its neighbour: half an amount reads like another amount.
               column.numeric
                 ? 'flex items-center justify-end whitespace-nowrap tabular-nums'

@@ -60,7 +60,7 @@ function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
 function CheckMark({ checked }: { checked: boolean }) {
   return (
     <span data-state={checked ? 'checked' : 'unchecked'} className={checkboxClasses}>
-      {checked && <Check aria-hidden="true" className="size-3.5 stroke-3 till:size-4.5" />}
+      {checked && <Check aria-hidden="true" className="size-3 stroke-3 till:size-4.5" />}
     </span>
   )
 }
@@ -80,9 +80,9 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         // Over the cells: the ones that stay in place would cover the row's own outline.
         'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
-        index > 0 && '*:border-t',
+        index > 0 && '*:border-t *:border-hairline',
         clickable && 'cursor-pointer hover:bg-muted',
-        selected && 'bg-accent text-accent-foreground hover:bg-accent',
+        selected && 'bg-muted',
       )}
     >
       {selected !== undefined && (

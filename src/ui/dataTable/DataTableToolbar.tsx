@@ -13,19 +13,18 @@ type DataTableToolbarProps = {
   placeholder?: string
   total: number | undefined
   found: number
-  selected: number
   children?: ReactNode
 }
 
 export function DataTableToolbar(props: DataTableToolbarProps) {
-  const { search, onSearch, placeholder = 'Search', total, found, selected, children } = props
+  const { search, onSearch, placeholder = 'Search', total, found, children } = props
   return (
     <div className="flex flex-wrap items-center gap-2">
       {search !== undefined && (
-        <div className="relative w-full sm:w-72">
+        <div className="relative min-w-0 grow basis-40 sm:max-w-64">
           <Search
             aria-hidden="true"
-            className="pointer-events-none absolute top-1/2 left-3 size-4 -translate-y-1/2 text-muted-foreground"
+            className="pointer-events-none absolute top-1/2 left-2.5 size-4 -translate-y-1/2 text-muted-foreground"
           />
           <Input
             type="search"
@@ -33,18 +32,16 @@ export function DataTableToolbar(props: DataTableToolbarProps) {
             placeholder={placeholder}
             value={search}
             onChange={(event) => onSearch(event.target.value)}
-            className="pl-9"
+            className="h-control-sm pl-8"
           />
         </div>
       )}
+      {children}
       {total !== undefined && (
-        <p role="status" className="px-1 text-muted-foreground text-xs tabular-nums">
-          {found < total && `${count.format(found)} of `}
-          {count.format(total)} {total === 1 ? 'row' : 'rows'}
-          {selected > 0 && `, ${count.format(selected)} selected`}
+        <p role="status" className="ml-auto text-muted-foreground text-xs tabular-nums max-sm:sr-only">
+          {count.format(found)} found
         </p>
       )}
-      {children && <div className="ml-auto flex flex-wrap items-center gap-2">{children}</div>}
     </div>
   )
 }

@@ -7,8 +7,8 @@ type Look<Row> = {
   /** In pixels. A column without one shares what is left. */
   width?: number
   searchable?: boolean
-  /** On a phone the value stands under the first column instead. */
-  hideOnPhone?: boolean
+  /** On a phone the value stands under the first column instead, or nowhere. */
+  hideOnPhone?: boolean | 'entirely'
   /** A total under the column, of the rows that the search left. */
   footer?: (rows: readonly Row[]) => ReactNode
 }

@@ -31,7 +31,6 @@ function Products() {
   return (
     <>
       <PageHeader
-        icon={<Package />}
         title="Products"
         subtitle="What you sell, its prices and its stock"
         actions={
@@ -84,11 +83,8 @@ function Widgets() {
   return (
     <>
       <PageHeader
-        eyebrow="Platform"
         title="Attention needed"
         subtitle="Two tills have not synced today"
-        accent="alert"
-        icon={<TriangleAlert />}
         actions={<Button variant="outline">Refresh</Button>}
       />
       <Stats />
@@ -172,7 +168,7 @@ function EmptyOrders() {
 function States() {
   return (
     <>
-      <PageHeader title="No bar and no inset" accent="none" />
+      <PageHeader title="No bar and no inset" />
       <Card>
         <ErrorState
           title="The day's sales could not be loaded"

@@ -10,7 +10,7 @@ export type Product = {
   soldThisMonth: number
 }
 
-const MAKERS = [
+export const MAKERS = [
   'Karoo Kitchen',
   'Table Bay',
   'Highveld',

@@ -1,0 +1,25 @@
+import { createRoot } from 'react-dom/client'
+import { HashRouter, Route, Routes } from 'react-router'
+import '@/ui/theme.css'
+import { BranchDay } from '@/ui/gallery/reference/BranchDay'
+import { Delivery } from '@/ui/gallery/reference/Delivery'
+import { Frame } from '@/ui/gallery/reference/Frame'
+import { ProductList } from '@/ui/gallery/reference/ProductList'
+import { ProductRecord } from '@/ui/gallery/reference/ProductRecord'
+import { SalesReport } from '@/ui/gallery/reference/SalesReport'
+
+document.documentElement.classList.toggle('dark', new URLSearchParams(location.search).has('dark'))
+
+createRoot(document.getElementById('root')!).render(
+  <HashRouter>
+    <Frame>
+      <Routes>
+        <Route path="/products" element={<ProductList />} />
+        <Route path="/products/:id" element={<ProductRecord />} />
+        <Route path="/deliveries/:id" element={<Delivery />} />
+        <Route path="/reports" element={<SalesReport />} />
+        <Route path="*" element={<BranchDay />} />
+      </Routes>
+    </Frame>
+  </HashRouter>,
+)

@@ -1,6 +1,12 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { lazy, type ReactNode, Suspense } from 'react'
-import { BrowserRouter, HashRouter, useLocation } from 'react-router'
+import {
+  createBrowserRouter,
+  createHashRouter,
+  RouterProvider,
+  useLocation,
+  useRouteError,
+} from 'react-router'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
 import { OfflineBadge } from '../connectivity/OfflineBadge'
 import { OfflineRouteGuard } from '../connectivity/OfflineRouteGuard'
@@ -20,7 +26,13 @@ const DesktopUpdatePrompt = lazy(() =>
   import('@/terminal/device/DesktopUpdatePrompt').catch(() => ({ default: () => null })),
 )
 
-const AppRouter = isShellRuntime ? HashRouter : BrowserRouter
+/**
+ * One route for everything: who is signed in and where outlives each page. A page may hold back the way to another one
+ * (`useBlocker`), which only this kind of router allows.
+ */
+const router = (isShellRuntime ? createHashRouter : createBrowserRouter)([
+  { path: '*', Component: Application, ErrorBoundary: RouteError },
+])
 
 export function AppRoot() {
   return (
@@ -28,36 +40,47 @@ export function AppRoot() {
       <ToastArea />
       <NotifierArea />
       {/* With transitions the old page would stay, deaf, until the next one has arrived. */}
-      <AppRouter useTransitions={false}>
-        {!isShellRuntime && (
-          <>
-            <EdgeCompatBanner />
-            <LegacyBrowserBanner />
-          </>
-        )}
-        <ErrorBoundary>
-          <AuthProvider>
-            <PortalProvider>
-              <TenantThemeProvider>
-                <PageBoundary>
-                  <OfflineBadge />
-                  {isDesktop() && (
-                    <Suspense>
-                      <DesktopUpdatePrompt />
-                    </Suspense>
-                  )}
-                  <OfflineRouteGuard>
-                    <AppRoutes />
-                  </OfflineRouteGuard>
-                  {!isShellRuntime && <CookieConsentBanner />}
-                </PageBoundary>
-              </TenantThemeProvider>
-            </PortalProvider>
-          </AuthProvider>
-        </ErrorBoundary>
-      </AppRouter>
+      <RouterProvider router={router} useTransitions={false} />
     </QueryClientProvider>
   )
+}
+
+function Application() {
+  return (
+    <>
+      {!isShellRuntime && (
+        <>
+          <EdgeCompatBanner />
+          <LegacyBrowserBanner />
+        </>
+      )}
+      <ErrorBoundary>
+        <AuthProvider>
+          <PortalProvider>
+            <TenantThemeProvider>
+              <PageBoundary>
+                <OfflineBadge />
+                {isDesktop() && (
+                  <Suspense>
+                    <DesktopUpdatePrompt />
+                  </Suspense>
+                )}
+                <OfflineRouteGuard>
+                  <AppRoutes />
+                </OfflineRouteGuard>
+                {!isShellRuntime && <CookieConsentBanner />}
+              </PageBoundary>
+            </TenantThemeProvider>
+          </PortalProvider>
+        </AuthProvider>
+      </ErrorBoundary>
+    </>
+  )
+}
+
+/** The router would show a page of its own for what our boundaries let through. */
+function RouteError(): ReactNode {
+  throw useRouteError()
 }
 
 /** A page that crashed is left by going to another one. */

@@ -1,6 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
-import { RESTAURANT, SHOP } from '../backend/seed/company'
+import { PADSTAL, RESTAURANT, SHOP } from '../backend/seed/company'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { type Backend, startTestBackend } from '../backend/testing'
 
@@ -46,9 +46,35 @@ test('an owner is asked once for the browser, and finds their way by palette, pi
   await page.keyboard.press('Control+k')
   await page.keyboard.type('comm')
   await page.keyboard.press('Enter')
-  await expect(page).toHaveURL(/tab=overview$/)
+  await expect(page).toHaveURL(/tab=overview&/)
   await page.keyboard.press('Control+k')
   await expect(page.getByRole('dialog').getByText('Recent')).toBeVisible()
+})
+
+test('the address keeps an owner at the store that he chose, also in a second tab and after a reload', async ({
+  page,
+  context,
+}) => {
+  await context.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+  await signIn(page, 'owner')
+  await page.getByRole('button', { name: 'Head office: switch store' }).click()
+  await page.getByRole('menuitemradio', { name: SHOP.name }).click()
+  await expect(heading(page, 'Store Command Center')).toBeVisible()
+  const address = page.url()
+
+  const other = await context.newPage()
+  await other.goto(address)
+  await other.getByRole('button', { name: `${SHOP.name}: switch store` }).click()
+  await other.getByRole('menuitemradio', { name: RESTAURANT.name }).click()
+  await expect(other.getByRole('main')).toContainText(RESTAURANT.name)
+  await page.reload()
+  await expect(page.getByRole('main')).toContainText(SHOP.name)
+  await page.goBack()
+  await expect(heading(page, 'Franchise Command Center')).toBeVisible()
+
+  await page.goto(address.replace(/branch=.*/, `branch=${PADSTAL.id}`))
+  await expect(page.getByText('That place isn’t yours, or no longer exists')).toBeVisible()
+  await expect(heading(page, 'Franchise Command Center')).toBeVisible()
 })
 
 test('who loses their branch is told so by the next click, and never that it was saved', async ({ page }) => {

@@ -4,10 +4,11 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
+import { ErrorState } from '@/ui/ErrorState'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { FranchiseCommandCenterPage } from '../headoffice/FranchiseCommandCenterPage'
-import { useScopeOfPlace } from '../navigation/useScopeOfPlace'
 import { useRightsWatch } from '../permissions/useRightsWatch'
+import { usePlaceInAddress } from '../place/usePlaceInAddress'
 import { StorePage } from '../store/StorePage'
 import type { PortalKind } from '../tabs/officeTabs'
 import { portalFor } from './portalFor'
@@ -28,7 +29,7 @@ export default function DashboardPage() {
   const { user, userRole, loading } = useAuth()
   const { context, isOwnContext } = usePortalContext()
   const [isSetUp, setIsSetUp] = useState(isPermissionsWizardCompleted)
-  useScopeOfPlace()
+  const { isHere, error, retry } = usePlaceInAddress()
   useRightsWatch()
 
   if (loading) return <PageSkeleton />
@@ -42,7 +43,17 @@ export default function DashboardPage() {
       />
     )
   }
-  if (!isOwnContext) return <PageSkeleton />
+  if (error && !isHere) {
+    return (
+      <ErrorState
+        title="This place could not be opened"
+        safe="Nothing was changed."
+        advice="Check your internet connection, then try again."
+        onRetry={retry}
+      />
+    )
+  }
+  if (!isOwnContext || !isHere) return <PageSkeleton />
   const portal = portalFor(context, userRole)
   const Portal = portal && PORTALS[portal]
   return (

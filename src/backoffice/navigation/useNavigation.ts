@@ -4,6 +4,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
+import { useOpenAt } from '../place/usePlaceInAddress'
 import { hasOfficePage } from '../tabs/officeTabs'
 import { getNavigationEntries, resolvePortalKind, visibleEntries } from './navigation'
 import { tabPath } from './navMenu'
@@ -27,17 +28,16 @@ export function useTabOpener(): (key: string) => (() => void) | undefined {
  * Back leads to where the user was, and not out of the application.
  */
 export function useScopeSwitch(): (scope: PortalScope) => void {
-  const navigate = useNavigate()
+  const openAt = useOpenAt()
   const { pathname, search } = useLocation()
-  const { context, setContext } = usePortalContext()
+  const { context } = usePortalContext()
   const { userRole } = useAuth()
   return (scope) => {
     const page = pathname + search
     const portal = resolvePortalKind(scope.type, userRole)
     const isThere = hasOfficePage(portal, page, scope.type === 'franchisee')
     if (isThere && isSameScope(scope, context)) return
-    setContext(scope)
-    navigate(isThere ? page : tabPath('overview'))
+    openAt(isThere ? page : tabPath('overview'), scope)
   }
 }
 

@@ -9,7 +9,6 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { notify } from '@/ui/toast'
 import { tabPath } from '../navigation/navMenu'
 import { isSameScope } from '../navigation/useNavigation'
-import { forgetScopesOfPlaces } from '../navigation/useScopeOfPlace'
 import {
   hasNothingLeft,
   isTakenAway,
@@ -35,7 +34,6 @@ export function useRightsWatch(): void {
 
   const follow = useEffectEvent(async (now: Rights, before: Rights) => {
     await forgetCachedUser(userId!)
-    forgetScopesOfPlaces()
     if (hasNothingLeft(now)) {
       await signOut()
       queryClient.clear()

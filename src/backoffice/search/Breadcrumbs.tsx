@@ -2,10 +2,10 @@ import { ChevronRight, Globe } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { useAuth } from '@/core/session/AuthProvider'
 import { cn } from '@/ui/cn'
 import { tabPath } from '../navigation/navMenu'
 import { useScopeSwitch } from '../navigation/useNavigation'
+import { BranchSwitcher } from '../place/BranchSwitcher'
 import { findTab } from '../tabs/officeTabs'
 
 interface Crumb {
@@ -105,22 +105,14 @@ export function BranchBreadcrumbs() {
   )
 }
 
-/** The company's name; from one of its branches, it leads its head office back up. */
+/** The company, and which of its stores. */
 export function CompanyName() {
-  const { context } = usePortalContext()
-  const switchTo = useScopeSwitch()
-  const { type, customerId, customerName, branchName } = context
-  const { userRole } = useAuth()
-  if ((type !== 'customer' && type !== 'branch') || !customerName) return null
-  const mayLeave = type === 'branch' && userRole === 'customer_admin'
-  const crumbs: Crumb[] = [
-    {
-      key: 'company',
-      label: customerName,
-      isHere: type === 'customer',
-      onClick: mayLeave ? () => switchTo({ type: 'customer', customerId, customerName }) : undefined,
-    },
-  ]
-  if (type === 'branch' && branchName) crumbs.push({ key: 'branch', label: branchName, isHere: true })
-  return <Crumbs label="Company" crumbs={crumbs} />
+  const { customerName } = usePortalContext().context
+  if (!customerName) return null
+  return (
+    <div className="flex min-w-0 items-center gap-1">
+      <p className="truncate font-medium max-sm:hidden">{customerName}</p>
+      <BranchSwitcher />
+    </div>
+  )
 }

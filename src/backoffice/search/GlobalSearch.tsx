@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { Building2, type LucideIcon, Package, Search, Store, Users } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import type { PortalScope } from '@/core/portal/portalScope'
 import { Button } from '@/ui/Button'
 import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
 import { tabPath } from '../navigation/navMenu'
 import { useCanOpen } from '../navigation/useNavigation'
+import { useOpenAt } from '../place/usePlaceInAddress'
 import { type ResultKind, type SearchResult, searchEverything } from './globalSearch'
 
 const TYPING_MS = 300
@@ -23,16 +24,18 @@ const GROUPS: { kind: ResultKind; heading: string; icon: LucideIcon; tab: string
 export function GlobalSearch() {
   const [isOpen, setIsOpen] = useState(false)
   const [text, setText] = useState('')
-  const { setContext } = usePortalContext()
-  const navigate = useNavigate()
+  const { context } = usePortalContext()
+  const openAt = useOpenAt()
   const { data, isSearching } = useSearch(text)
 
   function choose({ type, id, title, customerId, customerName }: SearchResult, tab: string) {
     setIsOpen(false)
     setText('')
-    if (type === 'customer') setContext({ type, customerId: id, customerName: title })
-    if (type === 'branch') setContext({ type, customerId, customerName, branchId: id, branchName: title })
-    navigate(tabPath(tab))
+    const place: Partial<Record<ResultKind, PortalScope>> = {
+      customer: { type: 'customer', customerId: id, customerName: title },
+      branch: { type: 'branch', customerId, customerName, branchId: id, branchName: title },
+    }
+    openAt(tabPath(tab), place[type] ?? context)
   }
 
   return (

@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react'
 import { useAuth } from '../session/AuthProvider'
+import { placeIn } from './addressedPlace'
 import {
   assignedScope,
   findDemoBranch,
@@ -85,12 +86,12 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
   )
 
   const choose = useCallback(
-    async (id: string) => {
+    async (id: string, isAddressed = false) => {
       const isOperator = await isPlatformOperator(id)
       const scope = isOperator ? null : await assignedScope(id)
       if (signedInId.current !== id) return null
       setOperatorId(isOperator ? id : undefined)
-      if (scope) setContext(scope)
+      if (scope && !isAddressed) setContext(scope)
       else if (!isOperator) leaveScopeOfOthers(id)
       storeScopeUser(id)
       setScopeUserId(id)
@@ -103,7 +104,8 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
     if (!userId) return
     signedInId.current = userId
     const tryToChoose = () =>
-      choose(userId).catch((error) => {
+      // A page that was opened by its address stays at the place that stands there.
+      choose(userId, placeIn(window.location.search) !== null).catch((error) => {
         console.warn('[Portal] Where the user works could not be read:', error)
         if (signedInId.current !== userId) return
         leaveScopeOfOthers(userId)

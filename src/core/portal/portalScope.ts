@@ -61,7 +61,7 @@ export async function assignedScope(userId: string): Promise<PortalScope | null>
   return scope ?? customerScope(assignments.find((assignment) => assignment.customer_id)?.customer_id)
 }
 
-async function branchScope(branchId: string): Promise<PortalScope | null> {
+export async function branchScope(branchId: string): Promise<PortalScope | null> {
   const { data: branch, error } = await backendClient
     .from('branches')
     .select('id, name, customer_id, customers(name)')
@@ -78,7 +78,7 @@ async function branchScope(branchId: string): Promise<PortalScope | null> {
   }
 }
 
-async function customerScope(customerId: string | undefined): Promise<PortalScope | null> {
+export async function customerScope(customerId: string | undefined): Promise<PortalScope | null> {
   if (!customerId) return null
   const { data: customer, error } = await backendClient
     .from('customers')

@@ -206,24 +206,27 @@ const MAY_ASK = {
     recall_held_order record_trading_day_override redeem_refund_voucher register_drawer_payout register_patron
     requeue_print_job staff_attendance sync_cash_reconciliation sync_hdc_session_end sync_hdc_session_start
     sync_held_order sync_terminal_shift_close write_till_audit
-    close-day-end pin-cashier-send-phone-otp pin-cashier-verify-phone-otp qz-sign verify-manager-override`,
+    close-day-end qz-sign verify-manager-override`,
   'staff, manager, franchisee, owner': `
     apply_journal_entry_balances has_permission
     mfa-send-code mfa-verify-code open-cash-session send-welcome-email attribute_sales_to_trading_day
     generate_invoice_number lookup_waiter_by_code next_document_number pos_register_drawer_payout`,
-  'staff (himself), manager (himself), franchisee (himself), owner': 'manage-user',
+  'staff (himself), manager (himself), franchisee (himself), owner': `
+    manage-user pin-cashier-send-phone-otp pin-cashier-verify-phone-otp`,
   'manager, franchisee, owner': 'add_loyalty_points manage-day-end rebuild_account_balances',
   'franchisee, owner': 'create-terminal email-terminal-credentials reset-terminal-password',
   operator: 'branch-sandbox-wipe smsportal-balance seed_default_coa',
 }
 
 it('lets everybody in a company ask for what is his to ask, whomever he names', async () => {
-  const place = { tenantId: DEMO_TENANT_ID, branchId: RESTAURANT.id }
-  const owner = await newPerson(backend, 'customer_admin', { tenantId: DEMO_TENANT_ID })
+  // All have a code for the tills.
+  const hire = (role: string, waiterCode: string, branchId: string | null = RESTAURANT.id) =>
+    newPerson(backend, role, { tenantId: DEMO_TENANT_ID, branchId, waiterCode })
+  const owner = await hire('customer_admin', '771001', null)
   const people = {
-    staff: await newPerson(backend, 'cashier', place),
-    manager: await newPerson(backend, 'branch_manager', place),
-    franchisee: await newPerson(backend, 'franchisee_admin', place),
+    staff: await hire('cashier', '771002'),
+    manager: await hire('branch_manager', '771003'),
+    franchisee: await hire('franchisee_admin', '771004'),
     owner,
   }
   const visitor = await clientFor(backend)
@@ -314,7 +317,7 @@ function bodyAtHome(
 
 /** How the backend says that it is the caller who may not. */
 const REFUSED =
-  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only/
+  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only|enter your PIN/
 
 /** What a kiosk shows its guests: it stands in a public place, and everybody can ask in its name. */
 const TABLES_OF_KIOSKS = [

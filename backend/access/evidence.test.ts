@@ -140,6 +140,9 @@ it('lets staff charge members, and leaves vouchers, points and what somebody owe
   for (const [may, change, table, row, id] of tries)
     expect(await does(cashier, change, table, row, id), `${change} ${table} ${JSON.stringify(row)}`).toBe(may)
 
+  // Its code is all that a voucher is spent with.
+  expect((await cashier.from('refund_vouchers').select('voucher_code')).data).toEqual([])
+
   const gift = {
     p_patron_id: patron_id,
     p_points: 50_000,
@@ -183,6 +186,8 @@ it('keeps evidence from staff, and lets them write in their own name alone', asy
   const report = { tenant_id, branch_id }
   const voided = { tenant_id, branch_id, voided_by: me, reason: 'Wrong table' }
   const hours = { clock_out: '2099-01-01T00:00:00Z' }
+  const waste = { branch_id, product_id: shop.cola, quantity_change: -9, adjustment_type: 'waste' }
+  const quote = await insert('quotes', { tenant_id, branch_id, customer_name: 'Anna' })
   const tries: [boolean, Change, string, object, string?][] = [
     [true, 'insert', 'audit_logs', trail],
     [false, 'insert', 'audit_logs', { ...trail, user_id: boss }],
@@ -199,6 +204,10 @@ it('keeps evidence from staff, and lets them write in their own name alone', asy
     [false, 'insert', 'voids', { ...voided, status: 'approved' }],
     [false, 'insert', 'voids', { ...voided, approved_by: boss }],
     [false, 'insert', 'voids', { ...voided, voided_by: boss, status: 'approved' }],
+    [true, 'insert', 'stock_adjustments', { ...waste, adjusted_by: me }],
+    [false, 'insert', 'stock_adjustments', { ...waste, adjusted_by: boss }],
+    [false, 'update', 'quotes', { voided_by: boss }, quote],
+    [false, 'insert', 'waiter_tips', { branch_id, waiter_id: me, tip_amount: 500 }],
     [
       false,
       'insert',

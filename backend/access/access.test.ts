@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Database, Sql } from '../db/database'
 import { ANONYMOUS, actAs, type Caller, SERVER } from '../identity'
 import {
+  allowCopies,
   BRANCH,
   BRANCH_MANAGER,
   CASHIER,
@@ -97,15 +98,7 @@ test('lets nobody name the rows of another company in his own', async () => {
   }
   await undone(db, async (sql) => {
     const { filled } = await fillTables(sql)
-    // Else a copy would be refused for what it has in common with the first row.
-    await sql.exec(`do $$ declare i record; begin
-      for i in select conrelid::regclass as home, conname from pg_constraint
-        where contype in ('u', 'p') and connamespace in ('public'::regnamespace, 'access'::regnamespace)
-      loop execute format('alter table %s drop constraint %I cascade', i.home, i.conname); end loop;
-      for i in select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
-        where indisunique and relnamespace in ('public'::regnamespace, 'access'::regnamespace)
-      loop execute format('drop index %s', i.name); end loop;
-    end $$`)
+    await allowCopies(sql)
     for (const { table, home, row } of filled) {
       if (table !== 'profiles' && !table.startsWith('user_')) await sql.exec(insertOf(home, nextDoor(row)))
     }

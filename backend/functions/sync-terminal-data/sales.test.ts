@@ -57,12 +57,12 @@ describe('a sale from a till', () => {
   })
 
   it('is completed from wherever the direct road broke off', async () => {
-    const cashier = await clientFor(backend, shop.tenant.people.cashier)
+    const manager = await clientFor(backend, shop.tenant.people.branch_manager)
     const item = newSale(shop)
-    const { data: header, error } = await cashier.from('sales').insert(item.sale).select('id').single()
+    const { data: header, error } = await manager.from('sales').insert(item.sale).select('id').single()
     expect(error).toBeNull()
     const [{ modifiers: _, ...line }] = item.sale_items as [(typeof item.sale_items)[0]]
-    await cashier.from('sale_items').insert({ ...line, sale_id: header!.id })
+    await manager.from('sale_items').insert({ ...line, sale_id: header!.id })
 
     expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, saleId: header!.id })
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
@@ -70,8 +70,8 @@ describe('a sale from a till', () => {
 
   it('is made whole when an older till has written no more of it than that it was completed', async () => {
     const item = newSale(shop)
-    const cashier = await clientFor(backend, shop.tenant.people.cashier)
-    await cashier.from('sales').insert({ ...item.sale, order_status: 'completed' })
+    const manager = await clientFor(backend, shop.tenant.people.branch_manager)
+    await manager.from('sales').insert({ ...item.sale, order_status: 'completed' })
     expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true })
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
   })

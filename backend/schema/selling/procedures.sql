@@ -14,7 +14,7 @@ $$;
 create function internal.order_number(code text, day date) returns text language sql as $$
   select code || '-' || to_char(day, 'YYYYMMDD') || '-'
     || internal.padded(internal.next_number('order ' || code || ' ' || day), 4)
-  where exists (select from branches where branches.code = order_number.code and access.serves(id))
+  where exists (select from branches where branches.code = order_number.code and access.serves(id, 'manager'))
 $$;
 
 -- Both null when no branch of the caller's has the code.
@@ -32,7 +32,7 @@ $$;
 create function generate_invoice_number(p_branch_id uuid) returns text
 language sql volatile security definer set search_path = public as $$
   select 'INV-' || code || '-' || internal.padded(internal.next_number('invoice ' || id), 6)
-  from branches where id = p_branch_id and access.serves(id)
+  from branches where id = p_branch_id and access.serves(id, 'manager')
 $$;
 
 -- The number doesn't name the branch, so all branches of a company count on together: no two of its quotes

@@ -64,6 +64,22 @@ begin
   );
 end $$;
 
+-- Whom a till names as having closed a day or counted a drawer. It must be somebody who works there: the name is taken
+-- for his word.
+create function internal.known_staff(_user_id uuid, _branch_id uuid) returns uuid
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from profiles
+    where id = _user_id and (
+      exists (
+        select from user_assignments join branches using (customer_id)
+        where user_id = _user_id and branches.id = _branch_id and coalesce(branch_id, _branch_id) = _branch_id)
+      or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
+    )
+  );
+end $$;
+
 -- A session opened offline is known by the id that its device gave it, until the device has learnt the real one.
 create function internal.known_session(_given text, _branch_id uuid) returns uuid
 language plpgsql stable strict set search_path = public as $$

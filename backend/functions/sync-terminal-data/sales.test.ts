@@ -189,7 +189,8 @@ describe('a sale from a till', () => {
   it('pays the open order that it names, once, with the lines of the cart', async () => {
     const server = serviceClient(backend)
     // As an order from the app is left: nothing but its payment is open.
-    const order = { branch_id: shop.tenant.branchId, order_number: 'T-7', order_status: 'completed' }
+    const { branchId, people } = shop.tenant
+    const order = { branch_id: branchId, order_number: 'T-7', order_status: 'completed', total_amount: 50 }
     const { data } = await server.from('sales').insert(order).select('id').single()
     const open_sale_id = data!.id
     const line = { sale_id: open_sale_id, product_id: shop.cola, quantity: 5, unit_price: 10, subtotal: 50 }
@@ -201,6 +202,14 @@ describe('a sale from a till', () => {
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
     const again = { ...newSale(shop), open_sale_id }
     expect(await shop.ask('sync_sale', { item: again })).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
+
+    // Less was paid than had been ordered. Nothing else would tell of the lines that are gone.
+    const { rows: notes } = await backend.context.db.query(
+      `select user_id, old_data #> '{sale_items,0,subtotal}' as gone, new_data ->> 'reason' as reason
+       from audit_logs where record_id = $1`,
+      [open_sale_id],
+    )
+    expect(notes).toEqual([{ user_id: people.cashier.id, gone: 50, reason: 'The order came to R50.00' }])
   })
 
   it('of a day that was closed without it waits for a manager', async () => {

@@ -144,16 +144,16 @@ test('keeps staff of one branch out of the others, and gives them what holds for
   expect(await seen(OWNER)).toEqual(['A1', 'B1', 'All', 'Main', 'Second'])
   expect(await seen(OPERATOR)).toEqual(['A1', 'B1', 'All', 'Main', 'Second'])
   expect(await seen(NEIGHBOUR)).toEqual([])
-  // Else a cashier could book sales for a branch, or a company, that never saw the money.
+  // Else a manager could book sales for a branch, or a company, that never saw the money.
   for (const branch of [OTHER_BRANCH, NEIGHBOUR_BRANCH]) {
     await expect(
-      as(CASHIER, (query) =>
+      as(BRANCH_MANAGER, (query) =>
         query('insert into sales (branch_id, order_number) values ($1, $2)', [branch, 'X']),
       ),
     ).rejects.toThrow('row-level security')
     await expect(
-      as(CASHIER, (query) => query('update sales set branch_id = $1 where id = $2', [branch, id(31)])),
-    ).rejects.toThrow('row-level security')
+      as(BRANCH_MANAGER, (query) => query('update sales set branch_id = $1 where id = $2', [branch, id(31)])),
+    ).rejects.toThrow('permission denied')
   }
 })
 
@@ -306,9 +306,9 @@ test('lets procedures act for people of the company alone', async () => {
     )
   const numbers = [`generate_invoice_number('${BRANCH}')`, `generate_order_number('M')`]
   for (const number of numbers) {
-    expect(await call(CASHIER, number)).toMatch(/M-.*1$/)
+    expect(await call(BRANCH_MANAGER, number)).toMatch(/M-.*1$/)
     // Each would leave a gap between the company's invoices.
-    for (const stranger of [NEIGHBOUR, OTHER_CASHIER, ANONYMOUS, READER])
+    for (const stranger of [NEIGHBOUR, CASHIER, ANONYMOUS, READER])
       expect(await call(stranger, number)).toBeNull()
   }
   const rebuild = `rebuild_account_balances('${book}')`

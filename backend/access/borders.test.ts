@@ -163,22 +163,22 @@ const MAY: Record<string, string> = {
     loyalty_transactions platform_order_items platform_orders product_price_level_prices profiles refund_lines
     regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
     waiter_tips woocommerce_order_items yoco_config zapper_config`,
-  'staff read, add': 'cash_reconciliations stock_adjustments stock_unit_events stocktake_events',
+  'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
   'staff read, change': 'support_screen_sessions woocommerce_orders',
-  'staff read, add, change': 'hdc_sessions stock_units',
+  'staff read, add, change': 'stock_units',
   'staff read, add, change, remove': `
     branch_printers delivery_note_items delivery_notes delivery_orders document_line_units empties_returns
-    grv_line_units grv_lines held_orders order_discounts order_items picking_slip_line_units picking_slip_lines
-    picking_slips pos_payments prep_sheet_items prep_sheets print_jobs production_batch_ingredients
-    production_batches quote_items quotes reservations sale_items sale_modifiers sales sales_order_lines
-    sales_orders shift_checklists stock_allocations stock_batches stock_issue_items stock_issues
-    stock_location_transfer_lines stock_location_transfers stock_unit_identifiers stocktake_items
+    grv_line_units grv_lines picking_slip_line_units picking_slip_lines picking_slips prep_sheet_items
+    prep_sheets print_jobs production_batch_ingredients production_batches quote_items quotes reservations
+    sales_order_lines sales_orders shift_checklists stock_allocations stock_batches stock_issue_items
+    stock_issues stock_location_transfer_lines stock_location_transfers stock_unit_identifiers stocktake_items
     transfer_headers transfer_lines`,
+  'staff read; managers add': `
+    cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides`,
   'staff read; owner change': 'customers',
-  'staff read; managers add': 'day_end_closures patron_account_transactions trading_day_overrides',
   'staff read; managers change': 'woocommerce_stores',
-  'staff read, add; managers change': 'cash_register_sessions',
-  'staff read; managers add, change': 'petty_cash_accounts staff_attendance terminal_shift_closures',
+  'staff read; managers add, change': `
+    cash_register_sessions hdc_sessions petty_cash_accounts staff_attendance terminal_shift_closures`,
   'staff read; administrators change': 'refunds',
   'staff read; owner add, change, remove': `
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
@@ -186,14 +186,15 @@ const MAY: Record<string, string> = {
     availability_templates barcode_labels branch_modifier_groups branch_modifier_items branch_products
     branch_stock branch_trading_schedules client_addresses combo_group_items combo_groups combos
     customer_display_media department_groups document_layouts fin_suppliers floor_fixtures floor_plans
-    floor_sections hr_departments kitchen_stations meal_types modifier_groups modifier_items patron_accounts
-    print_document_templates product_barcodes product_bundles product_categories product_groups
-    product_modifier_groups product_units product_variants products promotions purchase_order_items
-    purchase_orders receipt_templates recipe_items reorder_levels sales_reps set_menu_items set_menu_limits
-    set_menus stock_location_inventory stock_locations stock_points woocommerce_product_links`,
+    floor_sections held_orders hr_departments kitchen_stations meal_types modifier_groups modifier_items
+    order_discounts patron_accounts pos_payments print_document_templates product_barcodes product_bundles
+    product_categories product_groups product_modifier_groups product_units product_variants products promotions
+    purchase_order_items purchase_orders receipt_templates recipe_items reorder_levels sale_items sale_modifiers
+    sales sales_reps set_menu_items set_menu_limits set_menus stock_location_inventory stock_locations
+    stock_points woocommerce_product_links`,
   'staff read, add; managers change, remove': 'fin_customers',
   'staff read, add, change; managers remove': 'grv_headers patrons stocktakes',
-  'staff read, change; managers add, remove': 'pos_tables',
+  'staff read, change; managers add, remove': 'order_items pos_tables',
   'staff read; head office add, change, remove': `
     bank_accounts hr_leave_types hr_public_holidays loyalty_campaigns loyalty_settings vouchers`,
   'staff read; administrators add, change, remove': `
@@ -206,7 +207,7 @@ const MAY: Record<string, string> = {
     late_sales_reconciliation_queue price_change_history refund_vouchers royalty_calculations security_audit_log
     terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
   'managers read, add': `
-    client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
+    cash_counts client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
     petty_cash_transactions recipe_versions stock_import_logs`,
   'managers read, change': 'waiter_commissions woocommerce_sync_jobs',
   'managers read, add, change': 'hr_pay_runs',
@@ -218,7 +219,7 @@ const MAY: Record<string, string> = {
     party_identifiers payment_allocations payments_received purchase_invoices recurring_journal_lines
     recurring_journals sales_invoice_lines sales_invoices stocktake_count_links vat_returns`,
   'managers (of superiors head office) read': 'hr_payslip_lines hr_payslips',
-  'managers read; staff add': 'audit_logs cash_counts day_end_audit_log events',
+  'managers read; staff add': 'audit_logs day_end_audit_log events',
   'managers read, remove; staff add': 'terminal_activity_reports',
   'managers read; owner add, change, remove': `
     approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue recipe_policies
@@ -246,14 +247,14 @@ const MAY: Record<string, string> = {
 
 /** The same for a sale and its parts once it is completed. */
 const MAY_ONCE_SOLD: Record<string, string> = {
-  'staff read; managers add, change, remove': 'order_discounts pos_payments sale_items sale_modifiers',
-  'staff read, add, change, remove': 'order_items',
-  'staff read, add; managers change, remove': 'sales',
+  'staff read; managers add, change, remove': `
+    order_discounts pos_payments sale_items sale_modifiers sales`,
+  'staff read, change; managers add, remove': 'order_items',
 }
 
 /** Columns with a person in which somebody else may stand than who writes the row. */
 const MAY_NAME: Record<string, string> = {
-  cashier: 'sales.user_id sales.waiter_id',
+  cashier: '',
   manager: `
     cash_register_sessions.user_id hr_employees.user_id pos_tables.assigned_waiter_id sales.user_id
     sales.waiter_id staff_attendance.user_id`,

@@ -261,8 +261,8 @@ describe('a drawer', () => {
       p_client_payout_id: `offline_po_${randomUUID()}`,
     }
     const first = await shop.ask('register_drawer_payout', { payout })
-    const cashier = await clientFor(backend, people.cashier)
-    const { data, error } = await cashier.rpc('pos_register_drawer_payout', payout as never)
+    const manager = await clientFor(backend, people.branch_manager)
+    const { data, error } = await manager.rpc('pos_register_drawer_payout', payout as never)
     expect(error).toBeNull()
     expect(data).toMatchObject({ id: first.payout.id, amount: 80 })
     expect(await rows('select current_balance from petty_cash_accounts where id = $1', [petty])).toEqual([

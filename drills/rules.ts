@@ -16,26 +16,32 @@ const changed = ({ was, is }: Change, column: string) => was?.[column] !== is?.[
 const isIn = (names: string) => new RegExp(`^(${names.trim().split(/\s+/).join('|')})$`)
 
 const givesRights = (deed: Deed) => deed.person !== null && deed.held.mayGive(deed.person, deed)
+/** Only tills and managers do that: a cashier has no business with it away from his till. */
+const atTill = (deed: Deed) => deed.person === null || isManager(deed)
 const ownName = (column: string) => (deed: Deed) =>
   deed.person === null || !deed.is || [deed.person, null].includes(deed.is[column] as string)
 const partOfSale = (deed: Deed) =>
-  !deed.sold.has((deed.was ?? deed.is)!.sale_id) || isManager(deed) || SALES.test(deed.asked)
+  (!deed.is || atTill(deed)) &&
+  (!deed.sold.has((deed.was ?? deed.is)!.sale_id) || isManager(deed) || SALES.test(deed.asked))
 
 const SALES = isIn('sync_sale sync_sales')
 const POINTS = isIn('sync_sale sync_sales award_offline_loyalty move_offline_points register_patron')
 /** What the backend itself notes on a sale that is over. */
 const NOTED = isIn('updated_at trading_date loyalty_points_earned offline_sync_status offline_synced_at')
+const VOIDING = isIn('updated_at status payment_status payment_method')
+const changesOnly = (deed: Deed, columns: RegExp) =>
+  deed.is !== null && Object.keys(deed.is).every((column) => columns.test(column) || !changed(deed, column))
 
 /** Who may change what there. Roads don't matter, but where one of them has checked more than the person. */
 export const RULES: Record<string, (deed: Deed) => boolean> = {
   user_roles: givesRights,
   user_assignments: givesRights,
   user_permissions: givesRights,
-  sales: (deed) =>
-    !deed.sold.has(deed.was?.id) ||
-    isManager(deed) ||
-    (deed.is !== null &&
-      Object.keys(deed.is).every((column) => NOTED.test(column) || !changed(deed, column))),
+  sales: (deed) => {
+    if (isManager(deed)) return true
+    if (deed.sold.has(deed.was?.id)) return changesOnly(deed, NOTED)
+    return deed.person === null || !deed.is || changesOnly(deed, VOIDING)
+  },
   sale_items: partOfSale,
   pos_payments: partOfSale,
   order_discounts: partOfSale,
@@ -46,6 +52,10 @@ export const RULES: Record<string, (deed: Deed) => boolean> = {
     deed.was
       ? amount(deed.is, 'remaining_balance') <= amount(deed.was, 'remaining_balance')
       : deed.is!.parent_voucher_id !== null,
+  drawer_payouts: atTill,
+  cash_reconciliations: atTill,
+  day_end_closures: atTill,
+  patron_wallet_transactions: atTill,
   cash_register_sessions: (deed) => deed.was?.status !== 'closed' || isManager(deed),
   terminal_shift_closures: (deed) =>
     !deed.was || isManager(deed) || deed.asked === 'sync_terminal_shift_close',

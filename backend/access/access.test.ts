@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Database, Sql } from '../db/database'
 import { ANONYMOUS, actAs, type Caller, SERVER } from '../identity'
 import {
+  allowCopies,
   BRANCH,
   BRANCH_MANAGER,
   CASHIER,
@@ -97,15 +98,7 @@ test('lets nobody name the rows of another company in his own', async () => {
   }
   await undone(db, async (sql) => {
     const { filled } = await fillTables(sql)
-    // Else a copy would be refused for what it has in common with the first row.
-    await sql.exec(`do $$ declare i record; begin
-      for i in select conrelid::regclass as home, conname from pg_constraint
-        where contype in ('u', 'p') and connamespace in ('public'::regnamespace, 'access'::regnamespace)
-      loop execute format('alter table %s drop constraint %I cascade', i.home, i.conname); end loop;
-      for i in select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
-        where indisunique and relnamespace in ('public'::regnamespace, 'access'::regnamespace)
-      loop execute format('drop index %s', i.name); end loop;
-    end $$`)
+    await allowCopies(sql)
     for (const { table, home, row } of filled) {
       if (table !== 'profiles' && !table.startsWith('user_')) await sql.exec(insertOf(home, nextDoor(row)))
     }
@@ -151,16 +144,16 @@ test('keeps staff of one branch out of the others, and gives them what holds for
   expect(await seen(OWNER)).toEqual(['A1', 'B1', 'All', 'Main', 'Second'])
   expect(await seen(OPERATOR)).toEqual(['A1', 'B1', 'All', 'Main', 'Second'])
   expect(await seen(NEIGHBOUR)).toEqual([])
-  // Else a cashier could book sales for a branch, or a company, that never saw the money.
+  // Else a manager could book sales for a branch, or a company, that never saw the money.
   for (const branch of [OTHER_BRANCH, NEIGHBOUR_BRANCH]) {
     await expect(
-      as(CASHIER, (query) =>
+      as(BRANCH_MANAGER, (query) =>
         query('insert into sales (branch_id, order_number) values ($1, $2)', [branch, 'X']),
       ),
     ).rejects.toThrow('row-level security')
     await expect(
-      as(CASHIER, (query) => query('update sales set branch_id = $1 where id = $2', [branch, id(31)])),
-    ).rejects.toThrow('row-level security')
+      as(BRANCH_MANAGER, (query) => query('update sales set branch_id = $1 where id = $2', [branch, id(31)])),
+    ).rejects.toThrow('permission denied')
   }
 })
 
@@ -313,9 +306,9 @@ test('lets procedures act for people of the company alone', async () => {
     )
   const numbers = [`generate_invoice_number('${BRANCH}')`, `generate_order_number('M')`]
   for (const number of numbers) {
-    expect(await call(CASHIER, number)).toMatch(/M-.*1$/)
+    expect(await call(BRANCH_MANAGER, number)).toMatch(/M-.*1$/)
     // Each would leave a gap between the company's invoices.
-    for (const stranger of [NEIGHBOUR, OTHER_CASHIER, ANONYMOUS, READER])
+    for (const stranger of [NEIGHBOUR, CASHIER, ANONYMOUS, READER])
       expect(await call(stranger, number)).toBeNull()
   }
   const rebuild = `rebuild_account_balances('${book}')`

@@ -67,34 +67,57 @@ describe('a sale', () => {
     ['update', 'sales', { total_amount: 1 }, sale],
   ]
 
-  it('is worked on by staff while it is open, and by managers alone once it was paid or voided', async () => {
+  it('is rewritten by managers alone, also while it is open: cashiers work on tills', async () => {
     const tab = await openTab()
-    for (const [change, table, row, id] of rewrites(tab.sale, tab.line))
-      expect(await does(cashier, change, table, row, id), `${change} ${table} of a tab`).toBe(true)
-
     const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
     const [sold] = await query('select id from sale_items where sale_id = $1 order by subtotal', saleId)
-    for (const [change, table, row, id] of rewrites(saleId, sold!.id as string))
-      expect(await does(cashier, change, table, row, id), `${change} ${table} of a sale`).toBe(false)
-    // A line that is moved to an open tab is missing in the sale, too.
-    const other = await openTab()
-    expect(await does(cashier, 'update', 'sale_items', { sale_id: other.sale }, sold!.id as string)).toBe(
-      false,
-    )
-    for (const [change, table, row, id] of rewrites(saleId, sold!.id as string))
-      expect(await does(manager, change, table, row, id), `${change} ${table} by a manager`).toBe(true)
-
-    expect(await does(cashier, 'update', 'sales', { payment_status: 'voided' }, other.sale)).toBe(true)
-    expect(await does(cashier, 'delete', 'sales', {}, other.sale), 'a voided tab is deleted').toBe(false)
+    const invented = { branch_id: shop.tenant.branchId, total_amount: -500 }
+    for (const [sale, line] of [
+      [tab.sale, tab.line],
+      [saleId, sold!.id as string],
+    ] as const) {
+      for (const [person, may] of [[cashier, false] as const, [manager, true] as const])
+        for (const [change, table, row, id] of [
+          ['insert', 'sales', invented] as [Change, string, object, string?],
+          ...rewrites(sale, line),
+        ])
+          expect(await does(person, change, table, row, id), `${change} ${table}`).toBe(may)
+    }
   })
 
-  it('does not vanish by way of an open tab', async () => {
+  it('is cooked by the staff of the kitchen, who change nothing else of it', async () => {
+    const { sale } = await openTab()
+    const order = await insert('order_items', { sale_id: sale, product_id: shop.cola, quantity: 2 })
+    expect(await does(cashier, 'update', 'order_items', { status: 'preparing' }, order)).toBe(true)
+    expect(await does(cashier, 'update', 'order_items', { quantity: 0 }, order)).toBe(false)
+  })
+
+  it('is voided, and removed while nothing was paid on it, by whoever may void', async () => {
+    const { people, id: customer_id } = shop.tenant
+    const supervisor = await clientFor(backend, people.waiter)
+    await insert('user_permissions', {
+      user_id: people.waiter.id,
+      customer_id,
+      permission: 'void_transactions',
+    })
     const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
-    const reopened = { payment_status: 'pending', order_status: 'pending' }
-    expect(await does(cashier, 'update', 'sales', reopened, saleId)).toBe(false)
-    expect(await does(cashier, 'delete', 'sales', {}, saleId)).toBe(false)
-    const tab = await openTab()
-    expect(await does(cashier, 'delete', 'sales', {}, tab.sale)).toBe(true)
+    const halfPaid = (await openTab()).sale
+    await insert('pos_payments', { sale_id: halfPaid, payment_method: 'cash', amount: 10 })
+    const tab = (await openTab()).sale
+    const tries: [boolean, Change, object, string][] = [
+      [true, 'update', { payment_status: 'voided' }, halfPaid],
+      [false, 'update', { payment_status: 'completed' }, tab],
+      [false, 'update', { total_amount: 1 }, tab],
+      [false, 'update', { payment_status: 'voided' }, saleId],
+      [false, 'delete', {}, saleId],
+      [false, 'delete', {}, halfPaid],
+      [true, 'delete', {}, tab],
+    ]
+    for (const [may, change, row, id] of tries) {
+      const what = `${change} ${JSON.stringify(row)}`
+      expect(await does(cashier, change, 'sales', row, id), `${what} by a cashier`).toBe(false)
+      expect(await does(supervisor, change, 'sales', row, id), what).toBe(may)
+    }
   })
 })
 
@@ -140,6 +163,9 @@ it('lets staff charge members, and leaves vouchers, points and what somebody owe
   for (const [may, change, table, row, id] of tries)
     expect(await does(cashier, change, table, row, id), `${change} ${table} ${JSON.stringify(row)}`).toBe(may)
 
+  // Its code is all that a voucher is spent with.
+  expect((await cashier.from('refund_vouchers').select('voucher_code')).data).toEqual([])
+
   const gift = {
     p_patron_id: patron_id,
     p_points: 50_000,
@@ -153,11 +179,10 @@ it('lets staff charge members, and leaves vouchers, points and what somebody owe
 it('gives no more points for a sale than the programme does, or did when the till last read it', async () => {
   const patron_id = await insert('patrons', { customer_id: shop.tenant.id, phone_number: '+27820000001' })
   const settings = await insert('loyalty_settings', { customer_id: shop.tenant.id, points_per_dollar: 2 })
-  const asCashier = asker(cashier, { branchId: shop.tenant.branchId })
   const sell = async (points_to_award: number) => {
     const before = await points()
     const loyalty = { patron_id, program_type: 'points_per_rand', points_to_award } as never
-    await asCashier('sync_sale', { item: { ...newSale(shop), loyalty } })
+    await shop.ask('sync_sale', { item: { ...newSale(shop), loyalty } })
     return (await points()) - before
   }
   const points = async () =>
@@ -183,6 +208,8 @@ it('keeps evidence from staff, and lets them write in their own name alone', asy
   const report = { tenant_id, branch_id }
   const voided = { tenant_id, branch_id, voided_by: me, reason: 'Wrong table' }
   const hours = { clock_out: '2099-01-01T00:00:00Z' }
+  const waste = { branch_id, product_id: shop.cola, quantity_change: -9, adjustment_type: 'waste' }
+  const quote = await insert('quotes', { tenant_id, branch_id, customer_name: 'Anna' })
   const tries: [boolean, Change, string, object, string?][] = [
     [true, 'insert', 'audit_logs', trail],
     [false, 'insert', 'audit_logs', { ...trail, user_id: boss }],
@@ -199,12 +226,18 @@ it('keeps evidence from staff, and lets them write in their own name alone', asy
     [false, 'insert', 'voids', { ...voided, status: 'approved' }],
     [false, 'insert', 'voids', { ...voided, approved_by: boss }],
     [false, 'insert', 'voids', { ...voided, voided_by: boss, status: 'approved' }],
+    [true, 'insert', 'stock_adjustments', { ...waste, adjusted_by: me }],
+    [false, 'insert', 'stock_adjustments', { ...waste, adjusted_by: boss }],
+    [false, 'update', 'quotes', { voided_by: boss }, quote],
+    [false, 'insert', 'waiter_tips', { branch_id, waiter_id: me, tip_amount: 500 }],
     [
       false,
       'insert',
       'trading_day_overrides',
       { branch_id, trading_date: '2026-01-04', manager_user_id: boss },
     ],
+    [true, 'insert', 'cash_register_sessions', { branch_id, user_id: me }],
+    [false, 'insert', 'cash_register_sessions', { branch_id, user_id: me, terminal_id }],
     [true, 'update', 'cash_register_sessions', { status: 'closed' }, await drawer(me, 'open')],
     [false, 'update', 'cash_register_sessions', { opening_balance: 100 }, await drawer(me, 'open')],
     [false, 'update', 'cash_register_sessions', { closing_balance: 0 }, await drawer(me, 'closed')],
@@ -212,6 +245,12 @@ it('keeps evidence from staff, and lets them write in their own name alone', asy
     [false, 'update', 'terminal_shift_closures', { cash_counted: 0 }, zRead],
     [false, 'insert', 'staff_attendance', { branch_id, user_id: me, clock_in: '2026-01-05T05:00:00Z' }],
     [false, 'update', 'staff_attendance', hours, shift],
+    [
+      false,
+      'insert',
+      'cash_reconciliations',
+      { session_id: await drawer(boss, 'closed'), reconciled_by: boss },
+    ],
   ]
   for (const [may, change, table, row, id] of tries)
     expect(await does(cashier, change, table, row, id), `${change} ${table} ${JSON.stringify(row)}`).toBe(may)
@@ -242,16 +281,16 @@ it('writes a till action under staff of its branch, and one from elsewhere under
     tenantId: shop.tenant.id,
     branchId: await insert('branches', { customer_id: shop.tenant.id, name: 'Second', code: 'SECOND' }),
   })
-  const asCashier = asker(cashier, { branchId })
+  const asManager = asker(manager, { branchId })
   const opened = { actionType: 'till_opened', details: {} }
   for (const staffId of [people.waiter.id, colleague.id])
     await shop.ask('write_till_audit', { ...opened, staffId })
-  await asCashier('write_till_audit', { ...opened, staffId: people.branch_manager.id })
+  await asManager('write_till_audit', { ...opened, staffId: people.waiter.id })
   const written = await query(
     'select user_id from audit_logs where branch_id = $1 order by created_at',
     branchId,
   )
-  expect(written.map(({ user_id }) => user_id)).toEqual([people.waiter.id, null, people.cashier.id])
+  expect(written.map(({ user_id }) => user_id)).toEqual([people.waiter.id, null, people.branch_manager.id])
   const forged = await shop.ask('write_till_audit', { ...opened, actionType: 'admin_user_deleted' })
   expect(forged).toMatchObject({ ok: false, code: 'INVALID' })
 })

@@ -84,6 +84,8 @@ interface Probed {
 
 /** Filled before, with ids that the rows of all others point at. */
 const PEOPLED = ['customers', 'branches', 'profiles']
+/** Say who somebody is. His rows are there as well, and get the ids by which the tries find them. */
+const STANDING = ['user_roles', 'user_assignments']
 
 const PROBED = `
   select c.relname as table, c.oid::regclass::text as home,
@@ -151,12 +153,25 @@ export async function tryAll(sql: Sql, caller: Caller, statements: string[]): Pr
 const WITHOUT_CHECKS = `
   set local session_replication_role = replica;
   do $$ declare c record; begin
-    for c in select tgrelid::regclass as home from pg_trigger where tgname = '_references'
-    loop execute format('alter table %s enable always trigger _references', c.home); end loop;
+    for c in select tgrelid::regclass as home, tgname from pg_trigger
+      where pg_get_triggerdef(oid) like '%''authenticated''%'
+    loop execute format('alter table %s enable always trigger %I', c.home, c.tgname); end loop;
     for c in select conrelid::regclass as home, conname from pg_constraint
       where contype = 'c' and conrelid <> 0 and conname not like '%\\_finite' and connamespace in ('public'::regnamespace, 'access'::regnamespace)
     loop execute format('alter table %s drop constraint %I', c.home, c.conname); end loop;
   end $$`
+
+/** Else a copy of a row would be refused for what the two have in common. No table is published without its key. */
+export const allowCopies = (sql: Sql) =>
+  sql.exec(`drop publication supabase_realtime;
+  do $$ declare i record; begin
+    for i in select conrelid::regclass as home, conname from pg_constraint
+      where contype in ('u', 'p') and connamespace in ('public'::regnamespace, 'access'::regnamespace)
+    loop execute format('alter table %s drop constraint %I cascade', i.home, i.conname); end loop;
+    for i in select indexrelid::regclass as name from pg_index join pg_class on pg_class.oid = indrelid
+      where indisunique and relnamespace in ('public'::regnamespace, 'access'::regnamespace)
+    loop execute format('drop index %s', i.name); end loop;
+  end $$`)
 
 interface Try {
   entry: AccessEntry
@@ -177,10 +192,10 @@ interface Filled extends Pick<Probed, 'table' | 'home' | 'columns'> {
 }
 
 /**
- * Gives every table one row of the company, at its main branch and of the cashier, which points at the rows of
+ * Gives every table one row of the company, at its main branch and of one person, which points at the rows of
  * its parents. Answers what can be tried on it, and which conditions of the list it meets.
  */
-export async function fillTables(sql: Sql) {
+export async function fillTables(sql: Sql, person = CASHIER) {
   await sql.exec(WITHOUT_CHECKS)
   await sql.exec(TRY_ALL)
   const entries = new Map(readAccessList().map((entry) => [entry.table, entry]))
@@ -189,12 +204,12 @@ export async function fillTables(sql: Sql) {
     `select relname as table, md5(relname)::uuid as id from pg_class where relkind = 'r'`,
   )
   const rowOf = new Map(ids.map((row) => [row.table, row.id]))
-  rowOf.set('customers', COMPANY).set('branches', BRANCH).set('profiles', CASHIER)
+  rowOf.set('customers', COMPANY).set('branches', BRANCH).set('profiles', person)
   const fill = (entry: AccessEntry, { name, type, needed, refers }: Probed['columns'][number]) => {
     const path = entry.paths.find((path) => new RegExp(`^${name}\\b`).test(path))
     if (refers) return rowOf.get(refers.replace(/^\w+\./, '')) ?? null
     if (name === 'id' && type === 'uuid') return rowOf.get(entry.table)
-    if (path?.endsWith('=self')) return CASHIER
+    if (path?.endsWith('=self')) return person
     if (path && !OPEN_PATH.test(path)) return COMPANY
     return needed ? (OF_TYPE[type] ?? (type === 'uuid' ? rowOf.get(entry.table) : 1)) : undefined
   }
@@ -207,13 +222,18 @@ export async function fillTables(sql: Sql) {
     const values = columns.map((column) => [column.name, fill(entry, column)] as const)
     const row = Object.fromEntries(values.filter(([, value]) => value !== undefined))
     const insert = insertOf(home, row)
-    // What the schema brought or a trigger made would be in its way; the people must stay who they are.
-    const others = table.startsWith('user_') ? `where user_id = '${CASHIER}'` : ''
-    if (!PEOPLED.includes(table)) await sql.exec(`delete from ${home} ${others}; ${insert}`)
+    if (STANDING.includes(table)) {
+      await sql.exec(`update ${home} set id = '${row.id}' where user_id = '${person}'`)
+    } else if (!PEOPLED.includes(table)) {
+      // What the schema brought or a trigger made would be in its way.
+      await sql.exec(`delete from ${home}; ${insert}`)
+    }
     filled.push({ table, home, columns, row })
 
     const at = key.length ? key : Object.keys(row)
-    const where = `where (${at.join(', ')}) = (select ${at.join(', ')} from ${recordOf(home, row)})`
+    const where = key.length
+      ? `where ${key.map((name) => `${name} = '${row[name]}'`).join(' and ')}`
+      : `where (${at.join(', ')}) = (select ${at.join(', ')} from ${recordOf(home, row)})`
     const statements = {
       select: `select from ${home} ${where}`,
       insert,
@@ -227,6 +247,8 @@ export async function fillTables(sql: Sql) {
       }
     }
   }
+  // Staff work on it while it is open.
+  await sql.exec(`update sales set order_status = 'pending', payment_status = 'pending'`)
   /** The conditions that the rows meet when he asks: some are about him. */
   const metFor = async (caller: Caller) => {
     await sql.query(`select set_config('request.jwt.claims', $1, true)`, [JSON.stringify(caller.claims)])

@@ -172,6 +172,73 @@ test('leaves what all branches share to those who work for all of them', async (
   }
 })
 
+// With the accounts that wages are paid into, the next pay run is money.
+test('keeps the papers and pay of a branch to its managers, and from everybody his own and those of people above', async () => {
+  const CLERK = id(36)
+  const staff: [string, string | null, string | null][] = [
+    ['owner', OWNER, null],
+    ['region', REGION, null],
+    ['franchisee', FRANCHISEE, BRANCH],
+    ['manager', BRANCH_MANAGER, BRANCH],
+    ['clerk', CLERK, BRANCH],
+    ['cashier', CASHIER, BRANCH],
+    ['cleaner', null, BRANCH],
+    ['elsewhere', OTHER_CASHIER, OTHER_BRANCH],
+  ]
+  const reachedBy = (person: string) =>
+    undone(db, async (sql) => {
+      await hire(sql, CLERK, 'branch_user', BRANCH)
+      for (const right of ['pay_staff', 'manage_staff']) await grant(sql, CLERK, right, BRANCH)
+      for (const [at, [name, user, branch]] of staff.entries()) {
+        const paper = id(400 + at)
+        await sql.query(
+          `insert into hr_employees (id, tenant_id, branch_id, user_id, employee_number, first_name, last_name)
+           values ($1, $2, $3, $4, $5, $5, '')`,
+          [paper, COMPANY, branch, user, name],
+        )
+        await sql.query(
+          'insert into hr_banking_details (tenant_id, employee_id, account_holder) values ($1, $2, $3)',
+          [COMPANY, paper, name],
+        )
+      }
+      await actAs(sql, signedIn(person))
+      const seen = await sql.query<{ name: string }>(
+        'select first_name as name from hr_employees order by id',
+      )
+      const paid = await sql.query<{ name: string }>(
+        `update hr_banking_details set account_number = '9' returning account_holder as name`,
+      )
+      const order = staff.map(([name]) => name)
+      const isPaid = new Set(paid.rows.map(({ name }) => name))
+      return [seen.rows.map(({ name }) => name), order.filter((name) => isPaid.has(name))].map((names) =>
+        names.join(' '),
+      )
+    })
+  const all = staff.map(([name]) => name).join(' ')
+  const cases: [string, sees: string, changes: string][] = [
+    [OWNER, all, all],
+    [REGION, all, 'manager clerk cashier cleaner elsewhere'],
+    [FRANCHISEE, 'franchisee manager clerk cashier cleaner', 'manager clerk cashier cleaner'],
+    [BRANCH_MANAGER, 'manager clerk cashier cleaner', 'clerk cashier cleaner'],
+    [CLERK, 'clerk cashier cleaner', 'cashier cleaner'],
+    [CASHIER, 'cashier', ''],
+  ]
+  for (const [person, ...reached] of cases) expect(await reachedBy(person), person).toEqual(reached)
+})
+
+test('lets no manager make a record with a salary his own', async () => {
+  const link = undone(db, async (sql) => {
+    await actAs(sql, signedIn(BRANCH_MANAGER))
+    await sql.query(
+      `insert into hr_employees (tenant_id, branch_id, employee_number, first_name, last_name, basic_salary)
+       values ($1, $2, 'E9', 'Nobody', 'Else', 99999)`,
+      [COMPANY, BRANCH],
+    )
+    return sql.query(`update hr_employees set user_id = $1 where employee_number = 'E9'`, [BRANCH_MANAGER])
+  })
+  await expect(link).rejects.toThrow('permission denied')
+})
+
 test('lets nobody but the operator link a person to a second company', async () => {
   const link = (caller: Caller | null) =>
     undone(db, async (sql) => {

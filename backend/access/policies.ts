@@ -1,6 +1,7 @@
 import type { Sql } from '../db/database'
 import { type AccessEntry, COMMANDS, type Command, type Grantee, readAccessList } from './list'
 import { type Reference, referenceGuard } from './references'
+import { signatureGuard } from './signatures'
 
 /**
  * Turns the access list into row-level security. Where somebody may read a row but not all of its columns,
@@ -54,25 +55,31 @@ const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`
 const list = (texts: string[]) => `'{${texts.join(',')}}'`
 
 /** A set that the caller has by level or permission, asked once a statement. */
-function reach(what: 'tenants' | 'branches', { level, permissions }: Grantee): string {
+function reach(
+  what: 'tenants' | 'branches' | 'employees_seen' | 'employees_kept',
+  { level, permissions }: Grantee,
+): string {
   const wanted = permissions.length ? `${quoted(level)}, ${list(permissions)}` : quoted(level)
   // Without the cast Postgres would compare with the list as if it were one row.
   return `any((select access.${what}(${wanted}))::uuid[])`
 }
 
 /** Follows a path from `column`; `rest` begins with the step that comes next, or is empty at the company. */
-function follow(column: string, rest: string, grantee: Grantee, depth = 1): string {
+function follow(column: string, rest: string, grantee: Grantee, command: Command, depth = 1): string {
   if (rest === '') return `${column} = ${reach('tenants', grantee)}`
   if (rest === '=self')
     return `${column} = (select ${grantee.level === 'arriving' ? 'auth.uid' : 'access.caller'}())`
   if (rest === '=report') return `${column} = any((select access.reports())::uuid[])`
   if (rest.startsWith('>branches.')) return `${column} = ${reach('branches', grantee)}`
+  if (rest === '>hr_employees.tenant_id') {
+    return `${column} = ${reach(command === 'select' ? 'employees_seen' : 'employees_kept', grantee)}`
+  }
   const step = /^(?:>(\w+)\.(\w+)|=(\w+)\.(\w+)>(\w+))(.*)$/.exec(rest)
   if (!step) throw new Error(`access.tsv: cannot read the path "${rest}"`)
   const [, parent, parentColumn, child, childKey, childColumn, further = ''] = step
   const alias = `t${depth}`
   const found = parent ? `${alias}.id = ${column}` : `${alias}.${childKey} = ${column}`
-  const next = follow(`${alias}.${parentColumn ?? childColumn}`, further, grantee, depth + 1)
+  const next = follow(`${alias}.${parentColumn ?? childColumn}`, further, grantee, command, depth + 1)
   return `exists (select from public.${parent ?? child} ${alias} where ${found} and ${next})`
 }
 
@@ -92,7 +99,7 @@ function reachedBy(entry: AccessEntry, grantee: Grantee, command: Command): stri
     const ways = paths.map((path) => {
       const [, column, branch, orNull, rest = ''] = /^(\w+)(?:&(\w+))?( or null)?(.*)$/.exec(path) ?? []
       const own = `${entry.table}.${column}`
-      const way = follow(own, rest, grantee)
+      const way = follow(own, rest, grantee, command)
       if (orNull) return command === 'select' ? `(${own} is null or ${way})` : way
       if (!branch) return way
       const at = `${entry.table}.${branch}`
@@ -120,6 +127,11 @@ function coversOperator(entry: AccessEntry, relation: Relation, grantees: Grante
 }
 
 const OPERATOR: Grantee = { level: 'operator', permissions: [], columns: null, withheld: [], condition: null }
+const ADMINISTRATOR: Grantee = { ...OPERATOR, level: 'admin' }
+
+const isWrittenByStaff = (entry: AccessEntry) =>
+  !OPEN.includes(entry.paths[0]!) &&
+  [...entry.insert, ...entry.update].some(({ level }) => STAFF.includes(level))
 
 /** The operator may do everything, unless the list says what exactly. */
 function withOperator(grantees: Grantee[]): Grantee[] {
@@ -172,7 +184,11 @@ function columnGuard(entry: AccessEntry, relation: Relation): string[] {
       : grantee.withheld.length
         ? `not _changed && ${list(grantee.withheld)} and `
         : ''
-    return `${columns}${reachedBy(entry, grantee, 'update')}`
+    const rule = reachedBy(entry, grantee, 'update')
+    // As the same person before and after: a manager could else make a record that he fills in his own.
+    return ['old', 'new']
+      .map((row) => `exists (select from (select ${row}.*) ${table} where ${columns}${rule})`)
+      .join(' and ')
   })
   return [
     `create function access.guard_${table}() returns trigger
@@ -182,8 +198,7 @@ declare
     select n.key from jsonb_each(to_jsonb(new) - ${list(generated)}::text[]) n
     where n.value is distinct from to_jsonb(old) -> n.key);
 begin
-  if not exists (select from (select old.*) ${table} where
-    ${ways.map((way) => `(${way})`).join('\n    or ')}) then
+  if not (${ways.map((way) => `(${way})`).join('\n    or ')}) then
     raise exception 'permission denied for column % of table ${table}', array_to_string(_changed, ', ')
       using errcode = '42501';
   end if;
@@ -278,6 +293,9 @@ export async function accessSql(sql: Sql, entries = readAccessList()): Promise<s
         ...policies(entry, relation),
         ...columnGuard(entry, relation),
         ...referenceGuard(entry, relation.references, byName),
+        ...(isWrittenByStaff(entry)
+          ? signatureGuard(entry, relation.references, reachedBy(entry, ADMINISTRATOR, 'update'))
+          : []),
       )
       veils.push(...veil(entry, relation))
     }

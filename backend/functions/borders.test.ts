@@ -193,37 +193,41 @@ const MAY_ASK = {
   'stranger, kiosk, till, staff, manager, franchisee, owner': `
     authenticate-terminal log-error log-login-attempt qz-signing-key send-critical-error-alert verify-turnstile
     generate_order_number generate_order_number_for_date`,
-  'kiosk, till, staff, manager, franchisee, owner': `
+  'kiosk, till, manager, franchisee, owner': `
     fetch_pos_catalog fetch_tenant_table raise_alert_ticket sync_sale sync_sales terminal-heartbeat`,
   'kiosk, till': 'terminal-bootstrap-data terminal-contact-manager',
   till: 'terminal-offline-roster',
-  'till, staff, manager, franchisee, owner': `
+  'till, manager, franchisee, owner': `
     award_offline_loyalty charge_patron_account charge_patron_wallet check_refund_permission check_staff_permission
-    fetch_best_sellers
-    fetch_rows_by_ids generate_numbers get_patron_terms get_patron_wallet_balance list_branch_printers lookup_clients
-    lookup_patrons lookup_refund_voucher lookup_waiter_by_code move_offline_points next_print_job
-    notify_cashup_confirmation open_terminal_float pull_cashup_window pull_sales_delta queue_print_job
-    recall_held_order record_trading_day_override redeem_refund_voucher register_drawer_payout register_patron
-    requeue_print_job staff_attendance sync_cash_reconciliation sync_hdc_session_end sync_hdc_session_start
-    sync_held_order sync_terminal_shift_close write_till_audit
-    close-day-end pin-cashier-send-phone-otp pin-cashier-verify-phone-otp qz-sign verify-manager-override`,
+    fetch_best_sellers fetch_rows_by_ids generate_numbers get_patron_terms get_patron_wallet_balance lookup_clients
+    lookup_patrons lookup_refund_voucher lookup_waiter_by_code move_offline_points notify_cashup_confirmation
+    open_terminal_float pull_sales_delta queue_print_job recall_held_order record_trading_day_override
+    redeem_refund_voucher register_drawer_payout register_patron staff_attendance sync_cash_reconciliation
+    sync_hdc_session_end sync_hdc_session_start sync_held_order sync_terminal_shift_close write_till_audit
+    close-day-end`,
+  'till, staff, manager, franchisee, owner': `
+    list_branch_printers next_print_job pull_cashup_window requeue_print_job qz-sign verify-manager-override`,
   'staff, manager, franchisee, owner': `
-    apply_journal_entry_balances has_permission
-    mfa-send-code mfa-verify-code open-cash-session send-welcome-email attribute_sales_to_trading_day
-    generate_invoice_number lookup_waiter_by_code next_document_number pos_register_drawer_payout`,
+    apply_journal_entry_balances has_permission mfa-send-code mfa-verify-code send-welcome-email lookup_waiter_by_code
+    next_document_number`,
   'staff (himself), manager (himself), franchisee (himself), owner': 'manage-user',
-  'manager, franchisee, owner': 'add_loyalty_points manage-day-end rebuild_account_balances',
+  'manager (himself), franchisee (himself), owner': 'pin-cashier-send-phone-otp pin-cashier-verify-phone-otp',
+  'manager, franchisee, owner': `
+    add_loyalty_points manage-day-end rebuild_account_balances open-cash-session attribute_sales_to_trading_day
+    generate_invoice_number pos_register_drawer_payout`,
   'franchisee, owner': 'create-terminal email-terminal-credentials reset-terminal-password',
   operator: 'branch-sandbox-wipe smsportal-balance seed_default_coa',
 }
 
 it('lets everybody in a company ask for what is his to ask, whomever he names', async () => {
-  const place = { tenantId: DEMO_TENANT_ID, branchId: RESTAURANT.id }
-  const owner = await newPerson(backend, 'customer_admin', { tenantId: DEMO_TENANT_ID })
+  // All have a code for the tills.
+  const hire = (role: string, waiterCode: string, branchId: string | null = RESTAURANT.id) =>
+    newPerson(backend, role, { tenantId: DEMO_TENANT_ID, branchId, waiterCode })
+  const owner = await hire('customer_admin', '771001', null)
   const people = {
-    staff: await newPerson(backend, 'cashier', place),
-    manager: await newPerson(backend, 'branch_manager', place),
-    franchisee: await newPerson(backend, 'franchisee_admin', place),
+    staff: await hire('cashier', '771002'),
+    manager: await hire('branch_manager', '771003'),
+    franchisee: await hire('franchisee_admin', '771004'),
     owner,
   }
   const visitor = await clientFor(backend)
@@ -314,7 +318,7 @@ function bodyAtHome(
 
 /** How the backend says that it is the caller who may not. */
 const REFUSED =
-  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only/
+  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only|enter your PIN/
 
 /** What a kiosk shows its guests: it stands in a public place, and everybody can ask in its name. */
 const TABLES_OF_KIOSKS = [

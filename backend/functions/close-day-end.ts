@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Sql } from '../db/database'
-import { serverFunction } from './runtime/define'
+import { Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
 
 const amount = z.coerce.number().nullish()
@@ -30,9 +30,8 @@ type Closure = z.infer<typeof closureRow>
 const request = z.object({ closure: closureRow, terminalAuth: terminalAuth.nullish() })
 
 /**
- * Closes a branch's day for those whose own rights don't reach that far: tills where nobody is signed in to the
- * back office, and cashiers. Settles it for everybody, also where the closure stands already. A repeat changes nothing
- * but what the first call left undone.
+ * Closes a branch's day for tills, where nobody is signed in to the back office. Settles it for managers too, also where
+ * the closure stands already. A repeat changes nothing but what the first call left undone.
  */
 export default serverFunction({
   access: 'anyone',
@@ -41,6 +40,7 @@ export default serverFunction({
     const { sql } = call
     const { closure, terminalAuth } = call.input
     await placeOf(call, { branchId: closure.branch_id, terminalAuth })
+    await refuseFuture(sql, closure)
     const known = await closureOf(sql, closure)
     const duplicate = { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
     if (known && !known.isSame) return duplicate
@@ -52,10 +52,16 @@ export default serverFunction({
   },
 })
 
+/** A day that is closed before it begins would shut every till of the branch when it comes. */
+async function refuseFuture(sql: Sql, { trading_date }: Closure): Promise<void> {
+  const { rows } = await sql.query('select where $1 > internal.day_of(now())', [trading_date])
+  if (rows.length) throw new Refusal(`The day ${trading_date} has not begun yet.`, { code: 'INVALID' })
+}
+
 async function closureOf(sql: Sql, closure: Closure): Promise<{ isSame: boolean } | undefined> {
   const { rows } = await sql.query<{ isSame: boolean }>(
     `select coalesce(client_closure_id = $3, false)
-       or (closed_at = $4 and closed_by is not distinct from $5) as "isSame"
+       or (closed_at = $4 and closed_by is not distinct from internal.known_staff($5, $1)) as "isSame"
      from day_end_closures
      where branch_id = $1 and trading_date = $2 and status <> 'reopened'`,
     [

@@ -48,12 +48,12 @@ export default serverFunction({
   },
 })
 
-/** A till hands in the word of its manager. In the back office the rights of whoever is signed in decide. */
+/** Staff hand in the word of their manager. In the back office the rights of whoever is signed in decide. */
 async function managerOf(call: FunctionCall<Request>): Promise<Manager> {
   const { sql, caller, input } = call
   const { branchId, approval } = input
   if (approval || caller.role === 'anon') {
-    const place = await placeOf(call, input)
+    const place = await placeOf(call, input, { openToStaff: true })
     if (!approval) throw new Refusal('A manager has to allow this.', { code: 'APPROVAL_NEEDED' })
     return { ...(await redeemApproval(sql, approval, place)), terminalId: place.terminalId }
   }

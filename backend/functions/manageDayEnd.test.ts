@@ -5,6 +5,7 @@ import {
   type Backend,
   type Client,
   clientFor,
+  newPerson,
   newTenant,
   startTestBackend,
   type Tenant,
@@ -62,6 +63,34 @@ beforeEach(async () => {
 })
 
 const closures = () => rows('select id, status from day_end_closures where branch_id = $1')
+
+it('closes no day before it begins, and names nobody who does not work there', async () => {
+  const [branch] = await rows<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Second', 'SECOND') returning id`,
+    [tenant.id],
+  )
+  const elsewhere = await newPerson(backend, 'branch_manager', { tenantId: tenant.id, branchId: branch!.id })
+  const closing = (trading_date: string, closed_by: string) => {
+    const closure = {
+      branch_id: tenant.branchId,
+      trading_date,
+      closed_by,
+      closed_at: `${trading_date}T18:00:00Z`,
+    }
+    return call('close-day-end', { closure, terminalAuth })
+  }
+  expect(await closing('2099-01-01', tenant.people.cashier.id)).toMatchObject({ ok: false, code: 'INVALID' })
+  // Sent again without an id of its own, it is still known as the same.
+  for (const reply of [{ ok: true }, { ok: true, own: true }])
+    expect(await closing('2026-11-18', elsewhere.id)).toMatchObject(reply)
+  await closing('2026-11-19', tenant.people.cashier.id)
+  expect(
+    await rows(
+      'select closed_by from day_end_closures where branch_id = $1 and id <> $2 order by trading_date',
+      [tenant.branchId, closureId],
+    ),
+  ).toEqual([{ closed_by: null }, { closed_by: tenant.people.cashier.id }])
+})
 
 describe('who may take back a day end', () => {
   it('is nobody by a terminal alone, nor by the word of a manager that was not given there', async () => {

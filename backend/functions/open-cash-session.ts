@@ -4,7 +4,7 @@ import { serverFunction } from './runtime/define'
 import { placeOf } from './runtime/terminals'
 import { openCashSession, pastSession } from './sync-terminal-data/cashSession'
 
-/** Opens a drawer's session for a person who is signed in; terminals without one open theirs in their own name. */
+/** Opens a drawer's session for a manager who has launched a till; other terminals open theirs in their own name. */
 export default serverFunction({
   access: 'signed-in',
   input: z.object({

@@ -20,7 +20,7 @@ export default serverFunction({
     terminalAuth: terminalAuth.nullish(),
   }),
   async run({ input, ...call }): Promise<ManagerOverrideReply> {
-    const place = await placeOf(call, input)
+    const place = await placeOf(call, input, { openToStaff: true })
     const { pin, permission = null } = input
     const manager = await tryCode({ ...call, place }, pin, ({ level }) => level !== null, permission)
     if (!manager) throw new Refusal('This PIN does not belong to an authorized manager', { code: '1003' })

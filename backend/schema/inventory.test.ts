@@ -349,10 +349,10 @@ test('wiping the movements of a sandbox gives the goods back', async () => {
   expect(await onHand(cola)).toBe(9)
 })
 
-test('a cashier who may not write stock still moves it by selling, and can’t move it otherwise', async () => {
+test('a person who may not write stock still moves it by selling, and can’t move it otherwise', async () => {
   const cola = await product(10)
   await expect(
-    as('cashier', (sql) =>
+    as('branch_manager', (sql) =>
       sql.query(`select internal.move_stock($1, $2, 5, 'grv', 'grv', null)`, [branch, cola]),
     ),
   ).rejects.toThrow('permission denied')
@@ -360,7 +360,9 @@ test('a cashier who may not write stock still moves it by selling, and can’t m
   const sale = await insert('sales', { branch_id: branch, order_status: 'pending' })
   await insert('sale_items', { sale_id: sale, product_id: cola, quantity: 1 })
   await db.exec('revoke all on branch_stock, stock_movements from authenticated')
-  await as('cashier', (sql) => sql.query(`update sales set order_status = 'completed' where id = $1`, [sale]))
+  await as('branch_manager', (sql) =>
+    sql.query(`update sales set order_status = 'completed' where id = $1`, [sale]),
+  )
   expect(await onHand(cola)).toBe(9)
 })
 

@@ -1,8 +1,12 @@
 import { z } from 'zod'
+import type { Sql } from '../../db/database'
 import type { FunctionCall } from '../runtime/define'
 import { Refusal } from '../runtime/define'
-import { placeOf, terminalAuth } from '../runtime/terminals'
+import { type Place, placeOf, terminalAuth } from '../runtime/terminals'
 import type { TillStaff } from '../sync-terminal-data/staffCode'
+
+/** A texted code lives for ten minutes, and the first one may have gone to a number with a wrong digit. */
+const AT_TILL_MINUTES = 20
 
 export const checkPurposeOf = (userId: string) => `phone check at the till of ${userId}`
 
@@ -13,15 +17,40 @@ export const checkRequest = z.object({
   terminalAuth: terminalAuth.nullish(),
 })
 
-/** Somebody whose code is taken at that till; strangers get no messages and no number. */
+/** Remembers who has just signed in at a till with his code. */
+export async function noteAtTill(sql: Sql, { terminalId }: Place, userId: string): Promise<void> {
+  if (!terminalId) return
+  await sql.query(
+    `insert into internal.people_at_tills (terminal_id, user_id) values ($1, $2)
+     on conflict (terminal_id) do update set user_id = excluded.user_id, entered_at = now()`,
+    [terminalId, userId],
+  )
+}
+
+/**
+ * Somebody whose code is taken at that till; strangers get no messages and no number. It is his number, so he must
+ * have signed in there a moment ago. Elsewhere he is signed in himself, or whoever administers him is.
+ */
 export async function staffAtTill(
   call: Pick<FunctionCall<z.infer<typeof checkRequest>>, 'sql' | 'caller' | 'input'>,
 ): Promise<Pick<TillStaff, 'id' | 'phone'>> {
-  const { customerId, branchId } = await placeOf(call, call.input)
-  const { rows } = await call.sql.query<Pick<TillStaff, 'id' | 'phone'>>(
-    'select id, phone from internal.till_staff($1, $2) where id = $3',
-    [customerId, branchId, call.input.user_id],
+  const { customerId, branchId, terminalId } = await placeOf(call, call.input)
+  const { rows } = await call.sql.query<Pick<TillStaff, 'id' | 'phone'> & { mayChange: boolean }>(
+    `select id, phone, $4 = id or access.administers(id) or exists (
+       select from internal.people_at_tills
+       where terminal_id = $5 and user_id = staff.id and entered_at > now() - make_interval(mins => $6)
+     ) as "mayChange"
+     from internal.till_staff($1, $2) as staff where id = $3`,
+    [customerId, branchId, call.input.user_id, call.caller.userId, terminalId, AT_TILL_MINUTES],
   )
-  if (!rows[0]) throw new Refusal('This person does not work at this branch.')
-  return rows[0]
+  const person = rows[0]
+  if (!person) throw new Refusal('This person does not work at this branch.')
+  if (!person.mayChange) {
+    throw new Refusal(
+      terminalId
+        ? 'Please go back and enter your PIN again.'
+        : 'You may not change the number of somebody else.',
+    )
+  }
+  return person
 }

@@ -17,9 +17,11 @@ export interface Terminal {
   kind: 'pos' | 'kiosk'
 }
 
-/** What a till may do. Each function and action says for itself whether a kiosk may do it too. */
+/** What a till may do, and a manager anywhere. Each function and action says for itself who else may do it. */
 export interface Openness {
   openToKiosks?: boolean
+  /** All staff of the branch may ask away from a till too, from their pages of the back office. */
+  openToStaff?: boolean
 }
 
 /**
@@ -71,8 +73,9 @@ interface PlaceRequest {
 }
 
 /**
- * Who names a terminal must be it, whoever is signed in: a device that was blocked stays out. Without one the
- * rights of the person who is signed in decide.
+ * Who names a terminal must be it, whoever is signed in: a device that was blocked stays out. Cashiers work on tills,
+ * which ask in their own name. So whoever asks without one must be a manager of the branch, at his desk or on a till
+ * that he has launched; what a till does would else be done from any phone.
  */
 export async function placeOf(
   { sql, caller }: Pick<FunctionCall<unknown>, 'sql' | 'caller'>,
@@ -90,10 +93,11 @@ export async function placeOf(
   const { rows } = await sql.query<Place>(
     `select id as "branchId", customer_id as "customerId", null as "terminalId", false as "isKiosk"
      from branches
-     where id = $1 and ($2 or id = any (access.branches()))`,
-    [branchId ?? null, caller.role === 'service_role'],
+     where id = $1 and ($2 or id = any (access.branches($3)))`,
+    [branchId ?? null, caller.role === 'service_role', openness?.openToStaff ? 'member' : 'manager'],
   )
   if (rows[0]) return rows[0]
   if (caller.role === 'anon') throw new Refusal('Please sign in, or register this terminal.', {}, 401)
-  throw new Refusal('You have no rights at this branch.', { code: 'OTHER_BRANCH' }, 403)
+  const error = 'You have no rights at this branch for this. Use one of its tills, or ask a manager.'
+  throw new Refusal(error, { code: 'OTHER_BRANCH' }, 403)
 }

@@ -4,6 +4,7 @@ import { terminalAction } from './action'
 import { jsonRows } from './rows'
 
 export const listBranchPrinters = terminalAction<'list_branch_printers'>({
+  openToStaff: true,
   fields: z.object({ printerTypes: z.array(z.string()).nullish() }),
   async run({ sql, fields, place }) {
     const printers = await jsonRows<Row<'branch_printers'>>(

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { StaffMember } from '../../../src/terminal/proxy/actions'
+import { noteAtTill } from '../codes/tillPhoneCheck'
 import { terminalAction } from './action'
 import { tryCode } from './staffCode'
 
@@ -8,6 +9,7 @@ export const lookupWaiterByCode = terminalAction<'lookup_waiter_by_code'>({
   async run({ fields, ...call }) {
     const person = await tryCode(call, fields.code)
     if (!person) return { staff: null }
+    await noteAtTill(call.sql, call.place, person.id)
     const { id, full_name, waiter_code, phone, phone_mfa_verified_at } = person
     return { staff: { id, full_name, waiter_code, phone, phone_mfa_verified_at } satisfies StaffMember }
   },

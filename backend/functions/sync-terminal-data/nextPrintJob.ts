@@ -5,6 +5,7 @@ import { failPrintJobs } from './failPrintJobs'
 import { failStaleJobs, takePrintJob } from './printJobs'
 
 export const nextPrintJob = terminalAction<'next_print_job'>({
+  openToStaff: true,
   fields: z.object({
     pageId: z.uuid(),
     printerIds: z.array(z.uuid()),

@@ -5,6 +5,7 @@ import { drawerHistory, salesWithRows } from './salesHistory'
 const time = z.iso.datetime({ offset: true })
 
 export const pullCashupWindow = terminalAction<'pull_cashup_window'>({
+  openToStaff: true,
   fields: z.object({ windowStartIso: time, windowEndIso: time, anyStatus: z.boolean().default(false) }),
   async run({ sql, fields, place }) {
     const { windowStartIso: start, windowEndIso: end, anyStatus } = fields

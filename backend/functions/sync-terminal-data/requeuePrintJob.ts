@@ -8,6 +8,7 @@ interface Found {
 }
 
 export const requeuePrintJob = terminalAction<'requeue_print_job'>({
+  openToStaff: true,
   fields: z.object({
     jobId: z.uuid(),
     printerId: z.uuid().nullish(),

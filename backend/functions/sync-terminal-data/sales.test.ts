@@ -57,12 +57,12 @@ describe('a sale from a till', () => {
   })
 
   it('is completed from wherever the direct road broke off', async () => {
-    const cashier = await clientFor(backend, shop.tenant.people.cashier)
+    const manager = await clientFor(backend, shop.tenant.people.branch_manager)
     const item = newSale(shop)
-    const { data: header, error } = await cashier.from('sales').insert(item.sale).select('id').single()
+    const { data: header, error } = await manager.from('sales').insert(item.sale).select('id').single()
     expect(error).toBeNull()
     const [{ modifiers: _, ...line }] = item.sale_items as [(typeof item.sale_items)[0]]
-    await cashier.from('sale_items').insert({ ...line, sale_id: header!.id })
+    await manager.from('sale_items').insert({ ...line, sale_id: header!.id })
 
     expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, saleId: header!.id })
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
@@ -70,8 +70,8 @@ describe('a sale from a till', () => {
 
   it('is made whole when an older till has written no more of it than that it was completed', async () => {
     const item = newSale(shop)
-    const cashier = await clientFor(backend, shop.tenant.people.cashier)
-    await cashier.from('sales').insert({ ...item.sale, order_status: 'completed' })
+    const manager = await clientFor(backend, shop.tenant.people.branch_manager)
+    await manager.from('sales').insert({ ...item.sale, order_status: 'completed' })
     expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true })
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
   })
@@ -189,7 +189,8 @@ describe('a sale from a till', () => {
   it('pays the open order that it names, once, with the lines of the cart', async () => {
     const server = serviceClient(backend)
     // As an order from the app is left: nothing but its payment is open.
-    const order = { branch_id: shop.tenant.branchId, order_number: 'T-7', order_status: 'completed' }
+    const { branchId, people } = shop.tenant
+    const order = { branch_id: branchId, order_number: 'T-7', order_status: 'completed', total_amount: 50 }
     const { data } = await server.from('sales').insert(order).select('id').single()
     const open_sale_id = data!.id
     const line = { sale_id: open_sale_id, product_id: shop.cola, quantity: 5, unit_price: 10, subtotal: 50 }
@@ -201,6 +202,14 @@ describe('a sale from a till', () => {
     expect(await stored(item.client_sale_id)).toEqual(WHOLE)
     const again = { ...newSale(shop), open_sale_id }
     expect(await shop.ask('sync_sale', { item: again })).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
+
+    // Less was paid than had been ordered. Nothing else would tell of the lines that are gone.
+    const { rows: notes } = await backend.context.db.query(
+      `select user_id, old_data #> '{sale_items,0,subtotal}' as gone, new_data ->> 'reason' as reason
+       from audit_logs where record_id = $1`,
+      [open_sale_id],
+    )
+    expect(notes).toEqual([{ user_id: people.cashier.id, gone: 50, reason: 'The order came to R50.00' }])
   })
 
   it('of a day that was closed without it waits for a manager', async () => {

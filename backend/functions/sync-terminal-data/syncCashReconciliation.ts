@@ -89,13 +89,13 @@ async function insertCashUp(sql: Sql, place: Place, sessionId: string, item: Cas
        client_recon_id, session_id, reconciled_by, reconciled_at, cash_in_drawer, expected_cash, variance,
        card_counted, total_sales, total_cash_sales, total_card_sales, total_refunds, notes
      ) values (
-       $1, $2, internal.known_person($3, $4), coalesce($5, now()), $6, $7, $8, $9, $10, $11, $12, $13, $14
+       $1, $2, internal.known_staff($3, $4), coalesce($5, now()), $6, $7, $8, $9, $10, $11, $12, $13, $14
      ) returning id`,
     [
       item.client_recon_id,
       sessionId,
       counted.reconciled_by ?? item.user_id,
-      place.customerId,
+      place.branchId,
       item.created_at ?? null,
       counted.cash_in_drawer ?? null,
       counted.expected_cash ?? null,

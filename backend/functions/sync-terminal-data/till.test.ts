@@ -261,8 +261,8 @@ describe('a drawer', () => {
       p_client_payout_id: `offline_po_${randomUUID()}`,
     }
     const first = await shop.ask('register_drawer_payout', { payout })
-    const cashier = await clientFor(backend, people.cashier)
-    const { data, error } = await cashier.rpc('pos_register_drawer_payout', payout as never)
+    const manager = await clientFor(backend, people.branch_manager)
+    const { data, error } = await manager.rpc('pos_register_drawer_payout', payout as never)
     expect(error).toBeNull()
     expect(data).toMatchObject({ id: first.payout.id, amount: 80 })
     expect(await rows('select current_balance from petty_cash_accounts where id = $1', [petty])).toEqual([
@@ -583,6 +583,16 @@ describe.runIf(process.env.DATABASE_URL)('at the same moment', () => {
     )
     expect(charged.map(({ newBalance }) => newBalance)).toEqual(Array(8).fill(980))
     expect(charged.filter(({ duplicate }) => !duplicate)).toHaveLength(1)
+    const voucherId = randomUUID()
+    await server.context.db.query(
+      `insert into refund_vouchers (id, tenant_id, voucher_code, original_amount, remaining_balance)
+       values ($1, $2, 'VCH-1', 100, 100)`,
+      [voucherId, busy.tenant.id],
+    )
+    const redeemed = await each(() =>
+      busy.ask('redeem_refund_voucher', { voucherId, redemptionId: randomUUID(), amountToApply: 60 }),
+    )
+    expect(redeemed.filter(({ ok }) => ok)).toHaveLength(1)
     const guesses = await each(() => busy.ask('lookup_waiter_by_code', { code: 'wrong' }))
     expect(guesses.filter(({ code }) => code === '1004')).toHaveLength(3)
   })

@@ -103,9 +103,10 @@ create function access.is_server() returns boolean language sql stable as $$
   select coalesce(current_setting('role', true), 'none') not in ('anon', 'authenticated')
 $$;
 
--- Whether such a procedure may act at a branch for whoever calls it.
-create function access.serves(_branch_id uuid) returns boolean language sql stable as $$
-  select case when access.is_server() then true else coalesce(_branch_id = any (access.branches()), false) end
+-- Whether such a procedure may act at a branch for whoever calls it. What a till does asks for 'manager': cashiers work on
+-- tills, which call through the server.
+create function access.serves(_branch_id uuid, _level text default 'member') returns boolean language sql stable as $$
+  select case when access.is_server() then true else coalesce(_branch_id = any (access.branches(_level)), false) end
 $$;
 
 -- Whether it may act for a whole company. Triggers that run before a row is written ask too, before they speak of other
@@ -129,6 +130,12 @@ $$;
 create function access.is_empty_journal(_entry_id uuid) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select not exists (select from journal_lines where journal_entry_id = _entry_id)
+$$;
+
+-- The same for an open order. What was paid on it would go with it, and the money be nobody's.
+create function access.is_unpaid(_sale_id uuid) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select not exists (select from pos_payments where sale_id = _sale_id)
 $$;
 
 -- Answers for any member of staff, for a till asks about the person who stands at it, and to nobody about people whom

@@ -60,6 +60,58 @@ begin
       and (a.branch_id = any (_branches) or a.branch_id is null and a.customer_id = any (_tenants)));
 end $$;
 
+-- Those whose papers and pay the caller leaves alone: he himself, and who stands above him. Of two equals the one who
+-- works for the whole company does. Its administrators keep everybody's, for who else would keep theirs?
+create function access.superiors() returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _me constant uuid := access.caller();
+  _rank constant integer := access.own_rank();
+  _tenants constant uuid[] := access.tenants();
+  _at_branches constant boolean := not exists (
+    select from user_assignments where user_id = _me and branch_id is null);
+begin
+  if _rank = 0 or access.tenants('admin') <> '{}' then
+    return '{}';
+  end if;
+  return array(
+    select a.user_id
+    from user_assignments a
+    left join user_roles r on r.user_id = a.user_id
+    where a.customer_id = any (_tenants)
+      and (a.user_id = _me or (access.rank(r.role), a.branch_id is not null) < (_rank, _at_branches)));
+end $$;
+
+create function access.keeps_papers_of(_user_id uuid) returns boolean language sql stable as $$
+  select (_user_id = any (access.superiors())) is not true
+$$;
+
+-- The employees whose papers and pay he sees where he has the level or holds one of the permissions. Branches run their
+-- own payroll, and head office, whose people have no branch, looks into all of them.
+create function access.employees_seen(_level text, _permissions text[] default '{}') returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _tenants constant uuid[] := access.tenants(case _level when 'manager' then 'office' else _level end, _permissions);
+  _branches constant uuid[] := access.branches(_level, _permissions);
+  _superiors constant uuid[] := access.superiors();
+begin
+  return array(
+    select id from hr_employees
+    where tenant_id = any (_tenants)
+      or branch_id = any (_branches) and (user_id = any (_superiors)) is not true);
+end $$;
+
+-- Those among them whose papers and pay he changes.
+create function access.employees_kept(_level text, _permissions text[] default '{}') returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _seen constant uuid[] := access.employees_seen(_level, _permissions);
+  _superiors constant uuid[] := access.superiors();
+begin
+  return array(
+    select id from hr_employees where id = any (_seen) and (user_id = any (_superiors)) is not true);
+end $$;
+
 create function access.administers(_user_id uuid) returns boolean language sql stable as $$
   select access.is_operator() or coalesce(_user_id = any (access.people()), false)
 $$;

@@ -44,7 +44,7 @@ begin
   end if;
 
   -- Nor may a colleague who was deleted meanwhile hold it back for ever.
-  if not exists (select from profiles where id = new.closed_by) then new.closed_by := null; end if;
+  new.closed_by := internal.known_staff(new.closed_by, new.branch_id);
 
   -- Branch and day are unique, so a reopened closure makes way for the new one and leaves its figures here.
   with reopened as (
@@ -123,7 +123,7 @@ begin
   ) then
     new.terminal_id := null;
   end if;
-  if not exists (select from profiles where id = new.closed_by) then new.closed_by := null; end if;
+  new.closed_by := internal.known_staff(new.closed_by, new.branch_id);
   return new;
 end $$;
 create trigger admit_shift_closure before insert on terminal_shift_closures

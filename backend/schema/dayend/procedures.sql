@@ -5,6 +5,9 @@ create function attribute_sales_to_trading_day(_branch_id uuid, _trading_date da
 returns table (attributed integer)
 language plpgsql set search_path = public as $$
 begin
+  if not access.serves(_branch_id, 'manager') then
+    raise exception 'permission denied for the trading days of this branch' using errcode = '42501';
+  end if;
   with closures as (
     select
       c.trading_date as day,
@@ -67,7 +70,7 @@ declare
   _person uuid := (select id from profiles where id = auth.uid());
   _payout drawer_payouts;
 begin
-  if not access.serves(p_branch_id) then
+  if not access.serves(p_branch_id, 'manager') then
     raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
   end if;
   if p_amount is null or p_amount <= 0 then

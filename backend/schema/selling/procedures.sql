@@ -14,7 +14,7 @@ $$;
 create function internal.order_number(code text, day date) returns text language sql as $$
   select code || '-' || to_char(day, 'YYYYMMDD') || '-'
     || internal.padded(internal.next_number('order ' || code || ' ' || day), 4)
-  where exists (select from branches where branches.code = order_number.code and access.serves(id))
+  where exists (select from branches where branches.code = order_number.code and access.serves(id, 'manager'))
 $$;
 
 -- Both null when no branch of the caller's has the code.
@@ -32,7 +32,7 @@ $$;
 create function generate_invoice_number(p_branch_id uuid) returns text
 language sql volatile security definer set search_path = public as $$
   select 'INV-' || code || '-' || internal.padded(internal.next_number('invoice ' || id), 6)
-  from branches where id = p_branch_id and access.serves(id)
+  from branches where id = p_branch_id and access.serves(id, 'manager')
 $$;
 
 -- The number doesn't name the branch, so all branches of a company count on together: no two of its quotes
@@ -59,6 +59,22 @@ begin
     where id = _user_id and (
       customer_id = _tenant_id
       or exists (select from user_assignments where user_id = _user_id and customer_id = _tenant_id)
+      or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
+    )
+  );
+end $$;
+
+-- Whom a till names as having closed a day or counted a drawer. It must be somebody who works there: the name is taken
+-- for his word.
+create function internal.known_staff(_user_id uuid, _branch_id uuid) returns uuid
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from profiles
+    where id = _user_id and (
+      exists (
+        select from user_assignments join branches using (customer_id)
+        where user_id = _user_id and branches.id = _branch_id and coalesce(branch_id, _branch_id) = _branch_id)
       or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
     )
   );
@@ -178,6 +194,24 @@ begin
   return null;
 end $$;
 
+-- Writes down what stood on an open order that was settled for less: its lines make way for those of the cart.
+create function internal.note_reduced_order(_order sales, _terminal_id uuid, _settled sales) returns void
+language sql set search_path = public as $$
+  insert into audit_logs (
+    action_type, table_name, record_id, customer_id, branch_id, user_id, old_data, new_data)
+  select
+    'order_settled_for_less', 'pos_terminal', _order.id, customer_id, id,
+    internal.known_person(_settled.user_id, customer_id),
+    to_jsonb(_order) || jsonb_build_object('sale_items', (
+      select jsonb_agg(to_jsonb(sale_items)) from sale_items where sale_id = _order.id)),
+    jsonb_build_object(
+      'terminal_id', _terminal_id,
+      'order_number', _order.order_number,
+      'total_amount', _settled.total_amount,
+      'reason', format('The order came to R%s', _order.total_amount))
+  from branches where id = _order.branch_id
+$$;
+
 -- Writes a sale that a terminal sends, with all of its rows. Every row brings its id, so what an earlier attempt
 -- has written, on whichever road, stays as it is and the rest is added. The header is completed last: stock, late
 -- sales and ledger follow that and must find the rows. A completed sale is whole and is never touched again; a
@@ -238,6 +272,9 @@ begin
     if _sale.payment_status <> 'pending' then
       raise exception 'This order was settled on another till: order % is %',
         _sale.order_number, _sale.payment_status using errcode = 'TL002';
+    end if;
+    if _given.total_amount < _sale.total_amount then
+      perform internal.note_reduced_order(_sale, _terminal_id, _given);
     end if;
     -- The cart holds what was on the order, so its lines take the place of the stored ones.
     delete from sale_items where sale_id = _sale.id and id not in (

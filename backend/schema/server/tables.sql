@@ -31,6 +31,13 @@ create table internal.texted_codes (
 );
 create index on internal.texted_codes (purpose, created_at);
 
+-- Who entered his code last at each terminal: for a while he is the one who stands there.
+create table internal.people_at_tills (
+  terminal_id uuid primary key,
+  user_id uuid not null,
+  entered_at timestamptz not null default now()
+);
+
 -- Sessions whose person has entered the code of his second factor. Their tokens name them, also after a renewal.
 create table internal.second_factors (
   session_id uuid primary key,

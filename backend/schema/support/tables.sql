@@ -246,6 +246,7 @@ insert into internal.security_risks values
   ('void_after_payment', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),
+  ('order_settled_for_less', 'medium'),
   ('pos_hard_reset', 'high'),
   ('till_opened', 'medium'),
   ('till_open_denied', 'medium'),

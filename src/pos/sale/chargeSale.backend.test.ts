@@ -201,6 +201,7 @@ it('holds the cart for a wallet charge that may have been made, and frees it aft
 })
 
 it('writes the lines of a sale once, however often it is tried', async () => {
+  till = await clientFor(backend, tenant.people.branch_manager)
   const { id } = await one(
     `insert into sales (branch_id, order_status) values ($1, 'pending') returning id`,
     tenant.branchId,

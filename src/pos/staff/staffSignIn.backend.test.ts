@@ -7,6 +7,7 @@ import {
   clientFor,
   messagesTo,
   newTenant,
+  type Person,
   startTestBackend,
   type Tenant,
   trustDevice,
@@ -123,9 +124,10 @@ describe('the roster on the device', () => {
 describe('the phone check at the till', () => {
   const codeSentTo = async (phone: string) => (await messagesTo(backend, phone))[0]!.body.slice(0, 6)
 
-  it('stores a number once its code was entered, and not for people of another branch', async () => {
+  it('stores the number of whoever has just signed in there, once its code was entered', async () => {
     const { id, waiterCode } = tenant.people.cashier
     const person = { branchId: tenant.branchId, userId: id }
+    await signIn(waiterCode)
     expect(await sendPhoneCode(person, '079 123 4567')).toBe('+27****4567')
     await expect(verifyPhoneCode(person, '12345')).rejects.toThrow('6-digit')
     const code = await codeSentTo(PHONE)
@@ -138,15 +140,38 @@ describe('the phone check at the till', () => {
 
     const stranger = (await newTenant(backend)).people.cashier
     await expect(sendPhoneCode({ ...person, userId: stranger.id }, PHONE)).rejects.toThrow('does not work')
+    // He would have the colleague's code texted to his own phone.
+    const colleague = { ...person, userId: tenant.people.waiter.id }
+    await expect(sendPhoneCode(colleague, PHONE)).rejects.toThrow('enter your PIN again')
+    await sql(
+      `update internal.people_at_tills set entered_at = now() - interval '1 hour' where user_id = $1`,
+      [id],
+    )
+    await expect(sendPhoneCode(person, PHONE)).rejects.toThrow('enter your PIN again')
+  })
+
+  it('sets a number from elsewhere for the person himself, or by who administers him', async () => {
+    localStorage.clear()
+    const { branch_manager: manager, cashier, customer_admin: owner } = tenant.people
+    const set = async (caller: Person, userId: string) => {
+      till.client = withoutTimeLimits(await clientFor(backend, caller))
+      return sendPhoneCode({ branchId: tenant.branchId, userId }, PHONE)
+    }
+    expect(await set(manager, manager.id)).toBe('+27****4567')
+    expect(await set(owner, manager.id)).toBe('+27****4567')
+    await expect(set(manager, cashier.id)).rejects.toThrow('number of somebody else')
   })
 
   it('moves no number that also guards a back-office account', async () => {
     const { cashier, waiter } = tenant.people
     await sql('update profiles set phone = $3 where id in ($1, $2)', [cashier.id, waiter.id, PHONE])
     await sql('delete from auth.users where id = $1', [waiter.id])
-    const move = (userId: string) => sendPhoneCode({ branchId: tenant.branchId, userId }, '0820000000')
-    await expect(move(cashier.id)).rejects.toThrow('back-office account')
-    expect(await move(waiter.id)).toBe('+27****0000')
+    const move = async ({ id, waiterCode }: Person) => {
+      await signIn(waiterCode)
+      return sendPhoneCode({ branchId: tenant.branchId, userId: id }, '0820000000')
+    }
+    await expect(move(cashier)).rejects.toThrow('back-office account')
+    expect(await move(waiter)).toBe('+27****0000')
   })
 })
 

@@ -72,5 +72,10 @@ export default defineConfig({
     serviceWorker(),
   ],
   resolve,
-  build: { target: 'es2022', sourcemap: false },
+  build: {
+    target: 'es2022',
+    sourcemap: false,
+    // The PDF writer offers to draw HTML and SVG with them. Nothing here does, and devices keep every file of a build.
+    rolldownOptions: { external: ['html2canvas', 'canvg'] },
+  },
 })

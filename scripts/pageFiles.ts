@@ -14,6 +14,9 @@ const ADDRESSES = Object.keys(PAGES)
 /** What a page fetches by itself as soon as it has been drawn, and its address. */
 const LATER = { page: '/pos', name: 'open-till', module: 'pos/till/OpenTill.tsx' }
 
+/** As large as a whole page each, and used by few people: whoever draws or prints a report waits for them, nobody else. */
+const ON_DEMAND = /\/node_modules\/(recharts|jspdf|jspdf-autotable)\//
+
 const COMMON = 'always'
 
 type Chunks = Map<string, Rolldown.OutputChunk>
@@ -77,11 +80,14 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     if (first === 'dashboard') return `for-dashboard-${LATER.name}`
     return nameFor([first, LATER.page.slice(1), ...others])
   }
-  return new Map([
+  const names = new Map([
     ...modulesOf(always).map((id) => [id, COMMON] as const),
     ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
     ...modulesOf(later).map((id) => [id, nameForLater(neededBy.get(id))] as const),
   ])
+  const early = [...names.keys()].find((id) => ON_DEMAND.test(id))
+  if (early) throw new Error(`Import it only when it is needed: a first page would wait for ${early}`)
+  return names
 }
 
 /**

@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import { hasPage } from '@/core/routes/routes'
+import { OWNER } from '@/shared/owner'
 
 const LEGAL_PAGES = [
   { path: '/terms', name: 'Terms' },
@@ -10,7 +11,6 @@ const LEGAL_PAGES = [
 
 const LINK = 'touch-area focus-ring rounded-sm hover:underline'
 
-const OWNER: string = import.meta.env.VITE_OWNER_NAME ?? 'Tillora'
 const PHONE: string | undefined = import.meta.env.VITE_OWNER_PHONE
 
 /** Who stands behind the application, along the foot of a page. */

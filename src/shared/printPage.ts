@@ -103,7 +103,7 @@ async function printWhenReady(
 }
 
 /** Else the frame swallows all keys from now on, such as the code of the next cashier. */
-function returnFocus(element: Element | null): void {
+export function returnFocus(element: Element | null): void {
   window.focus()
   if (element instanceof HTMLElement && element !== document.body) element.focus({ preventScroll: true })
   if (document.activeElement instanceof HTMLIFrameElement) document.activeElement.blur()

@@ -10,12 +10,18 @@ const DAY_MS = 24 * 60 * 60 * 1000
 
 type Instant = Date | string | number
 
-/** The trading date of an instant, of now without one; throws for an instant that can't be read. */
-export function sastDateString(instant: Instant = new Date()): TradingDate {
+/** Date and time as a clock at UTC+2 shows them. */
+function sastClock(instant: Instant): string {
   // `new Date(null)` is 1970: a missing time stamp must not file a sale there.
   if (instant === null) throw new RangeError('Invalid time value')
-  return new Date(new Date(instant).getTime() + OFFSET_MS).toISOString().slice(0, 10)
+  return new Date(new Date(instant).getTime() + OFFSET_MS).toISOString()
 }
+
+/** The trading date of an instant, of now without one; throws for an instant that can't be read. */
+export const sastDateString = (instant: Instant = new Date()): TradingDate => sastClock(instant).slice(0, 10)
+
+/** The time of day of an instant, such as "15:00", on the trading date's own clock. */
+export const sastTimeString = (instant: Instant): string => sastClock(instant).slice(11, 16)
 
 /** For time stamps that may be damaged: today's trading date stands in. */
 export function safeTradingDate(timestamp: Instant | null | undefined): TradingDate {

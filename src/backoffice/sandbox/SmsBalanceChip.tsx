@@ -3,6 +3,7 @@ import { MessageSquare, TriangleAlert } from 'lucide-react'
 import { Link } from 'react-router'
 import { callServerFunction } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
+import { count } from '@/shared/officeText'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
@@ -25,7 +26,7 @@ export function smsBalanceView(balance: number | null | undefined, failed: boole
   if (balance === undefined) return { label: '…', state: 'fine', hint: 'SMS Portal' }
   if (balance === null) return { label: '— SMS', state: 'fine', hint: 'SMS Portal balance unavailable' }
   return {
-    label: `${balance.toLocaleString()} SMS`,
+    label: `${count(balance)} SMS`,
     state: balance <= 0 ? 'empty' : balance < LOW ? 'low' : 'fine',
     hint: `SMS Portal: ${balance} credits${balance < LOW ? ' — low!' : ''}`,
   }

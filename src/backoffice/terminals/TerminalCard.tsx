@@ -2,6 +2,7 @@ import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { KeyRound, Play, Power, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
+import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
@@ -81,7 +82,7 @@ export function TerminalCard({ terminal, mayManage, isResetting, onReset }: Term
         <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
           <Fact name="Branch">{terminal.branches.name}</Fact>
           <Fact name="Username">{username || 'N/A'}</Fact>
-          {lastLogin && <Fact name="Last login">{new Date(lastLogin).toLocaleString()}</Fact>}
+          {lastLogin && <Fact name="Last login">{dateTime(lastLogin)}</Fact>}
         </dl>
         <div className="mt-auto flex gap-2 [&>*]:flex-1">
           <Button

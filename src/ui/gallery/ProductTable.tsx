@@ -1,16 +1,9 @@
 import { Plus } from 'lucide-react'
+import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { Product } from '@/ui/gallery/products'
-
-const rand = new Intl.NumberFormat('en-ZA', { style: 'currency', currency: 'ZAR' })
-
-const wholeRand = new Intl.NumberFormat('en-ZA', {
-  style: 'currency',
-  currency: 'ZAR',
-  maximumFractionDigits: 0,
-})
 
 const COLUMNS: DataColumn<Product>[] = [
   { key: 'name', header: 'Product', searchable: true, footer: () => 'Stock at cost' },
@@ -38,9 +31,8 @@ const COLUMNS: DataColumn<Product>[] = [
     header: 'Price',
     width: 120,
     numeric: true,
-    cell: ({ price }) => rand.format(price),
-    footer: (rows) =>
-      wholeRand.format(rows.reduce((sum, row) => sum + row.cost * Math.max(0, row.onHand ?? 0), 0)),
+    cell: ({ price }) => money(price),
+    footer: (rows) => money(rows.reduce((sum, row) => sum + row.cost * Math.max(0, row.onHand ?? 0), 0)),
   },
 ]
 

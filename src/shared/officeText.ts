@@ -1,0 +1,50 @@
+import { sastDateString, sastTimeString } from './tradingDay'
+
+/**
+ * Figures and days on the screens of the back office. They are the same in every browser: for one country, browsers
+ * write amounts with a comma or with a point, and the same amount in a list and in a field must look alike. Files,
+ * paper and charts have forms of their own.
+ */
+
+const NOTHING = '—'
+const SPACE = '\u00a0'
+const MINUS = '\u2212'
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+
+type Figure = number | null | undefined
+
+function signed(value: Figure, decimals: number, prefix = ''): string {
+  if (typeof value !== 'number' || !Number.isFinite(value)) return NOTHING
+  const [whole = '', fraction] = Math.abs(value).toFixed(decimals).split('.')
+  const digits = whole.replace(/\B(?=(\d{3})+$)/g, SPACE) + (fraction ? `.${fraction}` : '')
+  return (value < 0 && /[1-9]/.test(digits) ? MINUS : '') + prefix + digits
+}
+
+/** R1 234.50 */
+export const money = (amount: Figure): string => signed(amount, 2, 'R')
+
+/** 1 234 */
+export const count = (number: Figure): string => signed(number, 0)
+
+/** +4.2%: a change always has its sign. After nothing there is none to speak of. */
+export function change(now: number, before: number): string {
+  const percent = signed((now / before - 1) * 100, 1)
+  if (percent === NOTHING) return percent
+  return `${percent.startsWith(MINUS) ? '' : '+'}${percent}%`
+}
+
+type Moment = string | number | Date | null | undefined
+
+/** 16 Jan 2027, of a day or of a moment in it. */
+export function day(at: Moment): string {
+  if (!at || Number.isNaN(new Date(at).getTime())) return NOTHING
+  const isDay = typeof at === 'string' && at.length === 10
+  const [year, month, date] = (isDay ? at : sastDateString(at)).split('-').map(Number)
+  return `${date} ${MONTHS[month! - 1]} ${year}`
+}
+
+/** 16 Jan 2027, 15:00 */
+export function dateTime(at: Moment): string {
+  const date = day(at)
+  return date === NOTHING ? date : `${date}, ${sastTimeString(at!)}`
+}

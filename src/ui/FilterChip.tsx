@@ -13,8 +13,9 @@ type FilterChipProps = ComponentProps<'button'> & {
 export function FilterChip({ label, value, onRemove, className, ...props }: FilterChipProps) {
   return (
     <span
+      data-printed={`${label}: ${value}`}
       className={cn(
-        'inline-flex h-control-sm min-w-0 items-stretch rounded-md border text-control hover:bg-muted',
+        'inline-flex h-control-sm min-w-0 items-stretch rounded-md border text-control hover:bg-muted print:hidden',
         className,
       )}
     >

@@ -41,7 +41,7 @@ export function PageHeader({ title, back, subtitle, state, actions, className }:
         {subtitle && <p className="text-muted-foreground tabular-nums">{subtitle}</p>}
         {state}
       </div>
-      {actions && <div className="flex shrink-0 items-center gap-2">{actions}</div>}
+      {actions && <div className="flex shrink-0 items-center gap-2 print:hidden">{actions}</div>}
     </header>
   )
 }

@@ -11,6 +11,7 @@ import { SandboxBanner } from '../sandbox/SandboxBanner'
 import { DemoBanner } from './DemoBanner'
 import { HeaderPlace } from './HeaderPlace'
 import { HeaderTools } from './HeaderTools'
+import { PrintHeading } from './PrintHeading'
 import { ThumbBar } from './ThumbBar'
 
 interface BackOfficeLayoutProps {
@@ -36,7 +37,10 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         </header>
         {isDemoMode && <DemoBanner />}
         <SandboxBanner />
-        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6">{children}</main>
+        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6">
+          <PrintHeading />
+          {children}
+        </main>
         <AppLegalFooter />
       </div>
       <ThumbBar />

@@ -1,0 +1,143 @@
+import {
+  Area,
+  AreaChart,
+  Bar,
+  BarChart,
+  CartesianGrid,
+  Legend,
+  Line,
+  LineChart,
+  Pie,
+  PieChart,
+  type PieLabelRenderProps,
+  ResponsiveContainer,
+  Tooltip,
+  XAxis,
+  YAxis,
+} from 'recharts'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { usePrinting } from '@/ui/usePrinting'
+import { type ChartRow, type ChartSeries, chartText, colourAt, drawable, largest } from './chartValues'
+import type { ReportChartProps } from './ReportChart'
+import { ReportChartTooltip } from './ReportChartTooltip'
+
+const TICK = { fontSize: 12, fill: 'var(--muted-ink)' }
+const AXIS = { tick: TICK, tickLine: false, axisLine: { stroke: 'var(--mark-border)' } }
+const BAND = 'color-mix(in srgb, var(--foreground-base) 6%, transparent)'
+const STILL = { isAnimationActive: false }
+const LEGEND = {
+  // As given, and not by their names.
+  itemSorter: null,
+  formatter: (name: string) => <span className="text-muted-foreground text-xs">{name}</span>,
+}
+
+const sliceLabel = (withName: boolean) => (slice: PieLabelRenderProps) => {
+  const share = `${Math.round((slice.percent ?? 0) * 100)}%`
+  return (
+    <text x={slice.x} y={slice.y} textAnchor={slice.textAnchor} dominantBaseline="central" {...TICK}>
+      {withName ? `${slice.name} ${share}` : share}
+    </text>
+  )
+}
+
+function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartProps) {
+  // On a phone there is no room for names beside the ring, and the legend has them.
+  const hasRoom = !useMediaQuery(PHONE)
+  const slices = drawable(data, [valueKey!]).map((row, place) => ({ ...row, fill: colourAt(place) }))
+  return (
+    <PieChart className="[&_.recharts-surface]:overflow-visible">
+      <Pie
+        {...STILL}
+        data={slices}
+        dataKey={valueKey}
+        nameKey={nameKey}
+        outerRadius={Math.min(height / 2.6, 130)}
+        innerRadius={Math.min(height / 5, 60)}
+        paddingAngle={2}
+        stroke="var(--background-base)"
+        strokeWidth={2}
+        label={sliceLabel(hasRoom)}
+        labelLine={false}
+      />
+      <Tooltip content={<ReportChartTooltip currency={currency} />} />
+      <Legend {...LEGEND} wrapperStyle={{ paddingTop: 20 }} />
+    </PieChart>
+  )
+}
+
+function drawSeries({ type, stacked }: ReportChartProps, { key, label, color }: ChartSeries, place: number) {
+  const colour = color ?? colourAt(place)
+  const common = { ...STILL, dataKey: key, name: label }
+  const stackId = stacked ? 'all' : undefined
+  const stroke = {
+    type: 'monotone',
+    stroke: colour,
+    strokeWidth: 2,
+    dot: false,
+    activeDot: { r: 4 },
+  } as const
+  if (type === 'line') return <Line key={key} {...common} {...stroke} />
+  if (type === 'area') {
+    return <Area key={key} {...common} {...stroke} fill={colour} fillOpacity={0.2} stackId={stackId} />
+  }
+  const radius: [number, number, number, number] = type === 'hbar' ? [0, 4, 4, 0] : [4, 4, 0, 0]
+  return <Bar key={key} {...common} fill={colour} radius={radius} stackId={stackId} />
+}
+
+function rowsOf({ type, data, series = [], topN }: ReportChartProps): ChartRow[] {
+  const [first] = series
+  const rows = type === 'hbar' && topN && first ? largest(data, first.key, topN) : data
+  return drawable(
+    rows,
+    series.map(({ key }) => key),
+  )
+}
+
+const CHARTS = { line: LineChart, area: AreaChart }
+
+function AxisChart(props: ReportChartProps) {
+  const { type, xKey, series = [], currency } = props
+  const Chart = CHARTS[type as keyof typeof CHARTS] ?? BarChart
+  const lies = type === 'hbar'
+  const tickFormatter = (value: unknown) => chartText(value, currency)
+  return (
+    <Chart
+      data={rowsOf(props)}
+      layout={lies ? 'vertical' : 'horizontal'}
+      margin={{ top: 8, right: 12, bottom: 8, left: lies ? 60 : 8 }}
+    >
+      <CartesianGrid strokeDasharray="3 3" stroke="var(--border-base)" strokeOpacity={0.4} />
+      {lies ? (
+        <>
+          <XAxis type="number" tickFormatter={tickFormatter} {...AXIS} />
+          <YAxis type="category" dataKey={xKey} width={140} interval={0} {...AXIS} />
+        </>
+      ) : (
+        <>
+          <XAxis dataKey={xKey} interval="preserveStartEnd" {...AXIS} />
+          <YAxis width={70} tickFormatter={tickFormatter} {...AXIS} />
+        </>
+      )}
+      <Tooltip
+        content={<ReportChartTooltip currency={currency} />}
+        // Bars have a width of their own to mark, lines get one.
+        cursor={Chart === BarChart ? { fill: BAND, stroke: 'none' } : { stroke: BAND, strokeWidth: 24 }}
+      />
+      {series.length > 1 && <Legend {...LEGEND} />}
+      {series.map((each, place) => drawSeries(props, each, place))}
+    </Chart>
+  )
+}
+
+/** What an upright A4 page has between its margins. A chart that is wider would shrink all the text beside it. */
+const PAPER_WIDTH = 680
+
+/** The charts that need the library for them. */
+export default function DrawnChart(props: ReportChartProps) {
+  const { type, valueKey, nameKey, height = 320 } = props
+  return (
+    <ResponsiveContainer width={usePrinting() ? PAPER_WIDTH : '100%'} height={height}>
+      {type === 'pie' && valueKey && nameKey ? <Donut {...props} /> : <AxisChart {...props} />}
+    </ResponsiveContainer>
+  )
+}

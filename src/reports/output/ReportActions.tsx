@@ -1,0 +1,91 @@
+import { FileDown, Printer } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { downloadFile } from '@/shared/files'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Tooltip } from '@/ui/Tooltip'
+import { notify } from '@/ui/toast'
+import { buildReportPdf } from './buildReportPdf'
+import { printReport } from './printReport'
+import { signedInEmail } from './signedInEmail'
+
+interface ReportActionsProps {
+  /** Id of the element that holds the report. */
+  printContainerId?: string
+  reportTitle?: string
+  /** Icons only. */
+  compact?: boolean
+  className?: string
+}
+
+async function downloadReport(containerId: string | undefined, title: string): Promise<void> {
+  if (!containerId) throw new Error('No report container specified')
+  const generatedBy = await signedInEmail()
+  const { blob, filename } = await buildReportPdf({ containerId, title, generatedBy })
+  downloadFile(filename, blob)
+}
+
+interface ActionProps {
+  name: string
+  /** Stands in the button itself, or else the name is its tip. */
+  text: string | false
+  disabled?: boolean
+  onClick: () => void
+  children: ReactNode
+}
+
+function Action({ name, text, children, ...props }: ActionProps) {
+  if (text) {
+    return (
+      <Button variant="outline" {...props}>
+        {children} {text}
+      </Button>
+    )
+  }
+  return (
+    <Tooltip content={name}>
+      <Button variant="outline" size="icon" aria-label={name} {...props}>
+        {children}
+      </Button>
+    </Tooltip>
+  )
+}
+
+/** What every report can be made into. */
+export function ReportActions(props: ReportActionsProps) {
+  const { printContainerId, reportTitle = 'Report', compact = false, className } = props
+  const [generating, setGenerating] = useState(false)
+
+  async function download() {
+    setGenerating(true)
+    try {
+      await downloadReport(printContainerId, reportTitle)
+      notify.success('PDF downloaded')
+    } catch (error) {
+      console.error('PDF export error:', error)
+      notify.error((error as Error).message || 'Failed to generate PDF')
+    } finally {
+      setGenerating(false)
+    }
+  }
+
+  return (
+    <div className={cn('flex items-center gap-2 print:hidden', className)}>
+      <Action
+        name="Print report"
+        text={!compact && 'Print'}
+        onClick={() => void printReport(printContainerId, reportTitle)}
+      >
+        <Printer />
+      </Action>
+      <Action
+        name="Download PDF"
+        text={!compact && (generating ? 'Generating…' : 'PDF')}
+        disabled={generating}
+        onClick={download}
+      >
+        <FileDown />
+      </Action>
+    </div>
+  )
+}

@@ -1,0 +1,105 @@
+import type { jsPDF } from 'jspdf'
+import { autoTable, type CellDef, type Styles } from 'jspdf-autotable'
+import type { ReportCell, ReportColumnSpec, ReportTableSpec } from './exportRegistry'
+import { CONTENT_WIDTH, PAPER } from './paperFrame'
+import { REPORT_COLORS } from './paperLook'
+import { paperText } from './paperText'
+import { formatReportCell } from './reportCell'
+
+const NUMBER_COLUMN = 9
+/** Four digits and more would break into two lines there. */
+const widthOfNumbers = (rows: number) => Math.max(NUMBER_COLUMN, 4.5 + 1.6 * String(rows).length)
+
+const isNumeric = ({ numeric, currency }: ReportColumnSpec) => Boolean(numeric || currency)
+
+const alignOf = (column: ReportColumnSpec) => column.align ?? (isNumeric(column) ? 'right' : 'left')
+
+function cellText(column: ReportColumnSpec, value: ReportCell | undefined): string {
+  return paperText(isNumeric(column) ? formatReportCell(value, column.currency) : String(value ?? ''))
+}
+
+function sumOf({ key }: ReportColumnSpec, rows: ReportTableSpec['rows']): number {
+  return rows.reduce((total, row) => {
+    const value = Number(row[key])
+    return Number.isFinite(value) ? total + value : total
+  }, 0)
+}
+
+function totalsOf({ columns, rows }: ReportTableSpec): CellDef[] {
+  return columns.map((column, place) => {
+    const isSummed = column.total || column.currency
+    const label = place === 0 ? 'TOTAL' : ''
+    return {
+      content: isSummed ? paperText(formatReportCell(sumOf(column, rows), column.currency)) : label,
+      styles: { halign: alignOf(column) },
+    }
+  })
+}
+
+/** Draws the table from `y` on, over as many pages as it takes, and returns where it ends on the last. */
+export function drawTable(page: jsPDF, table: ReportTableSpec, y: number): number {
+  const { columns, rows, rowNumbers = false, showTotals = false } = table
+  const columnStyles: Partial<Styles>[] = columns.map((column) => ({
+    halign: alignOf(column),
+    ...(column.width && { cellWidth: column.width }),
+  }))
+  if (rowNumbers) {
+    columnStyles.unshift({
+      cellWidth: widthOfNumbers(rows.length),
+      halign: 'right',
+      textColor: REPORT_COLORS.muted,
+      fontStyle: 'normal',
+    })
+  }
+  const numbered = <Cell>(number: string, cells: Cell[]) => (rowNumbers ? [number, ...cells] : cells)
+  let end = y
+  autoTable(page, {
+    startY: y,
+    theme: 'grid',
+    tableWidth: CONTENT_WIDTH,
+    margin: { left: PAPER.margin, right: PAPER.margin, top: PAPER.top, bottom: 22 },
+    head: [
+      numbered(
+        '#',
+        columns.map(({ label }) => paperText(label)),
+      ),
+    ],
+    body: rows.map((row, place) =>
+      numbered(
+        String(place + 1),
+        columns.map((column) => cellText(column, row[column.key])),
+      ),
+    ),
+    foot: showTotals && rows.length > 0 ? [numbered<CellDef | string>('', totalsOf(table))] : [],
+    showFoot: 'lastPage',
+    styles: {
+      font: 'helvetica',
+      fontSize: 8,
+      cellPadding: { vertical: 1.8, horizontal: 2 },
+      textColor: REPORT_COLORS.text,
+      lineColor: REPORT_COLORS.line,
+      lineWidth: 0.1,
+      overflow: 'linebreak',
+      valign: 'middle',
+    },
+    headStyles: {
+      fillColor: REPORT_COLORS.primary,
+      textColor: '#ffffff',
+      fontStyle: 'bold',
+      halign: 'left',
+      cellPadding: { vertical: 2.5, horizontal: 2 },
+    },
+    footStyles: {
+      fillColor: REPORT_COLORS.totalsFill,
+      textColor: REPORT_COLORS.text,
+      fontStyle: 'bold',
+      fontSize: 8.5,
+    },
+    alternateRowStyles: { fillColor: REPORT_COLORS.zebra },
+    columnStyles: Object.fromEntries(columnStyles.entries()),
+    didDrawPage: ({ cursor }) => {
+      end = cursor?.y ?? end
+    },
+  })
+  return end
+}

@@ -3,7 +3,11 @@ import { cn } from '@/ui/cn'
 
 export function Card({ className, ...props }: ComponentProps<'div'>) {
   return (
-    <div className={cn('rounded-lg border bg-card text-card-foreground shadow-card', className)} {...props} />
+    <div
+      data-slot="card"
+      className={cn('rounded-lg border bg-card text-card-foreground shadow-card', className)}
+      {...props}
+    />
   )
 }
 

@@ -1,4 +1,5 @@
 // @vitest-environment node
+import { inflateSync } from 'node:zlib'
 import { expect, it } from 'vitest'
 import { drawReport, type ReportPart, reportFileName } from './drawReport'
 import type { ReportTableSpec } from './exportRegistry'
@@ -8,7 +9,11 @@ const meta = { title: 'Day-End Report', generatedAt: '16 Jan 2027, 15:00' }
 /** The texts of the document in the order in which they are drawn, page after page. */
 function draw(...parts: ReportPart[]) {
   const page = drawReport({ meta, parts, generatedBy: 'thandi@kloof.test' })
-  const drawn = [...page.output().matchAll(/\((.*?)\) Tj/g)].map(([, text]) => text!)
+  const streams = page.output().matchAll(/stream\n(.*?)\nendstream/gs)
+  const content = [...streams].map(([, stream]) =>
+    inflateSync(Buffer.from(stream!, 'latin1')).toString('latin1'),
+  )
+  const drawn = [...content.join('\n').matchAll(/\((.*?)\) Tj/g)].map(([, text]) => text!)
   return { texts: drawn.map((text) => text.replaceAll('\u00a0', ' ')), pages: page.getNumberOfPages() }
 }
 

@@ -37,7 +37,8 @@ function drawHeading(page: jsPDF, heading: string, y: number): void {
 
 /** A report as an A4 document. It needs no page, so that a server can draw the same paper. */
 export function drawReport({ meta, parts, logo, generatedBy }: ReportPaper): jsPDF {
-  const page = new jsPDF({ orientation: 'landscape', unit: 'mm', format: 'a4' })
+  // Plain, a thousand rows are 2 MB.
+  const page = new jsPDF({ orientation: 'landscape', unit: 'mm', format: 'a4', compress: true })
   measureGroupedNumbers(page)
   let y = PAPER.top
   function needRoom(height: number) {

@@ -5,9 +5,9 @@ import { readTerminalSession } from './terminalSession'
  * The branch and company that this device works for. A till normally has nobody signed in to the back office, and then
  * only its own session knows them.
  */
-export function useTerminalPlace(): { branchId?: string; customerId?: string } {
-  const { branchId, customerId } = usePortalContext().context
+export function useTerminalPlace(): { branchId?: string; tenantId?: string } {
+  const { branchId, tenantId } = usePortalContext().context
   const session = readTerminalSession()
-  if (!session?.branch_id) return { branchId, customerId }
-  return { branchId: session.branch_id, customerId: session.customer_id ?? customerId }
+  if (!session?.branch_id) return { branchId, tenantId }
+  return { branchId: session.branch_id, tenantId: session.customer_id ?? tenantId }
 }

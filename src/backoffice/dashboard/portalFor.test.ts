@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { portalFor } from './portalFor'
 
-const company: PortalScope = { type: 'customer', customerId: 'c1' }
-const branch: PortalScope = { type: 'branch', customerId: 'c1', branchId: 'b1' }
+const company: PortalScope = { type: 'customer', tenantId: 'c1' }
+const branch: PortalScope = { type: 'branch', tenantId: 'c1', branchId: 'b1' }
 const platform: PortalScope = { type: 'global' }
 
 it.each([

@@ -10,7 +10,7 @@ export function portalFor(scope: PortalScope, role: string): PortalKind | null {
   const runsCompanies = isOperatorRole(role) || HEAD_OFFICE_ROLES.includes(role)
   if (scope.type === 'branch' && scope.branchId) return 'branch'
   if (scope.type === 'franchisee' && scope.franchiseeId) return 'customer'
-  if (scope.type === 'customer' && scope.customerId && runsCompanies) return 'customer'
+  if (scope.type === 'customer' && scope.tenantId && runsCompanies) return 'customer'
   if (isOperatorRole(role)) return 'admin'
   if (runsCompanies) return 'customer'
   return BRANCH_ROLES.includes(role) ? 'branch' : null

@@ -10,12 +10,12 @@ function readFilters(): string[] {
 }
 
 function Heading() {
-  const { customerName, branchName } = usePortalContext().context
+  const { tenantName, branchName } = usePortalContext().context
   const [filters] = useState(readFilters)
   return (
     <div className="border-b pb-2 text-xs">
       <p className="flex justify-between gap-4">
-        <span className="font-semibold">{[customerName, branchName].filter(Boolean).join(', ')}</span>
+        <span className="font-semibold">{[tenantName, branchName].filter(Boolean).join(', ')}</span>
         <span>{dateTime(Date.now())}</span>
       </p>
       {filters.length > 0 && <p>{filters.join(' · ')}</p>}

@@ -65,12 +65,12 @@ const QUICK_ACTIONS = [
 
 /** The command centre of a company or a franchisee. */
 export function FranchiseOverview() {
-  const { type, customerId, customerName } = usePortalContext().context
+  const { type, tenantId, tenantName } = usePortalContext().context
   const opener = useTabOpener()
   const { data: counts, isError } = useQuery({
-    queryKey: ['franchise-counts', customerId],
-    queryFn: () => loadFranchiseCounts(customerId!),
-    enabled: Boolean(customerId),
+    queryKey: ['franchise-counts', tenantId],
+    queryFn: () => loadFranchiseCounts(tenantId!),
+    enabled: Boolean(tenantId),
     staleTime: Number.POSITIVE_INFINITY,
   })
 
@@ -78,7 +78,7 @@ export function FranchiseOverview() {
     <>
       <PageHeader
         title={type === 'franchisee' ? 'Franchisee Command Center' : 'Franchise Command Center'}
-        subtitle={`${customerName ?? 'Organisation'} — performance & control`}
+        subtitle={`${tenantName ?? 'Organisation'} — performance & control`}
       />
       <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
         {FIGURES.map(({ count, tab, ...card }) => (
@@ -86,7 +86,7 @@ export function FranchiseOverview() {
             key={tab}
             {...card}
             count={counts?.[count]}
-            failed={isError || !customerId}
+            failed={isError || !tenantId}
             onClick={opener(tab)}
           />
         ))}

@@ -9,12 +9,12 @@ export interface FranchiseCounts {
 
 const COUNT = { count: 'exact', head: true } as const
 
-export async function loadFranchiseCounts(customerId: string): Promise<FranchiseCounts> {
+export async function loadFranchiseCounts(tenantId: string): Promise<FranchiseCounts> {
   const [branches, users, sales, products] = await Promise.all([
-    backendClient.from('branches').select('id', COUNT).eq('customer_id', customerId),
-    backendClient.from('user_assignments').select('user_id', COUNT).eq('customer_id', customerId),
-    backendClient.from('sales').select('id, branches!inner()', COUNT).eq('branches.customer_id', customerId),
-    backendClient.from('products').select('id', COUNT).eq('customer_id', customerId).eq('is_active', true),
+    backendClient.from('branches').select('id', COUNT).eq('customer_id', tenantId),
+    backendClient.from('user_assignments').select('user_id', COUNT).eq('customer_id', tenantId),
+    backendClient.from('sales').select('id, branches!inner()', COUNT).eq('branches.customer_id', tenantId),
+    backendClient.from('products').select('id', COUNT).eq('customer_id', tenantId).eq('is_active', true),
   ])
   for (const { error } of [branches, users, sales, products]) {
     if (!error) continue

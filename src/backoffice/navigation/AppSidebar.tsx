@@ -84,7 +84,7 @@ function SidebarTop() {
           <div className="min-w-0 leading-tight">
             <p className="font-semibold">Tillora</p>
             <p className="truncate text-muted-foreground text-xs">
-              {context.branchName ?? context.customerName ?? 'Platform'}
+              {context.branchName ?? context.tenantName ?? 'Platform'}
             </p>
           </div>
         )}

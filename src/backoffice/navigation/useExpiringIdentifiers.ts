@@ -31,7 +31,7 @@ async function readExpiringIdentifiers(tenantId: string) {
 }
 
 export function useExpiringIdentifiers() {
-  const tenantId = usePortalContext().context.customerId
+  const { tenantId } = usePortalContext().context
   const { data: identifiers = [], isLoading } = useQuery({
     queryKey: ['expiring-identifiers', tenantId],
     queryFn: () => readExpiringIdentifiers(tenantId!),

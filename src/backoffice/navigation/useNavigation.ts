@@ -43,7 +43,7 @@ export function useScopeSwitch(): (scope: PortalScope) => void {
 
 export const isSameScope = (one: PortalScope, other: PortalScope): boolean =>
   one.type === other.type &&
-  one.customerId === other.customerId &&
+  one.tenantId === other.tenantId &&
   one.branchId === other.branchId &&
   one.franchiseeId === other.franchiseeId
 

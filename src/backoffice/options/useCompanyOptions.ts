@@ -9,7 +9,7 @@ const FRESH_MS = 5 * 60_000
 const NO_ROWS: CompanyOptionRow[] = []
 
 export function useCompanyOptions() {
-  const tenantId = usePortalContext().context.customerId
+  const { tenantId } = usePortalContext().context
   const { data, isLoading } = useQuery({
     queryKey: ['company-options', tenantId],
     queryFn: () => readCompanyOptions(tenantId!),

@@ -48,7 +48,7 @@ const setRole = (person: Person, role: string) =>
   backend.context.db.query('update user_roles set role = $2 where user_id = $1', [person.id, role])
 
 const keys = ['process_payment', 'void_transactions', 'print_bill', 'reprint_slip', 'manage_users']
-const here = () => ({ customerId: shop.id, branchId: shop.branchId })
+const here = () => ({ tenantId: shop.id, branchId: shop.branchId })
 async function granted(person: Person): Promise<string[]> {
   const answer = await checkPermissions(person.id, keys, here())
   return keys.filter((key) => answer.granted[key])
@@ -70,7 +70,7 @@ describe('what somebody may do', () => {
     await grant(cashier, 'reprint_slip', shop, other.branchId)
     await signIn(cashier)
     expect(await granted(cashier)).toEqual(['process_payment', 'print_bill'])
-    const single = await checkPermission(cashier.id, 'reprint_slip', { customerId: shop.id })
+    const single = await checkPermission(cashier.id, 'reprint_slip', { tenantId: shop.id })
     expect(single).toEqual({ granted: { reprint_slip: true }, confirmed: true })
 
     loseConnection()
@@ -144,6 +144,6 @@ describe('the people of a company, stored ahead', () => {
       permissions: ['process_payment'],
       is_admin: false,
     })
-    expect(await warmUsersCache({ customerId: null })).toBe(0)
+    expect(await warmUsersCache({ tenantId: null })).toBe(0)
   })
 })

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import type { PartialPlace } from '@/core/place'
 import { readAllPages } from '@/core/readPages'
 import { withTimeout } from '@/shared/withTimeout'
 import { mergeCachedUserRecord, readCachedUserRecord } from './usersCache'
@@ -8,11 +9,6 @@ const ADMIN_ROLES = ['super_admin', 'global_admin', 'customer_admin']
 
 /** On a line that leads nowhere a request hangs for minutes, and a till can't wait that long to know its keys. */
 const ANSWER_LIMIT_MS = 6000
-
-export interface Scope {
-  customerId?: string | null
-  branchId?: string | null
-}
 
 export interface PermissionAnswer {
   granted: Record<string, boolean>
@@ -25,16 +21,16 @@ export const isAdmin = (roles: readonly string[]): boolean => roles.some((role) 
 /** A grant without a company or a branch holds in all of them. */
 export function holdsAt(
   grant: { customer_id: string | null; branch_id: string | null },
-  { customerId, branchId }: Scope,
+  { tenantId, branchId }: PartialPlace,
 ): boolean {
   return (
-    (!customerId || !grant.customer_id || grant.customer_id === customerId) &&
+    (!tenantId || !grant.customer_id || grant.customer_id === tenantId) &&
     (!branchId || !grant.branch_id || grant.branch_id === branchId)
   )
 }
 
 /** Whether somebody holds one permission, by the backend's own rules. Never fails. */
-export function checkPermission(userId: string, key: string, scope: Scope): Promise<PermissionAnswer> {
+export function checkPermission(userId: string, key: string, scope: PartialPlace): Promise<PermissionAnswer> {
   return answerOrRemember(userId, [key], async () => {
     const roles = await readRoles(userId)
     if (isAdmin(roles)) {
@@ -44,7 +40,7 @@ export function checkPermission(userId: string, key: string, scope: Scope): Prom
     const { data: granted, error } = await backendClient.rpc('has_permission', {
       _user_id: userId,
       _permission: key,
-      ...(scope.customerId && { _customer_id: scope.customerId }),
+      ...(scope.tenantId && { _customer_id: scope.tenantId }),
       ...(scope.branchId && { _branch_id: scope.branchId }),
     })
     if (error) throw error
@@ -57,7 +53,7 @@ export function checkPermission(userId: string, key: string, scope: Scope): Prom
 export function checkPermissions(
   userId: string,
   keys: readonly string[],
-  scope: Scope,
+  scope: PartialPlace,
 ): Promise<PermissionAnswer> {
   return answerOrRemember(userId, keys, async () => {
     const roles = await readRoles(userId)
@@ -107,8 +103,8 @@ async function readRoles(userId: string): Promise<string[]> {
 /** Beside the answer: a screen must not wait for the device's database. */
 function remember(
   userId: string,
-  { customerId, branchId }: Scope,
+  { tenantId, branchId }: PartialPlace,
   patch: Parameters<typeof mergeCachedUserRecord>[3],
 ): void {
-  void mergeCachedUserRecord(userId, customerId, branchId, patch)
+  void mergeCachedUserRecord(userId, tenantId, branchId, patch)
 }

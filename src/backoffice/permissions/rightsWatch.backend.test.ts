@@ -17,14 +17,14 @@ const sql = (text: string, ...values: string[]) => backend.context.db.query(text
 
 it('sees each right come and go, down to an account that is gone', async () => {
   const { id } = tenant.people.branch_manager
-  const here = { type: 'branch', customerId: tenant.id, branchId: tenant.branchId } as const
+  const here = { type: 'branch', tenantId: tenant.id, branchId: tenant.branchId } as const
   core.backendClient = await clientFor(backend, tenant.people.branch_manager)
   const read = async () => (await readRights(id))!
 
   const before = await read()
   expect(before.role).toBe('branch_manager')
   expect(worksAt(before, here)).toBe(true)
-  expect(worksAt(before, { type: 'customer', customerId: tenant.id })).toBe(false)
+  expect(worksAt(before, { type: 'customer', tenantId: tenant.id })).toBe(false)
 
   await sql('insert into user_permissions (user_id, permission) values ($1, $2)', id, 'manage_finance')
   const granted = await read()

@@ -38,10 +38,10 @@ export const hasNothingLeft = ({ role, assignments }: Rights): boolean =>
   !role || (assignments.length === 0 && !isOperatorRole(role))
 
 /** An assignment without a branch holds for all of the company's. */
-export const worksAt = ({ role, assignments }: Rights, { customerId, branchId }: PortalScope): boolean =>
+export const worksAt = ({ role, assignments }: Rights, { tenantId, branchId }: PortalScope): boolean =>
   isOperatorRole(role) ||
   assignments.some(
-    ({ customer_id, branch_id }) => customer_id === customerId && (!branch_id || branch_id === branchId),
+    ({ customer_id, branch_id }) => customer_id === tenantId && (!branch_id || branch_id === branchId),
   )
 
 const entriesOf = ({ role, assignments, grants }: Rights): string[] =>

@@ -14,28 +14,24 @@ const ANSWERS = {
 } as const
 
 /** Whether the signed-in user holds a permission. False until it is known. */
-export function usePermission(permission: string, customerId?: string | null, branchId?: string | null) {
+export function usePermission(permission: string, tenantId?: string | null, branchId?: string | null) {
   const userId = useAuth().user?.id
   const { data, isLoading } = useQuery({
     ...ANSWERS,
-    queryKey: ['user-permission', userId, permission, customerId, branchId],
-    queryFn: () => checkPermission(userId!, permission, { customerId, branchId }),
+    queryKey: ['user-permission', userId, permission, tenantId, branchId],
+    queryFn: () => checkPermission(userId!, permission, { tenantId, branchId }),
     enabled: Boolean(userId),
   })
   return { hasPermission: data?.granted[permission] ?? false, isLoading }
 }
 
 /** The same for many permissions at once. */
-export function usePermissions(
-  keys: readonly string[],
-  customerId?: string | null,
-  branchId?: string | null,
-) {
+export function usePermissions(keys: readonly string[], tenantId?: string | null, branchId?: string | null) {
   const userId = useAuth().user?.id
   const { data, isLoading } = useQuery({
     ...ANSWERS,
-    queryKey: ['user-permissions-bulk', userId, keys.join(','), customerId, branchId],
-    queryFn: () => checkPermissions(userId!, keys, { customerId, branchId }),
+    queryKey: ['user-permissions-bulk', userId, keys.join(','), tenantId, branchId],
+    queryFn: () => checkPermissions(userId!, keys, { tenantId, branchId }),
     enabled: Boolean(userId) && keys.length > 0,
   })
   const permissions = data?.granted ?? {}

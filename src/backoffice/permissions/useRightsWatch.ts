@@ -74,4 +74,4 @@ export function useRightsWatch(): void {
   useEffect(() => void watch.current?.ask(), [page])
 }
 
-const nameOf = ({ branchName, customerName }: PortalScope) => branchName ?? customerName ?? 'the platform'
+const nameOf = ({ branchName, tenantName }: PortalScope) => branchName ?? tenantName ?? 'the platform'

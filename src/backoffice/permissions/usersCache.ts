@@ -36,7 +36,7 @@ export async function readCachedUserRecord(userId: string): Promise<CachedUser |
 /** Adds to what is known of a person. Permissions are only ever added: the next two take them away. */
 export async function mergeCachedUserRecord(
   userId: string,
-  customerId: string | null | undefined,
+  tenantId: string | null | undefined,
   branchId: string | null | undefined,
   patch: Partial<Pick<CachedUser, 'roles' | 'permissions' | 'is_admin'>>,
 ): Promise<void> {
@@ -51,7 +51,7 @@ export async function mergeCachedUserRecord(
       ...known,
       ...patch,
       permissions: [...new Set([...(known?.permissions ?? []), ...(patch.permissions ?? [])])],
-      customer_id: customerId || (known?.customer_id ?? null),
+      customer_id: tenantId || (known?.customer_id ?? null),
       branch_id: branchId || (known?.branch_id ?? null),
       cached_at: new Date().toISOString(),
     }

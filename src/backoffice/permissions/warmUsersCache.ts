@@ -1,19 +1,20 @@
 import { backendClient } from '@/core/backendClient'
+import type { PartialPlace } from '@/core/place'
 import { readAllPages, readByIds } from '@/core/readPages'
-import { holdsAt, isAdmin, type Scope } from './permissions'
+import { holdsAt, isAdmin } from './permissions'
 import { type CachedUser, replaceCachedUsers } from './usersCache'
 
 /**
  * Stores everybody who works for a company, and what they may do, for the time without a connection. Gives their
  * number. Throws when any read fails: half an answer would take away rights that people have.
  */
-export async function warmUsersCache({ customerId, branchId }: Scope): Promise<number> {
-  if (!customerId) return 0
+export async function warmUsersCache({ tenantId, branchId }: PartialPlace): Promise<number> {
+  if (!tenantId) return 0
   const assignments = await readAllPages((from, to) =>
     backendClient
       .from('user_assignments')
       .select('user_id')
-      .eq('customer_id', customerId)
+      .eq('customer_id', tenantId)
       .order('id')
       .range(from, to),
   )
@@ -25,10 +26,10 @@ export async function warmUsersCache({ customerId, branchId }: Scope): Promise<n
   const users = ids.map((id): CachedUser => {
     const profile = profiles.find((person) => person.id === id)
     const ownRoles = roles.filter(({ user_id }) => user_id === id).map(({ role }) => role)
-    const own = grants.filter((grant) => grant.user_id === id && holdsAt(grant, { customerId, branchId }))
+    const own = grants.filter((grant) => grant.user_id === id && holdsAt(grant, { tenantId, branchId }))
     return {
       user_id: id,
-      customer_id: customerId,
+      customer_id: tenantId,
       branch_id: branchId || null,
       email: profile?.email ?? null,
       full_name: profile?.full_name ?? null,

@@ -15,7 +15,7 @@ const HEAD_OFFICE = 'head-office'
 
 /** Where in the company somebody works: its head office first, for who runs it. */
 async function readPlaces(userId: string, company: PortalScope): Promise<PortalScope[]> {
-  const [rights, branches] = await Promise.all([readRights(userId), readBranches(company.customerId)])
+  const [rights, branches] = await Promise.all([readRights(userId), readBranches(company.tenantId)])
   if (!rights?.role) return []
   const runsIt = worksAt(rights, company) && portalFor(company, rights.role) === 'customer'
   return [
@@ -29,13 +29,13 @@ async function readPlaces(userId: string, company: PortalScope): Promise<PortalS
 /** In the header: the branch, and the way to the others for everybody who has more than one. */
 export function BranchSwitcher() {
   const { context } = usePortalContext()
-  const { customerId, customerName, branchId, branchName } = context
+  const { tenantId, tenantName, branchId, branchName } = context
   const userId = useAuth().user?.id
   const switchTo = useScopeSwitch()
   const { data: places = [] } = useQuery({
-    queryKey: ['own-places', userId, customerId],
-    queryFn: () => readPlaces(userId!, { type: 'customer', customerId, customerName }),
-    enabled: userId !== undefined && customerId !== undefined,
+    queryKey: ['own-places', userId, tenantId],
+    queryFn: () => readPlaces(userId!, { type: 'customer', tenantId, tenantName }),
+    enabled: userId !== undefined && tenantId !== undefined,
   })
   const name = branchName ?? 'Head office'
   if (places.length < 2) return branchName ? <p className="truncate px-2 font-medium">{branchName}</p> : null

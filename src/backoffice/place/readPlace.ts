@@ -1,16 +1,16 @@
 import type { AddressedPlace } from '@/core/portal/addressedPlace'
-import { branchScope, customerScope, type PortalScope } from '@/core/portal/portalScope'
+import { branchScope, type PortalScope, tenantScope } from '@/core/portal/portalScope'
 import { readRights, worksAt } from '../permissions/rightsWatch'
 
 const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 /** Null for a place that isn't there, or where the user doesn't work. */
 export async function readPlace(userId: string, place: AddressedPlace): Promise<PortalScope | null> {
-  const { customerId, branchId } = place
-  if (!ID.test(customerId) || (branchId && !ID.test(branchId))) return null
+  const { tenantId, branchId } = place
+  if (!ID.test(tenantId) || (branchId && !ID.test(branchId))) return null
   const rights = await readRights(userId)
   if (!rights) throw new Error('Nobody is signed in')
   if (!worksAt(rights, { type: 'customer', ...place })) return null
-  const scope = branchId ? await branchScope(branchId) : await customerScope(customerId)
-  return scope?.customerId === customerId ? scope : null
+  const scope = branchId ? await branchScope(branchId) : await tenantScope(tenantId)
+  return scope?.tenantId === tenantId ? scope : null
 }

@@ -9,10 +9,10 @@ import { notify } from '@/ui/toast'
 import { isOperatorRole } from '../navigation/navigation'
 import { readPlace } from './readPlace'
 
-const placeKey = (userId: string | undefined, { customerId, branchId }: Partial<AddressedPlace>) => [
+const placeKey = (userId: string | undefined, { tenantId, branchId }: Partial<AddressedPlace>) => [
   'place',
   userId,
-  customerId,
+  tenantId,
   branchId,
 ]
 
@@ -26,7 +26,7 @@ export function useOpenAt(): (path: string, scope: PortalScope) => void {
   const userId = useAuth().user?.id
   return (path, scope) => {
     // Whoever chose it from a list knows its name already, and needn't wait for it.
-    if (scope.customerId) queryClient.setQueryData(placeKey(userId, scope), scope)
+    if (scope.tenantId) queryClient.setQueryData(placeKey(userId, scope), scope)
     void navigate(pathAt(path, scope), { state: stateOf(scope) })
   }
 }
@@ -64,10 +64,10 @@ export function usePlaceInAddress() {
   const stay = useEffectEvent(async () => {
     agreed.current = wanted
     const isSomewhere = context.type !== 'global' || isOperatorRole(userRole)
-    const { branchName, customerName } = isSomewhere ? context : await chooseAgain()
+    const { branchName, tenantName } = isSomewhere ? context : await chooseAgain()
     if (isSomewhere) writeAddress()
     notify.warning('That place isn’t yours, or no longer exists', {
-      description: `You are at ${branchName ?? customerName ?? 'the platform'}.`,
+      description: `You are at ${branchName ?? tenantName ?? 'the platform'}.`,
     })
   })
 

@@ -50,7 +50,7 @@ export function BranchColumn(props: BranchColumnProps) {
       }
     >
       {search && <FoundBranches search={search} choice={choice} />}
-      {customer && <BranchesOf customerId={customer.id} choice={choice} />}
+      {customer && <BranchesOf tenantId={customer.id} choice={choice} />}
       {!search && !customer && (
         // On a phone the customers follow at once.
         <ColumnNote className="max-md:hidden">Select a customer to view their branches</ColumnNote>
@@ -74,14 +74,14 @@ function FoundBranches({ search, choice }: { search: string; choice: DrawChoice 
   )
 }
 
-function BranchesOf({ customerId, choice }: { customerId: string; choice: DrawChoice }) {
+function BranchesOf({ tenantId, choice }: { tenantId: string; choice: DrawChoice }) {
   const branches = useQuery({
-    queryKey: ['branches-for-portal', customerId],
-    queryFn: () => readBranches(customerId),
+    queryKey: ['branches-for-portal', tenantId],
+    queryFn: () => readBranches(tenantId),
   })
   const franchisees = useQuery({
-    queryKey: ['franchisees-for-portal', customerId],
-    queryFn: () => readFranchisees(customerId),
+    queryKey: ['franchisees-for-portal', tenantId],
+    queryFn: () => readFranchisees(tenantId),
   })
   return (
     <Loaded query={franchisees}>

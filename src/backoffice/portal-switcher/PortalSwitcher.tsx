@@ -50,14 +50,14 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
   }
 
   const openCustomer = ({ id, name }: Named) =>
-    switchTo({ type: 'customer', customerId: id, customerName: name }, `${name} portal`)
+    switchTo({ type: 'customer', tenantId: id, tenantName: name }, `${name} portal`)
 
   const openBranch = ({ id, name, customers }: BranchChoice) =>
     switchTo(
       {
         type: 'branch',
-        customerId: customers.id,
-        customerName: customers.name,
+        tenantId: customers.id,
+        tenantName: customers.name,
         branchId: id,
         branchName: name,
       },

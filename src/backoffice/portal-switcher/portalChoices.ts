@@ -26,7 +26,7 @@ export const readCustomers = (): Promise<Named[]> =>
   )
 
 /** Of one company, or of all: then for a search by name. */
-export const readBranches = (customerId?: string): Promise<BranchChoice[]> =>
+export const readBranches = (tenantId?: string): Promise<BranchChoice[]> =>
   readAllPages((from, to) => {
     const branches = backendClient
       .from('branches')
@@ -35,15 +35,15 @@ export const readBranches = (customerId?: string): Promise<BranchChoice[]> =>
       .order('name')
       .order('id')
       .range(from, to)
-    return customerId ? branches.eq('customer_id', customerId) : branches
+    return tenantId ? branches.eq('customer_id', tenantId) : branches
   })
 
-export const readFranchisees = (customerId: string): Promise<Named[]> =>
+export const readFranchisees = (tenantId: string): Promise<Named[]> =>
   readAllPages((from, to) =>
     backendClient
       .from('franchisees')
       .select('id, name')
-      .eq('customer_id', customerId)
+      .eq('customer_id', tenantId)
       .eq('is_active', true)
       .order('name')
       .order('id')

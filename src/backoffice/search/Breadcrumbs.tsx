@@ -53,7 +53,7 @@ function Crumbs({ label, crumbs, className }: { label: string; crumbs: Crumb[]; 
 export function ScopeBreadcrumbs() {
   const { context } = usePortalContext()
   const switchTo = useScopeSwitch()
-  const { type, customerId, customerName, branchName } = context
+  const { type, tenantId, tenantName, branchName } = context
   const crumbs: Crumb[] = [
     {
       key: 'global',
@@ -67,12 +67,12 @@ export function ScopeBreadcrumbs() {
       onClick: () => switchTo({ type: 'global' }),
     },
   ]
-  if ((type === 'customer' || type === 'branch') && customerName) {
+  if ((type === 'customer' || type === 'branch') && tenantName) {
     crumbs.push({
       key: 'customer',
-      label: customerName,
+      label: tenantName,
       isHere: type === 'customer',
-      onClick: () => customerId && switchTo({ type: 'customer', customerId, customerName }),
+      onClick: () => tenantId && switchTo({ type: 'customer', tenantId, tenantName }),
     })
   }
   if (type === 'branch' && branchName) crumbs.push({ key: 'branch', label: branchName, isHere: true })
@@ -107,11 +107,11 @@ export function BranchBreadcrumbs() {
 
 /** The company, and which of its stores. */
 export function CompanyName() {
-  const { customerName } = usePortalContext().context
-  if (!customerName) return null
+  const { tenantName } = usePortalContext().context
+  if (!tenantName) return null
   return (
     <div className="flex min-w-0 items-center gap-1">
-      <p className="truncate font-medium max-sm:hidden">{customerName}</p>
+      <p className="truncate font-medium max-sm:hidden">{tenantName}</p>
       <BranchSwitcher />
     </div>
   )

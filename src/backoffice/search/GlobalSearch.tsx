@@ -28,12 +28,12 @@ export function GlobalSearch() {
   const openAt = useOpenAt()
   const { data, isSearching } = useSearch(text)
 
-  function choose({ type, id, title, customerId, customerName }: SearchResult, tab: string) {
+  function choose({ type, id, title, tenantId, tenantName }: SearchResult, tab: string) {
     setIsOpen(false)
     setText('')
     const place: Partial<Record<ResultKind, PortalScope>> = {
-      customer: { type: 'customer', customerId: id, customerName: title },
-      branch: { type: 'branch', customerId, customerName, branchId: id, branchName: title },
+      customer: { type: 'customer', tenantId: id, tenantName: title },
+      branch: { type: 'branch', tenantId, tenantName, branchId: id, branchName: title },
     }
     openAt(tabPath(tab), place[type] ?? context)
   }
@@ -96,7 +96,7 @@ function useSearch(text: string) {
     ({ kind }) => kind,
   )
   const wanted = useSettled(text.trim())
-  const scopeKey = `${context.type} ${context.customerId} ${context.branchId}`
+  const scopeKey = `${context.type} ${context.tenantId} ${context.branchId}`
   const enabled = wanted.length >= SHORTEST
   const { data, isFetching } = useQuery({
     queryKey: ['global-search', scopeKey, wanted, kinds],

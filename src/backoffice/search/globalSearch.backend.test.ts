@@ -50,7 +50,7 @@ it('finds what the scope holds, and nothing of the companies beside it', async (
     expect(isPartial).toBe(false)
     return results.map(({ title }) => title).sort()
   }
-  const company = { customerId: shop.id, customerName: 'Mossel Bay Group' }
+  const company = { tenantId: shop.id, tenantName: 'Mossel Bay Group' }
   const inBranch = ['Mossel Bay', 'Mossel Bay Jan', 'Mossel Bay mussels']
   expect(await find({ type: 'branch', ...company, branchId: shop.branchId })).toEqual(inBranch)
   expect(await find({ type: 'customer', ...company })).toEqual([...inBranch, 'Mossel Harbour'].sort())
@@ -66,7 +66,7 @@ it('says when a part could not be searched, and shows the rest', async () => {
   const quiet = vi.spyOn(console, 'error').mockReturnValue()
   const { results, isPartial } = await searchEverything(
     'harbour',
-    { type: 'customer', customerId: shop.id },
+    { type: 'customer', tenantId: shop.id },
     KINDS,
   )
   expect([results.map(({ title }) => title), isPartial]).toEqual([['Mossel Harbour'], true])

@@ -11,8 +11,8 @@ export interface SearchResult {
   title: string
   subtitle: string
   /** The company of a branch. */
-  customerId?: string
-  customerName?: string
+  tenantId?: string
+  tenantName?: string
 }
 
 export interface SearchAnswer {
@@ -60,43 +60,40 @@ async function searchCustomers(pattern: string, scope: PortalScope): Promise<Sea
   }))
 }
 
-async function searchBranches(
-  pattern: string,
-  { branchId, customerId }: PortalScope,
-): Promise<SearchResult[]> {
+async function searchBranches(pattern: string, { branchId, tenantId }: PortalScope): Promise<SearchResult[]> {
   let query = backendClient
     .from('branches')
     .select('id, name, code, customer_id, customers(name)')
     .ilike('name', pattern)
   if (branchId) query = query.eq('id', branchId)
-  else if (customerId) query = query.eq('customer_id', customerId)
+  else if (tenantId) query = query.eq('customer_id', tenantId)
   const { data } = await query.limit(ROWS_A_KIND).throwOnError()
   return data.map(({ id, name, code, customer_id, customers }) => ({
     id,
     type: 'branch',
     title: name,
     subtitle: `${code} • ${customers?.name ?? ''}`,
-    customerId: customer_id,
-    customerName: customers?.name,
+    tenantId: customer_id,
+    tenantName: customers?.name,
   }))
 }
 
-async function searchProducts(pattern: string, { customerId }: PortalScope): Promise<SearchResult[]> {
+async function searchProducts(pattern: string, { tenantId }: PortalScope): Promise<SearchResult[]> {
   let query = backendClient.from('products').select('id, name, sku').ilike('name', pattern)
-  if (customerId) query = query.eq('customer_id', customerId)
+  if (tenantId) query = query.eq('customer_id', tenantId)
   const { data } = await query.limit(ROWS_A_KIND).throwOnError()
   return data.map(({ id, name, sku }) => ({ id, type: 'product', title: name, subtitle: sku ?? '' }))
 }
 
-async function searchUsers(pattern: string, { branchId, customerId }: PortalScope): Promise<SearchResult[]> {
+async function searchUsers(pattern: string, { branchId, tenantId }: PortalScope): Promise<SearchResult[]> {
   const people = backendClient.from('profiles')
   const everybody = people.select('id, full_name, email')
   // Only who works there, however many they are.
   const staff = people.select('id, full_name, email, user_assignments!inner(user_id)')
   const query = branchId
     ? staff.eq('user_assignments.branch_id', branchId)
-    : customerId
-      ? staff.eq('user_assignments.customer_id', customerId)
+    : tenantId
+      ? staff.eq('user_assignments.customer_id', tenantId)
       : everybody
   const { data } = await query.ilike('full_name', pattern).limit(ROWS_A_KIND).throwOnError()
   return data.map(({ id, full_name, email }) => ({

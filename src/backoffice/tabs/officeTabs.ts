@@ -8,7 +8,7 @@ export type PortalKind = 'branch' | 'customer' | 'admin'
 /** What a page can be told about where it was opened. */
 export interface TabPlace {
   tab: string
-  customerId?: string
+  tenantId?: string
   branchId?: string
   /** The rest of the address. */
   query: URLSearchParams

@@ -7,8 +7,8 @@ import type { TabPlace } from './officeTabs'
 /** The tab that the address names, and what its page can be told. */
 export function useTabPlace(defaultTab = 'overview'): TabPlace {
   const [query] = useSearchParams()
-  const { customerId, branchId } = usePortalContext().context
+  const { tenantId, branchId } = usePortalContext().context
   const navigate = useNavigate()
   const openTab = useCallback((key: string) => void navigate(tabPath(key)), [navigate])
-  return { tab: query.get('tab') || defaultTab, customerId, branchId, query, openTab }
+  return { tab: query.get('tab') || defaultTab, tenantId, branchId, query, openTab }
 }

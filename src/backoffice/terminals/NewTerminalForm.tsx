@@ -20,13 +20,13 @@ const HINTS: Record<TerminalKind, string> = {
   kiosk: 'Customer-facing self-order screen. Cash payments print a voucher to be paid at a manned POS.',
 }
 
-export const branchChoices = (customerId: string) => ({
-  queryKey: ['branches', 'for-terminals', customerId],
-  queryFn: () => readBranchChoices(customerId),
+export const branchChoices = (tenantId: string) => ({
+  queryKey: ['branches', 'for-terminals', tenantId],
+  queryFn: () => readBranchChoices(tenantId),
 })
 
 interface NewTerminalFormProps {
-  customerId: string
+  tenantId: string
   branchId: string
   onBranchChange: (id: string) => void
   kind: TerminalKind
@@ -35,10 +35,10 @@ interface NewTerminalFormProps {
 }
 
 export function NewTerminalForm(props: NewTerminalFormProps) {
-  const { customerId, branchId, onBranchChange, kind, onKindChange, onIssued } = props
+  const { tenantId, branchId, onBranchChange, kind, onKindChange, onIssued } = props
   const { user } = useAuth()
   const queryClient = useQueryClient()
-  const branches = useQuery(branchChoices(customerId))
+  const branches = useQuery(branchChoices(tenantId))
   const branch = branches.data?.find(({ id }) => id === branchId)
   const creation = useMutation({
     mutationFn: () => createTerminal(branch!, kind),

@@ -7,7 +7,7 @@ import type { IssuedCredentials, TerminalKind } from './terminals'
 import { useCredentialsMail } from './useCredentialsMail'
 
 interface TerminalDialogProps {
-  customerId: string
+  tenantId: string
   branchId?: string
   open: boolean
   onOpenChange: (open: boolean) => void
@@ -18,7 +18,7 @@ interface TerminalDialogProps {
 
 /** First the form of a new terminal, then its credentials, until somebody says that they are saved. */
 export function TerminalDialog({
-  customerId,
+  tenantId,
   branchId: ownBranchId = '',
   open,
   onOpenChange,
@@ -29,7 +29,7 @@ export function TerminalDialog({
   // Kept here, for the dialog may be closed and opened again on the same credentials.
   const mail = useCredentialsMail(issued)
   // While the first field waits for its choices, the dialog would open on the second.
-  usePrefetchQuery(branchChoices(customerId))
+  usePrefetchQuery(branchChoices(tenantId))
   const [kind, setKind] = useState<TerminalKind>('pos')
   const [branchId, setBranchId] = useState(ownBranchId)
 
@@ -63,7 +63,7 @@ export function TerminalDialog({
               </DialogDescription>
             </DialogHeader>
             <NewTerminalForm
-              customerId={customerId}
+              tenantId={tenantId}
               branchId={branchId}
               onBranchChange={setBranchId}
               kind={kind}

@@ -18,17 +18,17 @@ import { type IssuedCredentials, readTerminals, resetTerminalPassword, type Term
 
 const GRID = 'grid grid-cols-1 gap-3 md:grid-cols-2 xl:grid-cols-3'
 
-export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: TerminalsOf) {
+export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: TerminalsOf) {
   // A store's card links to its own terminals.
   const askedBranchId = useSearchParams()[0].get('branch') ?? undefined
   const branchId = scopeBranchId ?? askedBranchId
-  const { mayManage, isAsking } = useMayManageTerminals({ customerId, branchId })
+  const { mayManage, isAsking } = useMayManageTerminals({ tenantId, branchId })
   const [isOpen, setIsOpen] = useState(false)
   const [issued, setIssued] = useState<IssuedCredentials | null>(null)
   const terminals = useQuery({
-    queryKey: ['terminals', customerId, branchId],
-    queryFn: () => readTerminals({ customerId, branchId }),
-    enabled: Boolean(customerId),
+    queryKey: ['terminals', tenantId, branchId],
+    queryFn: () => readTerminals({ tenantId, branchId }),
+    enabled: Boolean(tenantId),
   })
   // Without the answer the cards would grow a button where a finger is on its way to another.
   const isLoading = terminals.isLoading || isAsking
@@ -100,9 +100,9 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
           ))}
         </ul>
       )}
-      {customerId && (
+      {tenantId && (
         <TerminalDialog
-          customerId={customerId}
+          tenantId={tenantId}
           branchId={branchId}
           open={isOpen}
           onOpenChange={setIsOpen}
@@ -122,8 +122,8 @@ export function TerminalsOfScope({ customerId, branchId: scopeBranchId }: Termin
 }
 
 /** The backend asks again; here it spares people buttons that would refuse them. */
-function useMayManageTerminals({ customerId, branchId }: TerminalsOf) {
+function useMayManageTerminals({ tenantId, branchId }: TerminalsOf) {
   const { userRole } = useAuth()
-  const { hasPermission, isLoading } = usePermission('manage_terminals', customerId, branchId)
+  const { hasPermission, isLoading } = usePermission('manage_terminals', tenantId, branchId)
   return { mayManage: hasPermission || userRole === 'franchisee_admin', isAsking: isLoading }
 }

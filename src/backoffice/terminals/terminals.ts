@@ -9,14 +9,14 @@ import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalS
 export type TerminalKind = 'pos' | 'kiosk'
 
 /** Terminals of one branch, or of all of a company's. */
-export type TerminalsOf = Pick<PortalScope, 'customerId' | 'branchId'>
+export type TerminalsOf = Pick<PortalScope, 'tenantId' | 'branchId'>
 
-export function readTerminals({ customerId, branchId }: TerminalsOf) {
+export function readTerminals({ tenantId, branchId }: TerminalsOf) {
   return readAllPages((from, to) => {
     const terminals = backendClient
       .from('terminals')
       .select('*, branches!inner(name, code, customer_id, is_demo)')
-      .eq('branches.customer_id', customerId!)
+      .eq('branches.customer_id', tenantId!)
       .order('created_at', { ascending: false })
       .order('terminal_code')
       .order('id')
@@ -29,12 +29,12 @@ export type Terminal = Awaited<ReturnType<typeof readTerminals>>[number]
 
 export const kindOf = ({ kind }: Pick<Terminal, 'kind'>): TerminalKind => (kind === 'kiosk' ? 'kiosk' : 'pos')
 
-export function readBranchChoices(customerId: string) {
+export function readBranchChoices(tenantId: string) {
   return readAllPages((from, to) =>
     backendClient
       .from('branches')
       .select('id, name, code, is_demo')
-      .eq('customer_id', customerId)
+      .eq('customer_id', tenantId)
       .eq('is_active', true)
       .order('name')
       .order('id')

@@ -17,7 +17,7 @@ const show = () =>
   render(
     <QueryClientProvider client={client}>
       <MemoryRouter>
-        <TerminalsOfScope customerId="c1" />
+        <TerminalsOfScope tenantId="c1" />
       </MemoryRouter>
     </QueryClientProvider>,
   )

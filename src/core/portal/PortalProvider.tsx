@@ -132,7 +132,7 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
 }
 
 function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => void) {
-  const { customerId, customerName } = context
+  const { tenantId, tenantName } = context
   const isSignedIn = Boolean(useAuth().user)
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
   const [hasDemoBranches, setHasDemoBranches] = useState(false)
@@ -146,13 +146,13 @@ function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => v
   const refreshDemoStatus = useCallback(async () => {
     if (!isSignedIn) return
     try {
-      const found = customerId !== undefined && (await hasDemoBranch(customerId))
+      const found = tenantId !== undefined && (await hasDemoBranch(tenantId))
       setHasDemoBranches(found)
       if (!found && storedDemoMode()) switchDemoMode(false)
     } catch (error) {
       console.warn('[Portal] Demo branches could not be read:', error)
     }
-  }, [customerId, isSignedIn, switchDemoMode])
+  }, [tenantId, isSignedIn, switchDemoMode])
 
   useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
 
@@ -163,21 +163,21 @@ function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => v
       if (!on) {
         setContext(scopeAfterDemo(context, scopeBefore.current))
         scopeBefore.current = null
-      } else if (customerId) {
+      } else if (tenantId) {
         scopeBefore.current = context
-        const branch = await findDemoBranch(customerId)
+        const branch = await findDemoBranch(tenantId)
         if (branch) {
           setContext({
             type: 'branch',
-            customerId,
-            customerName,
+            tenantId,
+            tenantName,
             branchId: branch.id,
             branchName: branch.name,
           })
         }
       }
     },
-    [context, customerId, customerName, isDemoMode, setContext, switchDemoMode],
+    [context, tenantId, tenantName, isDemoMode, setContext, switchDemoMode],
   )
 
   return useMemo(

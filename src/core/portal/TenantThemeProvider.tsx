@@ -21,7 +21,7 @@ export const useTenantTheme = (): TenantThemeValue => useContext(TenantThemeCont
 
 /** Paints the application in the colours of the company in scope, and follows their changes. */
 export function TenantThemeProvider({ children }: { children: ReactNode }) {
-  const tenantId = usePortalContext().context.customerId
+  const { tenantId } = usePortalContext().context
   const [theme, setTheme] = useState<TenantTheme | null>(null)
   // The scope outlives its user, and the backend tells strangers no colours.
   const mayAsk = Boolean(useAuth().user || getDeviceTrust()?.terminalId)

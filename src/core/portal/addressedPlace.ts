@@ -3,22 +3,22 @@ const BRANCH = 'branch'
 
 /** A place as the address names it: by id, for names change. Head office has no branch. */
 export interface AddressedPlace {
-  customerId: string
+  tenantId: string
   branchId?: string
 }
 
 export function placeIn(search: string): AddressedPlace | null {
   const params = new URLSearchParams(search)
-  const customerId = params.get(COMPANY)
-  return customerId ? { customerId, branchId: params.get(BRANCH) ?? undefined } : null
+  const tenantId = params.get(COMPANY)
+  return tenantId ? { tenantId, branchId: params.get(BRANCH) ?? undefined } : null
 }
 
 /** A page's path with the place where it is to open. */
-export function pathAt(path: string, { customerId, branchId }: Partial<AddressedPlace>): string {
+export function pathAt(path: string, { tenantId, branchId }: Partial<AddressedPlace>): string {
   const [pathname, query] = path.split('?')
   const params = new URLSearchParams(query)
   for (const [name, id] of [
-    [COMPANY, customerId],
+    [COMPANY, tenantId],
     [BRANCH, branchId],
   ] as const) {
     if (id) params.set(name, id)
@@ -30,4 +30,4 @@ export function pathAt(path: string, { customerId, branchId }: Partial<Addressed
 export const isSamePlace = (
   one: Partial<AddressedPlace> | null,
   other: Partial<AddressedPlace> | null,
-): boolean => one?.customerId === other?.customerId && one?.branchId === other?.branchId
+): boolean => one?.tenantId === other?.tenantId && one?.branchId === other?.branchId

@@ -1,6 +1,7 @@
 import { act, render, screen } from '@testing-library/react'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { type PortalContextValue, PortalProvider, usePortalContext } from './PortalProvider'
+import { type PortalScope, storeScope } from './portalScope'
 import { applyTenantTheme, clearTenantTheme, type TenantTheme } from './tenantTheme'
 
 type Row = Record<string, unknown>
@@ -27,11 +28,11 @@ vi.mock('../backendClient', () => {
 let portal: PortalContextValue
 function Scope() {
   portal = usePortalContext()
-  return <output>{portal.context.branchName ?? portal.context.customerName ?? portal.context.type}</output>
+  return <output>{portal.context.branchName ?? portal.context.tenantName ?? portal.context.type}</output>
 }
 
-async function open(stored?: unknown) {
-  if (stored) localStorage.setItem('portal_context', JSON.stringify(stored))
+async function open(stored?: PortalScope) {
+  if (stored) storeScope(stored)
   render(
     <PortalProvider>
       <Scope />
@@ -40,7 +41,7 @@ async function open(stored?: unknown) {
   await act(async () => {})
 }
 
-const COMPANY = { type: 'customer', customerId: 'c1', customerName: 'Karoo Grill' } as const
+const COMPANY = { type: 'customer', tenantId: 'c1', tenantName: 'Karoo Grill' } as const
 const HARBOUR = { ...COMPANY, type: 'branch', branchId: 'b1', branchName: 'Harbour' } as const
 
 beforeEach(() => {
@@ -62,10 +63,16 @@ beforeEach(() => {
 
 describe('where a user works', () => {
   it('is their first branch, whatever was left in the browser', async () => {
-    await open({ type: 'customer', customerId: 'other', customerName: 'Somebody else' })
-    expect(portal.context).toEqual({ ...HARBOUR, customerName: 'My Organisation' })
+    await open({ type: 'customer', tenantId: 'other', tenantName: 'Somebody else' })
+    expect(portal.context).toEqual({ ...HARBOUR, tenantName: 'My Organisation' })
     expect(portal.isGlobalAdmin).toBe(false)
-    expect(JSON.parse(localStorage.getItem('portal_context')!)).toEqual(portal.context)
+    // Under other names, every browser would forget where its operator works.
+    const { tenantId: customerId, tenantName: customerName, ...scope } = portal.context
+    expect(JSON.parse(localStorage.getItem('portal_context')!)).toEqual({
+      ...scope,
+      customerId,
+      customerName,
+    })
   })
 
   it('is their company without a branch, and what they chose last for an operator', async () => {
@@ -73,14 +80,14 @@ describe('where a user works', () => {
     await open()
     expect(portal.context).toEqual(COMPANY)
     backend.tables.user_roles = [{ user_id: 'u1', role: 'super_admin' }]
-    await open({ type: 'customer', customerId: 'other' })
-    expect(portal).toMatchObject({ context: { customerId: 'other' }, isGlobalAdmin: true })
+    await open({ type: 'customer', tenantId: 'other' })
+    expect(portal).toMatchObject({ context: { tenantId: 'other' }, isGlobalAdmin: true })
   })
 
   it('is not what somebody of another company left in the browser', async () => {
     backend.tables.user_assignments = []
     localStorage.setItem('portal_context_user', 'u2')
-    await open({ type: 'customer', customerId: 'other', customerName: 'Somebody else' })
+    await open({ type: 'customer', tenantId: 'other', tenantName: 'Somebody else' })
     expect(portal).toMatchObject({ context: { type: 'global' }, isOwnContext: true })
     await open(COMPANY)
     expect(portal.context).toEqual(COMPANY)

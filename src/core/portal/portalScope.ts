@@ -3,8 +3,8 @@ import { backendClient } from '../backendClient'
 /** Where the signed-in user works: the whole platform, one company, one of its branches or one franchisee. */
 export interface PortalScope {
   type: 'global' | 'customer' | 'branch' | 'franchisee'
-  customerId?: string
-  customerName?: string
+  tenantId?: string
+  tenantName?: string
   branchId?: string
   branchName?: string
   franchiseeId?: string
@@ -18,10 +18,18 @@ const DEMO_KEY = 'portal_demo_mode'
 const ASSIGNMENTS_READ = 20
 const OPERATOR_ROLES = ['global_admin', 'super_admin']
 
+/** Browsers keep the scope under these names. */
+interface StoredScope extends Omit<PortalScope, 'tenantId' | 'tenantName'> {
+  customerId?: string
+  customerName?: string
+}
+
 export function storedScope(): PortalScope {
   try {
-    const scope = JSON.parse(localStorage.getItem(SCOPE_KEY) ?? 'null')
-    return typeof scope?.type === 'string' ? scope : { type: 'global' }
+    const stored: StoredScope | null = JSON.parse(localStorage.getItem(SCOPE_KEY) ?? 'null')
+    if (typeof stored?.type !== 'string') return { type: 'global' }
+    const { customerId: tenantId, customerName: tenantName, ...scope } = stored
+    return { ...scope, tenantId, tenantName }
   } catch {
     return { type: 'global' }
   }
@@ -29,7 +37,10 @@ export function storedScope(): PortalScope {
 
 export const storedDemoMode = (): boolean => localStorage.getItem(DEMO_KEY) === 'true'
 
-export const storeScope = (scope: PortalScope): void => store(SCOPE_KEY, JSON.stringify(scope))
+export function storeScope({ tenantId, tenantName, ...scope }: PortalScope): void {
+  const stored: StoredScope = { ...scope, customerId: tenantId, customerName: tenantName }
+  store(SCOPE_KEY, JSON.stringify(stored))
+}
 export const storedScopeUser = (): string | null => localStorage.getItem(SCOPE_USER_KEY)
 export const storeScopeUser = (userId: string): void => store(SCOPE_USER_KEY, userId)
 export const storeDemoMode = (on: boolean): void => store(DEMO_KEY, String(on))
@@ -58,7 +69,7 @@ export async function assignedScope(userId: string): Promise<PortalScope | null>
   if (error) throw error
   const branchId = assignments.find((assignment) => assignment.branch_id)?.branch_id
   const scope = branchId ? await branchScope(branchId) : null
-  return scope ?? customerScope(assignments.find((assignment) => assignment.customer_id)?.customer_id)
+  return scope ?? tenantScope(assignments.find((assignment) => assignment.customer_id)?.customer_id)
 }
 
 export async function branchScope(branchId: string): Promise<PortalScope | null> {
@@ -71,29 +82,29 @@ export async function branchScope(branchId: string): Promise<PortalScope | null>
   if (!branch?.customer_id) return null
   return {
     type: 'branch',
-    customerId: branch.customer_id,
-    customerName: branch.customers?.name || 'My Organisation',
+    tenantId: branch.customer_id,
+    tenantName: branch.customers?.name || 'My Organisation',
     branchId: branch.id,
     branchName: branch.name,
   }
 }
 
-export async function customerScope(customerId: string | undefined): Promise<PortalScope | null> {
-  if (!customerId) return null
+export async function tenantScope(tenantId: string | undefined): Promise<PortalScope | null> {
+  if (!tenantId) return null
   const { data: customer, error } = await backendClient
     .from('customers')
     .select('id, name')
-    .eq('id', customerId)
+    .eq('id', tenantId)
     .maybeSingle()
   if (error) throw error
-  return customer && { type: 'customer', customerId: customer.id, customerName: customer.name }
+  return customer && { type: 'customer', tenantId: customer.id, tenantName: customer.name }
 }
 
-export async function findDemoBranch(customerId: string): Promise<{ id: string; name: string } | null> {
+export async function findDemoBranch(tenantId: string): Promise<{ id: string; name: string } | null> {
   const { data, error } = await backendClient
     .from('branches')
     .select('id, name')
-    .eq('customer_id', customerId)
+    .eq('customer_id', tenantId)
     .eq('is_demo', true)
     .eq('is_active', true)
     .limit(1)
@@ -101,11 +112,11 @@ export async function findDemoBranch(customerId: string): Promise<{ id: string; 
   return data[0] ?? null
 }
 
-export async function hasDemoBranch(customerId: string): Promise<boolean> {
+export async function hasDemoBranch(tenantId: string): Promise<boolean> {
   const { data, error } = await backendClient
     .from('branches')
     .select('id')
-    .eq('customer_id', customerId)
+    .eq('customer_id', tenantId)
     .eq('is_demo', true)
     .limit(1)
   if (error) throw error
@@ -115,7 +126,7 @@ export async function hasDemoBranch(customerId: string): Promise<boolean> {
 /** Where leaving demo mode leads, from a scope that was remembered when it began. */
 export function scopeAfterDemo(current: PortalScope, before: PortalScope | null): PortalScope {
   // After a reload nothing is remembered, and an operator may have moved on to another company meanwhile.
-  const { customerId, customerName } = current
-  if (before?.branchId && before.type !== 'customer' && before.customerId === customerId) return before
-  return customerId ? { type: 'customer', customerId, customerName } : current
+  const { tenantId, tenantName } = current
+  if (before?.branchId && before.type !== 'customer' && before.tenantId === tenantId) return before
+  return tenantId ? { type: 'customer', tenantId, tenantName } : current
 }

@@ -24,10 +24,10 @@ export function POSTerminal() {
   const [till] = useState(() =>
     createTill(placeBeforeAll(readTerminalSession()), (path, options) => navigate(path, options)),
   )
-  const { customer_id: customerId, branch_id: branchId } = till.read().place.session ?? {}
+  const { customer_id: tenantId, branch_id: branchId } = till.read().place.session ?? {}
   const scope = useMemo(
-    () => ({ type: 'branch' as const, customerId: customerId ?? undefined, branchId: branchId ?? undefined }),
-    [customerId, branchId],
+    () => ({ type: 'branch' as const, tenantId: tenantId ?? undefined, branchId: branchId ?? undefined }),
+    [tenantId, branchId],
   )
   // Early, while the touch that led here still counts: browsers grant it to nobody else.
   useEffect(() => afterPaint(() => void enterTillFullscreen(till)), [till])

@@ -139,7 +139,7 @@ async function cacheWorkplace(branchId: string, customerId?: string | null) {
   // What people may do in the back office is theirs to read. Of a terminal's people its roster knows enough.
   const users = getTerminalAuth({ branchId })
     ? staff
-    : await attempt('users', 0, () => warmUsersCache({ customerId: customerId ?? undefined, branchId }))
+    : await attempt('users', 0, () => warmUsersCache({ tenantId: customerId, branchId }))
   return { templates, users }
 }
 

@@ -8,11 +8,11 @@ import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 const since = (start: number) => Math.round(performance.now() - start)
 
 /** Until the till could sell without a line. Pictures and the rest follow, at the speed of the storage's own line. */
-export function download(branchId: string, customerId: string): Promise<number> {
+export function download(branchId: string, tenantId: string): Promise<number> {
   const start = performance.now()
   return new Promise((resolve, reject) => {
     const onProgress = (phase: string) => phase === 'products' && resolve(since(start))
-    cacheOfflineCatalog({ branchId, customerId, onProgress }).catch(reject)
+    cacheOfflineCatalog({ branchId, tenantId, onProgress }).catch(reject)
   })
 }
 

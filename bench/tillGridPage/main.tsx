@@ -33,7 +33,7 @@ const asked = new URLSearchParams(window.location.search)
 
 function Till() {
   useTillDensity()
-  const catalogue = usePOSCatalog({ branchId: BRANCH, customerId: TENANT })
+  const catalogue = usePOSCatalog({ branchId: BRANCH, tenantId: TENANT })
   const [path, walk] = useState(AT_START)
   const { products, setSearchQuery, handleDepartmentChange, handleShowAllProducts } = catalogue
 

@@ -212,8 +212,8 @@ function closeDayEnd(
   terminalId: string | null,
   fallback: string,
 ): Promise<CloseReply> {
-  const { branch_id: branchId, tenant_id: customerId } = closure
-  const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId, customerId } })
+  const { branch_id: branchId, tenant_id: tenantId } = closure
+  const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
   const options = { fallback, timeoutMs: REQUEST_LIMIT_MS, mustConfirm: true }
   return callServerFunction<CloseReply>('close-day-end', { closure, terminalAuth }, options)
 }

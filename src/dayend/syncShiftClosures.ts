@@ -98,11 +98,11 @@ async function sendAll(closures: readonly LocalShiftClosure[], fallback: string)
 
 /** The backend knows a Z-read by its client id alone: a till may close several shifts a day, and count them anew. */
 function send(closure: LocalShiftClosure, fallback: string) {
-  const { branch_id: branchId, terminal_id: terminalId, tenant_id: customerId, closed_by } = closure
+  const { branch_id: branchId, terminal_id: terminalId, tenant_id: tenantId, closed_by } = closure
   // The rescue also sends what other terminals of the branch have closed, and nobody would believe the device to be them.
   const terminalAuth =
     getTerminalAuth({ branchId, evenIfRefused: true }) ??
-    getTerminalAuth({ madeAt: { terminalId, branchId, customerId } })
+    getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
   return askForBranch(
     'sync_terminal_shift_close',
     branchId,

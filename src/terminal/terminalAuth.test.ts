@@ -33,7 +33,10 @@ it('sends a record as the terminal that made it, also after the device became an
   const madeAt = { terminalId: 't1', branchId: 'b1' }
   expect(getTerminalAuth({ madeAt })).toMatchObject({ terminalId: 't1', branchId: 'b1', customerId: null })
   signIn(null, trust)
-  expect(getTerminalAuth({ madeAt: { branchId: 'b1' } })).toMatchObject({ terminalId: 't1' })
+  expect(getTerminalAuth({ madeAt: { branchId: 'b1' } })).toMatchObject({
+    terminalId: 't1',
+    customerId: 'c1',
+  })
 })
 
 it('stops asking once the server refused the device, but still uploads what waits', () => {

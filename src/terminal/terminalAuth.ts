@@ -1,7 +1,11 @@
+import type { PartialPlace } from '@/core/place'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { readTerminalSession } from './terminalSession'
 
-/** How a terminal identifies itself to the backend, whoever is or isn't signed in to the back office. */
+/**
+ * How a terminal identifies itself to the backend, whoever is or isn't signed in to the back office. It is sent as it
+ * is, and the backend knows the company by this name.
+ */
 export interface TerminalAuth {
   terminalId: string
   branchId: string | null
@@ -19,7 +23,7 @@ export interface TerminalAuthOptions {
    * What a record names that is to be uploaded. It stands above who the device is now: the record must still
    * arrive after the device has signed in as another terminal, or after its trust was taken back and renewed.
    */
-  madeAt?: { terminalId?: string | null; branchId?: string | null; customerId?: string | null }
+  madeAt?: PartialPlace
   /** For requests that a person waits for: they go out although the server refused the device before. */
   evenIfRefused?: boolean
 }
@@ -33,14 +37,14 @@ export function getTerminalAuth(options: TerminalAuthOptions = {}): TerminalAuth
   if (madeAt) {
     const terminalId = madeAt.terminalId || session?.terminal_id || trust.terminalId
     if (!terminalId) return null
-    const own = { branchId: session?.branch_id || trust.branchId, customerId: session?.customer_id }
+    const own = { branchId: session?.branch_id || trust.branchId, tenantId: session?.customer_id }
     const branchId = madeAt.branchId || own.branchId || null
     // Another branch may be another company's, and the server refuses whoever contradicts himself.
-    const customerId = branchId === own.branchId ? own.customerId || trust.customerId : null
+    const tenantId = branchId === own.branchId ? own.tenantId || trust.tenantId : null
     return {
       terminalId,
       branchId,
-      customerId: madeAt.customerId || customerId || null,
+      customerId: madeAt.tenantId || tenantId || null,
       deviceId: trust.deviceId,
     }
   }

@@ -10,21 +10,27 @@ export interface DeviceTrust {
   /** What the device was trusted for; absent until a terminal has signed in on it. */
   terminalId?: string
   branchId?: string
-  customerId?: string
+  tenantId?: string
 }
+
+/** Devices keep the company under this name. */
+type StoredTrust = Omit<DeviceTrust, 'tenantId'> & { customerId?: string }
 
 export function getDeviceTrust(): DeviceTrust | null {
   try {
-    const record = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
-    return record?.deviceId ? record : null
+    const stored: StoredTrust | null = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
+    if (!stored?.deviceId) return null
+    const { customerId: tenantId, ...record } = stored
+    return { ...record, tenantId }
   } catch {
     return null
   }
 }
 
-export function saveDeviceTrust(record: Omit<DeviceTrust, 'v'>): void {
+export function saveDeviceTrust({ tenantId, ...record }: Omit<DeviceTrust, 'v'>): void {
+  const stored: StoredTrust = { ...record, customerId: tenantId, v: 2 }
   try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...record, v: 2 }))
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(stored))
   } catch {
     // Full or forbidden storage costs a new device id at the next start, not this sign-in.
   }

@@ -59,9 +59,10 @@ it('keeps one device id, also when an older record lacks its own', () => {
   localStorage.setItem('terminal_device_trust', '{"v":1,"terminalId":"t1"}')
   expect(getDeviceTrust()).toBeNull()
   const deviceId = getOrCreateDeviceId()
-  saveDeviceTrust({ ...getDeviceTrust()!, terminalId: 't2' })
+  saveDeviceTrust({ ...getDeviceTrust()!, terminalId: 't2', tenantId: 'c1' })
   expect(getOrCreateDeviceId()).toBe(deviceId)
-  expect(getDeviceTrust()).toMatchObject({ v: 2, terminalId: 't2' })
+  expect(getDeviceTrust()).toMatchObject({ v: 2, terminalId: 't2', tenantId: 'c1' })
+  expect(JSON.parse(localStorage.getItem('terminal_device_trust')!)).toMatchObject({ customerId: 'c1' })
 })
 
 it('remembers the Android device id for when the app does not give it', async () => {

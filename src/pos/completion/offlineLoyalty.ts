@@ -145,9 +145,9 @@ async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {
 }
 
 /** What members have changes with every upload, and the till shows it while there is no line. Never fails. */
-export async function refreshBalancesFromServer(customerId: string): Promise<void> {
+export async function refreshBalancesFromServer(tenantId: string): Promise<void> {
   try {
-    const read = tableReader(readTerminalSession()?.branch_id ?? '', customerId) as never
+    const read = tableReader(readTerminalSession()?.branch_id ?? '', tenantId) as never
     await cachePatronPoints(read)
     await cachePatronAccountBalances(read)
   } catch (error) {

@@ -68,7 +68,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
     // The customer doesn't wait for the note.
     void posAudit({
       actionType: 'scan_to_sell_override',
-      customerId: tenantId,
+      tenantId,
       branchId,
       terminalId: getTerminalAuth({ branchId })?.terminalId,
       context: 'pos_scan_to_sell',

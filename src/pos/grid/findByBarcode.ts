@@ -1,8 +1,9 @@
+import type { PartialPlace } from '@/core/place'
 import { queryClient } from '@/core/routes/queryClient'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { withTimeout } from '@/shared/withTimeout'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import { type BarcodePlace, keptBarcodes, type ProductBarcode, productBarcodes } from './productBarcodes'
+import { keptBarcodes, type ProductBarcode, productBarcodes } from './productBarcodes'
 
 export interface BarcodeMatch {
   row: CatalogueRow
@@ -79,7 +80,7 @@ export function matchBarcode(
  */
 export async function findByBarcode(
   catalogue: readonly CatalogueRow[],
-  place: BarcodePlace,
+  place: PartialPlace,
   text: string,
 ): Promise<BarcodeMatch | null> {
   if (!normalizeBarcode(text)) return null

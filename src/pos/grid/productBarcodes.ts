@@ -1,5 +1,6 @@
 import { queryOptions } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
+import type { PartialPlace } from '@/core/place'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
@@ -7,15 +8,10 @@ import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 export type ProductBarcode = Row<'product_barcodes'>
 
-export interface BarcodePlace {
-  tenantId: string | null | undefined
-  branchId: string | null | undefined
-}
-
 const FRESH_MS = 10 * 60_000
 
 /** The codes that products have beside their own: other makers', and those of whole packs. */
-export const productBarcodes = ({ tenantId, branchId }: BarcodePlace) =>
+export const productBarcodes = ({ tenantId, branchId }: PartialPlace) =>
   queryOptions({
     queryKey: ['scan-to-sell-barcodes', tenantId],
     queryFn: () => readBarcodes(tenantId!, branchId ?? ''),
@@ -27,7 +23,7 @@ export const productBarcodes = ({ tenantId, branchId }: BarcodePlace) =>
   })
 
 /** Those of the last download, which are there before any answer and without a line. */
-export const keptBarcodes = ({ tenantId }: BarcodePlace) =>
+export const keptBarcodes = ({ tenantId }: PartialPlace) =>
   queryOptions({
     queryKey: ['kept-barcodes', tenantId],
     queryFn: () => readExtras<ProductBarcode>('product_barcodes', tenantId),

@@ -1,13 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
+import type { PartialPlace } from '@/core/place'
 import { normalizeBarcode } from '@/shared/barcodes'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { matchBarcode } from './findByBarcode'
-import { type BarcodePlace, keptBarcodes, type ProductBarcode, productBarcodes } from './productBarcodes'
+import { keptBarcodes, type ProductBarcode, productBarcodes } from './productBarcodes'
 
 const NO_BARCODES: ProductBarcode[] = []
 
 /** Which codes prove a product, and what any other code stands for. */
-export function useProductCodes(catalogue: readonly CatalogueRow[], place: BarcodePlace) {
+export function useProductCodes(catalogue: readonly CatalogueRow[], place: PartialPlace) {
   const { data: kept } = useQuery(keptBarcodes(place))
   const { data: barcodes = kept ?? NO_BARCODES } = useQuery(productBarcodes(place))
   return {

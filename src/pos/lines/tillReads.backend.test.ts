@@ -83,7 +83,7 @@ it('learns what a product comes in and holds, and never offers a serial unit tha
 
   // Downloaded this morning, before the sale: the device's own list is all there is until the line is back.
   till.isCut = false
-  await cacheOfflineExtras({ branchId, customerId: tenant.id })
+  await cacheOfflineExtras({ branchId, tenantId: tenant.id })
   await forgetArrived([queued as never])
   till.isCut = true
   expect(await numbers()).toEqual(['SN-10', 'SN-1'])

@@ -1,15 +1,15 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import type { Place } from '@/core/place'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import type { SelectedPatron } from '../sale/saleSnapshot'
-import type { MemberPlace } from './members'
 import { PatronSearch } from './PatronSearch'
 import { hasNumber, NO_MEMBER, RegisterMember } from './RegisterMember'
 
 interface PatronLookupDialogProps {
   /** The company; empty while the terminal has none. */
-  customerId: string
+  tenantId: string
   open: boolean
   onOpenChange: (open: boolean) => void
   onPatronSelect: (patron: SelectedPatron) => void
@@ -17,7 +17,7 @@ interface PatronLookupDialogProps {
 
 /** Finds whom the sale is for, or registers him. What was typed stands there again at the next opening. */
 export function PatronLookupDialog({
-  customerId,
+  tenantId,
   open,
   onOpenChange,
   onPatronSelect,
@@ -26,7 +26,7 @@ export function PatronLookupDialog({
   const [member, setMember] = useState(NO_MEMBER)
   const [isRegistering, setRegistering] = useState(false)
   const queries = useQueryClient()
-  const place = placeOf(customerId)
+  const place = placeOf(tenantId)
 
   function select(patron: SelectedPatron) {
     onPatronSelect(patron)
@@ -95,8 +95,8 @@ function fieldFor(text: string): keyof typeof NO_MEMBER {
 }
 
 /** Null on a device that belongs to no company: there is nobody to find. */
-function placeOf(customerId: string): MemberPlace | null {
+function placeOf(tenantId: string): Place | null {
   const session = readTerminalSession()
-  if (!customerId || !session?.branch_id) return null
-  return { customerId, branchId: session.branch_id, terminalId: session.terminal_id }
+  if (!tenantId || !session?.branch_id) return null
+  return { tenantId, branchId: session.branch_id, terminalId: session.terminal_id }
 }

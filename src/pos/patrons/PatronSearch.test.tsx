@@ -13,7 +13,7 @@ vi.mock('./members', async (original) => ({
   searchClients: async () => [],
 }))
 
-const place = { customerId: 'company', branchId: 'branch', terminalId: null }
+const place = { tenantId: 'company', branchId: 'branch', terminalId: null }
 
 function Lookup() {
   const [text, setText] = useState('')

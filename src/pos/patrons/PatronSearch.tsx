@@ -1,6 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { QrCode, UserPlus } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
+import type { Place } from '@/core/place'
 import { hasPage } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
@@ -10,12 +11,12 @@ import { notify } from '@/ui/toast'
 import { SearchBox } from '../grid/SearchRow'
 import type { SelectedPatron } from '../sale/saleSnapshot'
 import { isLoyaltyCardToken, LoyaltyCardError, resolveLoyaltyCard } from './loyaltyCard'
-import { type MemberPlace, SHORTEST_SEARCH, searchClients, searchMembers } from './members'
+import { SHORTEST_SEARCH, searchClients, searchMembers } from './members'
 import { ClientCard, MemberCard } from './PatronCards'
 import { SelfRegistration } from './SelfRegistration'
 
 interface PatronSearchProps {
-  place: MemberPlace | null
+  place: Place | null
   text: string
   onTextChange: (text: string) => void
   onSelect: (patron: SelectedPatron) => void
@@ -68,7 +69,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
         </Field>
       </div>
       {showsCode && place ? (
-        <SelfRegistration customerId={place.customerId} />
+        <SelfRegistration tenantId={place.tenantId} />
       ) : (
         <DialogBody className="grid grid-cols-1 content-start gap-4">
           {members.isSearching && (
@@ -131,11 +132,11 @@ function Results({ title, children }: { title: string; children: ReactNode }) {
 }
 
 /** Members are looked for when asked, and shown only for the text that was searched. */
-function useMembers(place: MemberPlace | null, text: string) {
+function useMembers(place: Place | null, text: string) {
   const [searched, setSearched] = useState<string | null>(null)
   const isCurrent = searched === text
   const { data, isFetching, refetch } = useQuery({
-    queryKey: ['patron-search', place?.customerId, searched],
+    queryKey: ['patron-search', place?.tenantId, searched],
     queryFn: () => searchMembers(place!, searched!),
     enabled: place !== null && searched !== null,
   })
@@ -149,14 +150,14 @@ function useMembers(place: MemberPlace | null, text: string) {
 /** A number is typed in one go; only what stands at the end of it is worth a request. */
 const TYPING_PAUSE_MS = 200
 
-function useClients(place: MemberPlace | null, text: string) {
+function useClients(place: Place | null, text: string) {
   const [settled, settle] = useState(text)
   useEffect(() => {
     const timer = setTimeout(settle, TYPING_PAUSE_MS, text)
     return () => clearTimeout(timer)
   }, [text])
   const { data, isLoading, refetch } = useQuery({
-    queryKey: ['debtor-search', place?.customerId, settled.trim()],
+    queryKey: ['debtor-search', place?.tenantId, settled.trim()],
     queryFn: () => searchClients(place!, settled),
     enabled: place !== null && navigator.onLine && !isLoyaltyCardToken(settled),
     placeholderData: keepPreviousData,
@@ -165,7 +166,7 @@ function useClients(place: MemberPlace | null, text: string) {
   return { data: navigator.onLine ? data : undefined, isLoading, refetch }
 }
 
-function useLoyaltyCard(place: MemberPlace | null, onRead: (patron: SelectedPatron) => void) {
+function useLoyaltyCard(place: Place | null, onRead: (patron: SelectedPatron) => void) {
   const [isReading, setReading] = useState(false)
   async function read(text: string) {
     if (!place || isReading) return

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { Place } from '@/core/place'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
@@ -6,7 +7,7 @@ import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { notify } from '@/ui/toast'
 import type { SelectedPatron } from '../sale/saleSnapshot'
-import { type MemberPlace, registerMember } from './members'
+import { registerMember } from './members'
 
 export const NO_MEMBER = { name: '', phone: '', email: '' }
 
@@ -14,7 +15,7 @@ export const NO_MEMBER = { name: '', phone: '', email: '' }
 export const hasNumber = (text: string) => /(\d\D*){5}/.test(text)
 
 interface RegisterMemberProps {
-  place: MemberPlace | null
+  place: Place | null
   member: typeof NO_MEMBER
   onChange: (member: typeof NO_MEMBER) => void
   onCancel: () => void

@@ -6,8 +6,8 @@ import { Skeleton } from '@/ui/Skeleton'
 const SIZE_PX = 220
 
 /** A code that leads the customer's phone to the form where he joins by himself. */
-export function SelfRegistration({ customerId }: { customerId: string }) {
-  const link = `${getPublicOrigin()}/join/${customerId}`
+export function SelfRegistration({ tenantId }: { tenantId: string }) {
+  const link = `${getPublicOrigin()}/join/${tenantId}`
   const { data: picture } = useQuery({
     queryKey: ['join-code', link],
     queryFn: async () => {

@@ -1,8 +1,8 @@
 import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from '@/core/backendClient'
+import type { Place } from '@/core/place'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { SelectedPatron } from '../sale/saleSnapshot'
-import type { MemberPlace } from './members'
 
 /** What the code on a member's phone says. It is good for a moment only. */
 export const isLoyaltyCardToken = (text: string) => /^tql_[0-9a-f]{32,}$/.test(text.trim())
@@ -14,7 +14,7 @@ export class LoyaltyCardError extends Error {
   override readonly name = 'LoyaltyCardError'
 }
 
-export async function resolveLoyaltyCard(place: MemberPlace, text: string): Promise<SelectedPatron> {
+export async function resolveLoyaltyCard(place: Place, text: string): Promise<SelectedPatron> {
   if (!navigator.onLine) {
     throw new LoyaltyCardError('Loyalty QR codes need an internet connection. Search by phone instead.')
   }
@@ -45,9 +45,9 @@ export async function resolveLoyaltyCard(place: MemberPlace, text: string): Prom
   )
 }
 
-async function readAppSlug({ customerId, branchId }: MemberPlace): Promise<string | null> {
+async function readAppSlug({ tenantId, branchId }: Place): Promise<string | null> {
   const rows = await selectWithProxyFallback('customer_app_settings', branchId, () =>
-    backendClient.from('customer_app_settings').select('*').eq('customer_id', customerId).limit(1),
+    backendClient.from('customer_app_settings').select('*').eq('customer_id', tenantId).limit(1),
   )
-  return rows.find((row) => row.customer_id === customerId)?.tenant_slug ?? null
+  return rows.find((row) => row.customer_id === tenantId)?.tenant_slug ?? null
 }

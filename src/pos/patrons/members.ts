@@ -1,3 +1,4 @@
+import type { Place } from '@/core/place'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
 import { normalizePhoneE164 } from '@/shared/phone'
@@ -9,13 +10,6 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import type { SelectedPatron } from '../sale/saleSnapshot'
 
-/** Where members are looked for. They shop at any branch of the company. */
-export interface MemberPlace {
-  customerId: string
-  branchId: string
-  terminalId: string | null
-}
-
 type Member = Row<'patrons'>
 
 export const SHORTEST_SEARCH = 3
@@ -25,10 +19,10 @@ const SEARCH_LIMIT_MS = 5000
 /** A second attempt with the same number finds whoever the first one has registered. */
 const REGISTER_LIMIT_MS = 15_000
 
-const askAs = ({ branchId }: MemberPlace) => getTerminalAuth({ branchId, evenIfRefused: true })
+const askAs = ({ branchId }: Place) => getTerminalAuth({ branchId, evenIfRefused: true })
 
 /** Never fails: without an answer the device's own copy is searched. */
-export async function searchMembers(place: MemberPlace, text: string): Promise<SelectedPatron[]> {
+export async function searchMembers(place: Place, text: string): Promise<SelectedPatron[]> {
   if (text.trim().length < SHORTEST_SEARCH) return []
   if (navigator.onLine) {
     try {
@@ -39,13 +33,13 @@ export async function searchMembers(place: MemberPlace, text: string): Promise<S
       console.warn('[patrons] searched on this device:', error)
     }
   }
-  return searchOnDevice(place.customerId, text)
+  return searchOnDevice(place.tenantId, text)
 }
 
-async function searchOnDevice(customerId: string, text: string): Promise<SelectedPatron[]> {
+async function searchOnDevice(tenantId: string, text: string): Promise<SelectedPatron[]> {
   const [known, joined] = await Promise.all([
-    readExtras<Member>('patrons', customerId).catch(() => []),
-    readNewMembers(customerId).catch(() => []),
+    readExtras<Member>('patrons', tenantId).catch(() => []),
+    readNewMembers(tenantId).catch(() => []),
   ])
   const numbers = numbersLike(text)
   const words = text.trim().toLowerCase()
@@ -83,7 +77,7 @@ const memberOf = ({ id, patron, member }: QueuedMember): SelectedPatron =>
 
 /** Without a line the member joins on this device, and is registered before his first sale is sent. */
 export async function registerMember(
-  place: MemberPlace,
+  place: Place,
   { name, phone, email }: NewMember,
 ): Promise<SelectedPatron> {
   const member = { name: name.trim(), phone: normalizePhoneE164(phone), email: email?.trim() || null }
@@ -99,13 +93,13 @@ export async function registerMember(
   }
 }
 
-async function joinOnDevice(place: MemberPlace, member: NewMember): Promise<SelectedPatron> {
-  const { customerId: customer_id, branchId: branch_id, terminalId: terminal_id } = place
+async function joinOnDevice(place: Place, member: NewMember): Promise<SelectedPatron> {
+  const { tenantId: customer_id, branchId: branch_id, terminalId: terminal_id } = place
   return memberOf(await queueNewMember({ customer_id, branch_id, terminal_id }, member))
 }
 
 /** The company's debtors. Without a line there are none: what they owe can't be known. */
-export async function searchClients(place: MemberPlace, text: string): Promise<SelectedPatron[]> {
+export async function searchClients(place: Place, text: string): Promise<SelectedPatron[]> {
   const fields = { text }
   const options = { timeoutMs: SEARCH_LIMIT_MS }
   const { clients } = await askForBranch('lookup_clients', place.branchId, askAs(place), fields, options)

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { Place } from '@/core/place'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { queueOfflineSale } from '@/terminal/queue/offlineQueue'
 import { newDevice, signInTerminal } from '@/testing/device'
@@ -9,7 +10,7 @@ import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
 import { testTill } from '../till/testTill'
 import { isLoyaltyCardToken, resolveLoyaltyCard } from './loyaltyCard'
-import { type MemberPlace, numbersLike, registerMember, searchClients, searchMembers } from './members'
+import { numbersLike, registerMember, searchClients, searchMembers } from './members'
 import { selectPatronWithPriceLevel } from './selectPatron'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -17,7 +18,7 @@ vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async ()
 
 let backend: Backend
 let shop: Shop
-let place: MemberPlace
+let place: Place
 const device = newDevice()
 const random = randomFrom(7)
 for (const method of ['warn', 'info'] as const) vi.spyOn(console, method).mockImplementation(() => {})
@@ -34,7 +35,7 @@ beforeEach(async () => {
   till.client = await clientFor(backend)
   signInTerminal(await trustDevice(backend, shop.tenant))
   place = {
-    customerId: shop.tenant.id,
+    tenantId: shop.tenant.id,
     branchId: shop.tenant.branchId,
     terminalId: shop.tenant.terminalId,
   }

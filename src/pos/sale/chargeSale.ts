@@ -110,7 +110,7 @@ async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: C
     await holding(cart, 'account', async () => {
       if (isOnline() && (await isAnswered(charge, roads))) return
       // A charge that got no answer may stand already. Sent again under its id it still counts once.
-      queueAccountCharge(charge, { patronId: patron.id, customerId: session.customer_id })
+      queueAccountCharge(charge, { patronId: patron.id, tenantId: session.customer_id })
       notify.warning('Account charge queued — will finalise when this terminal reconnects.')
     })
   } catch (error) {

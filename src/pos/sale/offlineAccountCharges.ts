@@ -57,7 +57,7 @@ export async function restoreAccountCharges(): Promise<void> {
 /** Throws when the device can't keep the charge: the sale must not go ahead as if it had been charged. */
 export function queueAccountCharge(
   charge: AccountCharge,
-  patron: { patronId: string; customerId: string | null },
+  patron: { patronId: string; tenantId: string | null },
 ): void {
   const entries = readEntries()
   if (entries.some((known) => known.client_charge_id === charge.clientChargeId)) return
@@ -66,7 +66,7 @@ export function queueAccountCharge(
     account_id: charge.accountId,
     patron_id: patron.patronId,
     branch_id: charge.branchId,
-    customer_id: patron.customerId,
+    customer_id: patron.tenantId,
     amount: charge.amount,
     sale_client_id: charge.saleClientId,
     description: charge.description,

@@ -64,7 +64,7 @@ export function NonTradingDayGate({
     if (!approvalId) {
       void posAudit({
         actionType: 'closed_day_opened',
-        customerId: tenantId,
+        tenantId,
         branchId,
         terminalId,
         context: 'pos_closed_day',
@@ -111,7 +111,7 @@ export function NonTradingDayGate({
         title="Open till on a non-trading day"
         description="Manager PIN required to open trading on a scheduled closed day."
         branchId={branchId}
-        customerId={tenantId}
+        tenantId={tenantId}
       />
     </GateFrame>
   )

@@ -13,13 +13,13 @@ import { readStaffBadge, type SignIn, signInWithStaffCode } from './staffSignIn'
 import { useTypedAnywhere } from './useTypedAnywhere'
 
 interface StaffLauncherProps extends LauncherActions {
-  customerId?: string | null
+  tenantId?: string | null
   branchId?: string | null
   onLogin: (staff: SignedInStaff) => void
 }
 
 /** Fills the screen until somebody has signed in, before the first sale and between two. */
-export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: StaffLauncherProps) {
+export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: StaffLauncherProps) {
   const title = useId()
   const screen = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLInputElement>(null)
@@ -136,7 +136,7 @@ export function StaffLauncher({ customerId, branchId, onLogin, ...actions }: Sta
         <CashierPhoneCheckDialog
           open
           branchId={branchId}
-          customerId={customerId}
+          tenantId={tenantId}
           userId={waiting.staff.id}
           fullName={waiting.staff.full_name ?? 'Staff'}
           existingPhone={waiting.phone}

@@ -1,10 +1,9 @@
+import type { PartialPlace } from '@/core/place'
 import { type CallOptions, callServerFunction } from '@/core/serverFunctions'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 
-export interface CheckedPerson {
-  branchId?: string | null
-  customerId?: string | null
+export interface CheckedPerson extends PartialPlace {
   userId: string
 }
 
@@ -14,12 +13,12 @@ const ANSWER_LIMIT_MS = 15_000
 /** In the terminal's name, for on most tills nobody is signed in. */
 function ask(
   name: string,
-  { branchId, customerId, userId }: CheckedPerson,
+  { branchId, tenantId, userId }: CheckedPerson,
   fields: Record<string, string>,
   options: CallOptions,
 ) {
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-  const body = { user_id: userId, customer_id: customerId, branchId, terminalAuth, ...fields }
+  const body = { user_id: userId, customer_id: tenantId, branchId, terminalAuth, ...fields }
   return callServerFunction(name, body, { timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true, ...options })
 }
 

@@ -20,7 +20,7 @@ export function Browsing() {
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
   const leavings = useLeavings()
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
-  const catalogue = usePOSCatalog({ ...place, customerId: place.tenantId, cashSessionId })
+  const catalogue = usePOSCatalog({ ...place, cashSessionId })
   const { path, walk, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
   const add = useCallback((line: NewCartLine) => addLineToSale(till, line), [till])
   const allowWithoutScan = useCallback(

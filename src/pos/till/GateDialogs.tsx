@@ -26,7 +26,7 @@ function ManagerOverride() {
       onOpenChange={onOpenChange}
       onAuthorized={answer}
       branchId={session?.branch_id}
-      customerId={session?.customer_id}
+      tenantId={session?.customer_id}
     />
   )
 }

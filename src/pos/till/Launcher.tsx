@@ -12,7 +12,7 @@ export function StartLauncher() {
   return (
     <>
       <StaffLauncher
-        customerId={session?.customer_id}
+        tenantId={session?.customer_id}
         branchId={session?.branch_id}
         onLogin={(staff) => {
           if (!document.fullscreenElement) void enterTillFullscreen(till)
@@ -39,7 +39,7 @@ export function LauncherOverlay() {
   return (
     <div className="fixed inset-0 z-40 bg-background">
       <StaffLauncher
-        customerId={session.customer_id}
+        tenantId={session.customer_id}
         branchId={session.branch_id}
         onLogin={(staff) => signInAtTill(till, staff)}
       />

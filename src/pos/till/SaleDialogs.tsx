@@ -61,13 +61,13 @@ function HeldOrders() {
 
 function PatronLookup() {
   const till = useTill()
-  const customerId = useTillState(({ place }) => place.session?.customer_id)
+  const tenantId = useTillState(({ place }) => place.session?.customer_id)
   const { open, onOpenChange } = useTillDialog('patronLookup')
   return (
     <PatronLookupDialog
       open={open}
       onOpenChange={onOpenChange}
-      customerId={customerId ?? ''}
+      tenantId={tenantId ?? ''}
       onPatronSelect={(patron) => void selectPatronWithPriceLevel(till, patron)}
     />
   )

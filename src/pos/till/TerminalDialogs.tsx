@@ -14,22 +14,22 @@ export function TerminalDialogs() {
   const session = useTillState(({ place }) => place.session)
   const completeSync = useFetchedDialog('completeSync')
   const pastDay = useFetchedDialog('pastDay')
-  const { branch_id: branchId, customer_id: customerId, terminal_id: terminalId } = session ?? {}
-  if (!branchId || !customerId) return null
+  const { branch_id: branchId, customer_id: tenantId, terminal_id: terminalId } = session ?? {}
+  if (!branchId || !tenantId) return null
   return (
     <Suspense>
       {completeSync && (
         <CompleteSyncPanel
           {...completeSync}
           branchId={branchId}
-          customerId={customerId}
+          tenantId={tenantId}
           terminalCode={session?.terminal_code}
         />
       )}
       {pastDay && (
         <HDCStartDialog
           {...pastDay}
-          tenantId={customerId}
+          tenantId={tenantId}
           branchId={branchId}
           terminalId={terminalId ?? null}
         />

@@ -65,12 +65,12 @@ export function onChange<Value>(
 const ROSTER_EVERY_MS = 5 * 60_000
 
 function keepRosterFresh(till: Till) {
-  const { branch_id: branchId, customer_id: customerId } = till.read().place.session ?? {}
+  const { branch_id: branchId, customer_id: tenantId } = till.read().place.session ?? {}
   let isOpen = true
   const refresh = async (reason: string) => {
     if (!isOpen || !branchId || !navigator.onLine) return
     try {
-      const count = await syncOfflineWaiterRoster(branchId, customerId ?? null)
+      const count = await syncOfflineWaiterRoster(branchId, tenantId ?? null)
       console.info(`[POS] staff roster cached (${reason}): ${count} cashiers`)
     } catch (error) {
       console.warn(`[POS] staff roster cache failed (${reason})`, error)
@@ -97,13 +97,12 @@ const EXTRAS_EVERY_MS = 60 * 60_000
  * start brings them.
  */
 function keepExtrasFresh(till: Till) {
-  const { branch_id: branchId, customer_id: customerId } = till.read().place.session ?? {}
+  const { branch_id: branchId, customer_id: tenantId } = till.read().place.session ?? {}
   if (!branchId || isInstalledTerminal()) return () => {}
   let isOpen = true
   let timer = setTimeout(refresh, EXTRAS_AFTER_MS)
   async function refresh() {
-    const isRead =
-      navigator.onLine && (await cacheOfflineExtras({ branchId: branchId!, customerId })).total > 0
+    const isRead = navigator.onLine && (await cacheOfflineExtras({ branchId: branchId!, tenantId })).total > 0
     if (isOpen) timer = setTimeout(refresh, isRead ? EXTRAS_EVERY_MS : EXTRAS_AFTER_MS)
   }
   return () => {

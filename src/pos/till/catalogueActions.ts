@@ -7,7 +7,7 @@ const reasonOf = (error: unknown) => (error as Error | null)?.message || 'unknow
 
 function download(till: Till) {
   const { session } = till.read().place
-  return cacheOfflineCatalog({ branchId: session?.branch_id, customerId: session?.customer_id })
+  return cacheOfflineCatalog({ branchId: session?.branch_id, tenantId: session?.customer_id })
 }
 
 export async function cacheCatalogForOffline(till: Till): Promise<void> {

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import type { Place } from '@/core/place'
 import { type ClientKind, getClientKind } from '@/core/shell/platform'
 import type { Row } from '@/core/writes'
 import { setActivePrinter, type TerminalPrinterConfig } from '@/printing/activePrinter'
@@ -8,10 +9,7 @@ import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 export type ReceiptPrinter = Row<'branch_printers'>
 
-interface PrinterPlace {
-  branchId: string
-  terminalId: string | null
-}
+type PrinterPlace = Omit<Place, 'tenantId'>
 
 const READ_LIMIT_MS = 2500
 

@@ -68,7 +68,7 @@ export function useCatalogueOfTill(): void {
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
   const { rows, isUsingOfflineCatalog } = useCatalogueRows({
     branchId: session?.branch_id,
-    customerId: session?.customer_id,
+    tenantId: session?.customer_id,
     cashSessionId,
   })
   useEffect(

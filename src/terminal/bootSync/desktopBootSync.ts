@@ -124,8 +124,8 @@ function uploadWarnings(uploads: Uploads | null): string[] {
 }
 
 async function refreshCatalogue(branchId: string): Promise<Record<string, number>> {
-  const customerId = readTerminalSession()?.customer_id
-  const result = await cacheOfflineCatalog({ branchId, customerId, onProgress: showCatalogueProgress })
+  const tenantId = readTerminalSession()?.customer_id
+  const result = await cacheOfflineCatalog({ branchId, tenantId, onProgress: showCatalogueProgress })
   return {
     products_cache: result.products,
     receipt_templates_cache: result.receiptTemplates,

@@ -107,7 +107,7 @@ function download() {
   // One reply serves all who ask within seconds.
   now += 10_000
   vi.spyOn(Date, 'now').mockReturnValue(now)
-  return cacheOfflineCatalog({ branchId: tenant.branchId, customerId: tenant.id })
+  return cacheOfflineCatalog({ branchId: tenant.branchId, tenantId: tenant.id })
 }
 
 /** What a page finds that is opened anew. */

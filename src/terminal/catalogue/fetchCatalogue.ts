@@ -30,14 +30,14 @@ const FETCH_LIMIT_MS = 180_000
  * Reads all that a branch sells: in the terminal's own name first, then for whoever is signed in. A line that stalls
  * is a failure too: callers let nobody else try while they wait.
  */
-export const fetchCatalogue = (branchId: string, customerId?: string | null): Promise<BranchCatalogue> =>
-  withTimeout(fetchAnyWay(branchId, customerId), FETCH_LIMIT_MS, 'downloading the catalogue')
+export const fetchCatalogue = (branchId: string, tenantId?: string | null): Promise<BranchCatalogue> =>
+  withTimeout(fetchAnyWay(branchId, tenantId), FETCH_LIMIT_MS, 'downloading the catalogue')
 
-async function fetchAnyWay(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
+async function fetchAnyWay(branchId: string, tenantId?: string | null): Promise<BranchCatalogue> {
   let refusal: unknown
   if (getTerminalAuth({ branchId })) {
     try {
-      const catalogue = await fetchAsTerminal(branchId, customerId)
+      const catalogue = await fetchAsTerminal(branchId, tenantId)
       if (catalogue.rows.length > 0) return catalogue
     } catch (error) {
       refusal = error
@@ -58,9 +58,9 @@ async function fetchAnyWay(branchId: string, customerId?: string | null): Promis
   throw refusal ?? new Error(NO_PRODUCTS)
 }
 
-async function fetchAsTerminal(branchId: string, customerId?: string | null): Promise<BranchCatalogue> {
+async function fetchAsTerminal(branchId: string, tenantId?: string | null): Promise<BranchCatalogue> {
   const last = lastFetched(branchId)
-  const catalog = await fetchPOSCatalogViaProxy(branchId, customerId, last?.version)
+  const catalog = await fetchPOSCatalogViaProxy(branchId, tenantId, last?.version)
   const { branchProducts, products, departments, modifierCatalog, version } = catalog
   if (catalog.unchanged && last) return { rows: last.rows, departments: null, version }
   const counts = { branchProducts: branchProducts.length, products: products.length }

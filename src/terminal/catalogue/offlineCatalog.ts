@@ -1,6 +1,7 @@
 import { warmUsersCache } from '@/backoffice/permissions/warmUsersCache'
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { PartialPlace } from '@/core/place'
 import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
 import { withTimeout } from '@/shared/withTimeout'
@@ -24,9 +25,7 @@ export type CatalogPhase = 'products' | 'images' | 'extras' | 'history'
 
 type ReportProgress = (phase: CatalogPhase, done: number, total: number, label?: string) => void
 
-export interface CatalogRequest {
-  branchId: string | null | undefined
-  customerId?: string | null
+export interface CatalogRequest extends PartialPlace {
   onProgress?: ReportProgress
   /** Fetches pictures anew that the device has. */
   force?: boolean
@@ -56,7 +55,7 @@ const running = new Map<string, Download>()
  * several reasons to ask for it: who asks while the same download runs gets that one.
  */
 export function cacheOfflineCatalog({ onProgress, ...request }: CatalogRequest): Promise<CatalogResult> {
-  const key = JSON.stringify([request.branchId, request.customerId, Boolean(request.force)])
+  const key = JSON.stringify([request.branchId, request.tenantId, Boolean(request.force)])
   let download = running.get(key)
   if (!download) {
     const listeners = new Set<ReportProgress>()
@@ -72,12 +71,12 @@ export function cacheOfflineCatalog({ onProgress, ...request }: CatalogRequest):
 }
 
 async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> {
-  const { branchId, customerId, onProgress, force = false } = request
+  const { branchId, tenantId, onProgress, force = false } = request
   if (!branchId) throw new Error('No branch on this terminal')
   const started = 'Complete Sync started — downloading offline catalog'
-  logTerminalActivity('sync', started, { branchId, customerId, force })
+  logTerminalActivity('sync', started, { branchId, tenantId, force })
 
-  const { rows, departments, version } = await fetchCatalogue(branchId, customerId)
+  const { rows, departments, version } = await fetchCatalogue(branchId, tenantId)
   await storeCatalogue(branchId, await mergeCatalogue(branchId, rows), version)
   const products = rows.length
   logTerminalActivity('sync', 'Offline product catalog cached', { products }, 'success')
@@ -85,10 +84,10 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
 
   const { templates, users } = isKiosk()
     ? { templates: [], users: 0 }
-    : await cacheWorkplace(branchId, customerId)
+    : await cacheWorkplace(branchId, tenantId)
 
   const categories =
-    departments ?? (await attempt('departments', [], () => readDepartments(branchId, customerId)))
+    departments ?? (await attempt('departments', [], () => readDepartments(branchId, tenantId)))
   const images = await attempt('pictures', 0, () =>
     cacheCatalogueImages({
       products: rows.map(({ product }) => product.image_url),
@@ -107,7 +106,7 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
     ? { total: 0, errors: [] }
     : await cacheOfflineExtras({
         branchId,
-        customerId,
+        tenantId,
         onProgress: (entity, phase) => {
           if (phase !== 'start') onProgress?.('extras', ++finished, EXTRAS_COUNT, entity)
         },
@@ -132,14 +131,14 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
 }
 
 /** What staff work with beside the goods. */
-async function cacheWorkplace(branchId: string, customerId?: string | null) {
-  const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, customerId))
-  const staff = await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, customerId))
+async function cacheWorkplace(branchId: string, tenantId?: string | null) {
+  const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, tenantId))
+  const staff = await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, tenantId))
   await attempt('printers', undefined, () => cachePrinters(branchId))
   // What people may do in the back office is theirs to read. Of a terminal's people its roster knows enough.
   const users = getTerminalAuth({ branchId })
     ? staff
-    : await attempt('users', 0, () => warmUsersCache({ tenantId: customerId, branchId }))
+    : await attempt('users', 0, () => warmUsersCache({ tenantId, branchId }))
   return { templates, users }
 }
 
@@ -157,15 +156,12 @@ async function attempt<Result>(
   }
 }
 
-async function cacheReceiptTemplates(
-  branchId: string,
-  customerId?: string | null,
-): Promise<ReceiptTemplate[]> {
-  if (!customerId) return []
+async function cacheReceiptTemplates(branchId: string, tenantId?: string | null): Promise<ReceiptTemplate[]> {
+  if (!tenantId) return []
   const templates = await selectWithProxyFallback('receipt_templates', branchId, () =>
-    backendClient.from('receipt_templates').select('*').eq('customer_id', customerId),
+    backendClient.from('receipt_templates').select('*').eq('customer_id', tenantId),
   )
-  await offlineStorage.replaceByIndex(STORES.RECEIPT_TEMPLATES, 'customer_id', customerId, templates)
+  await offlineStorage.replaceByIndex(STORES.RECEIPT_TEMPLATES, 'customer_id', tenantId, templates)
   return templates
 }
 

@@ -16,7 +16,7 @@ type ReportExtra = (
 
 interface ExtrasRequest {
   branchId: string
-  customerId?: string | null
+  tenantId?: string | null
   onProgress?: ReportExtra
 }
 
@@ -40,9 +40,9 @@ export const EXTRAS_COUNT = EXTRA_ENTITIES.length + Object.keys(LOYALTY_STEPS).l
 
 /** Refreshes what a till needs beside its products, one table after the other. Never throws. */
 export async function cacheOfflineExtras(request: ExtrasRequest): Promise<ExtrasResult> {
-  const { branchId, customerId, onProgress } = request
+  const { branchId, tenantId, onProgress } = request
   const result: ExtrasResult = { counts: {}, total: 0, errors: [] }
-  const read = tableReader(branchId, customerId)
+  const read = tableReader(branchId, tenantId)
 
   const run = async (name: string, store: () => Promise<number>) => {
     onProgress?.(name, 'start')
@@ -58,16 +58,16 @@ export async function cacheOfflineExtras(request: ExtrasRequest): Promise<Extras
     }
   }
   for (const { table, scope } of EXTRA_ENTITIES) {
-    const scopeId = scope === 'branch' ? branchId : customerId
+    const scopeId = scope === 'branch' ? branchId : tenantId
     await run(table, async () => (scopeId ? replaceCatalogExtras(table, scopeId, await read(table)) : 0))
   }
   await run(COMBO_PRODUCTS, async () => {
-    if (!customerId) return 0
+    if (!tenantId) return 0
     const ids = (await read('combo_group_items')).map(({ product_id }) => product_id as string)
-    return replaceCatalogExtras(COMBO_PRODUCTS, customerId, await readProductNames([...new Set(ids)]))
+    return replaceCatalogExtras(COMBO_PRODUCTS, tenantId, await readProductNames([...new Set(ids)]))
   })
   for (const [name, store] of Object.entries(LOYALTY_STEPS)) {
-    await run(name, async () => (customerId ? store(read as never) : 0))
+    await run(name, async () => (tenantId ? store(read as never) : 0))
   }
 
   const { counts, total, errors } = result
@@ -77,19 +77,19 @@ export async function cacheOfflineExtras(request: ExtrasRequest): Promise<Extras
 }
 
 /** Several steps need the members and the vouchers; a table that failed for one of them fails for all. */
-export function tableReader(branchId: string, customerId?: string | null) {
+export function tableReader(branchId: string, tenantId?: string | null) {
   const entities = new Map([...EXTRA_ENTITIES, ...LOYALTY_ENTITIES].map((entity) => [entity.table, entity]))
   const replies = new Map<TableName, Promise<ExtraRow[]>>()
   return (table: TableName): Promise<ExtraRow[]> => {
-    const read = () => readEntity(entities.get(table)!, branchId, customerId)
+    const read = () => readEntity(entities.get(table)!, branchId, tenantId)
     const reply = replies.get(table) ?? withTimeout(read(), READ_LIMIT_MS, `reading ${table}`)
     replies.set(table, reply)
     return reply
   }
 }
 
-function readEntity(entity: ExtraEntity, branchId: string, customerId?: string | null): Promise<ExtraRow[]> {
-  const ownerId = entity.scope === 'branch' ? branchId : customerId!
+function readEntity(entity: ExtraEntity, branchId: string, tenantId?: string | null): Promise<ExtraRow[]> {
+  const ownerId = entity.scope === 'branch' ? branchId : tenantId!
   const query = async () => ({ data: await readAsUser(entity, ownerId), error: null })
   return selectWithProxyFallback(entity.table, branchId, query as never)
 }

@@ -14,18 +14,19 @@ const requests = new Map<string, { startedAt: number; reply: Promise<PosCatalog>
 /** Throws for a terminal that isn't trusted at the branch, and when the backend can't be asked. */
 export async function fetchPOSCatalogViaProxy(
   branchId: string,
-  customerId?: string | null,
+  tenantId?: string | null,
   knownVersion?: string,
 ): Promise<PosCatalog> {
   const terminalAuth = getTerminalAuth({ branchId })
   if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
-  const key = `${branchId}:${customerId || terminalAuth.customerId || ''}:${knownVersion ?? ''}`
+  const customerId = tenantId || terminalAuth.customerId
+  const key = `${branchId}:${customerId || ''}:${knownVersion ?? ''}`
   const shared = requests.get(key)
   if (shared && Date.now() - shared.startedAt < SHARED_MS) return shared.reply
   const reply = askTerminalProxy<PosCatalog>(
     'fetch_pos_catalog',
     terminalAuth,
-    { branchId, customerId: customerId || terminalAuth.customerId, knownVersion },
+    { branchId, customerId, knownVersion },
     { fallback: 'proxy catalog fetch failed' },
   )
   const request = { startedAt: Date.now(), reply }

@@ -6,15 +6,15 @@ import { selectWithProxyFallback } from '../terminalProxy'
 /** The departments that tills show. */
 export async function readDepartments(
   branchId: string,
-  customerId?: string | null,
+  tenantId?: string | null,
 ): Promise<Row<'department_groups'>[]> {
-  if (!customerId) return []
+  if (!tenantId) return []
   const query = async () => ({
     data: await readAllPages((from, to) =>
       backendClient
         .from('department_groups')
         .select('*')
-        .eq('tenant_id', customerId)
+        .eq('tenant_id', tenantId)
         .eq('is_active', true)
         .order('sort_order')
         .order('id')

@@ -1,6 +1,7 @@
 import { type QueryClient, useQueries, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
+import type { PartialPlace } from '@/core/place'
 import { useAuth } from '@/core/session/AuthProvider'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { isNoConnection } from '../queue/uploadErrors'
@@ -15,9 +16,7 @@ import {
   storeCatalogue,
 } from './storedCatalogue'
 
-export interface CatalogueScope {
-  branchId: string | null | undefined
-  customerId: string | null | undefined
+export interface CataloguePlace extends PartialPlace {
   cashSessionId?: string | null
 }
 
@@ -34,7 +33,7 @@ const NO_ROWS: CatalogueRow[] = []
  * What the branch sells: from the device at once, and brought up to date from the backend behind it. Both come
  * through the same list, so the till shows what the next start without a line will show.
  */
-export function useCatalogueRows({ branchId, customerId, cashSessionId }: CatalogueScope) {
+export function useCatalogueRows({ branchId, tenantId, cashSessionId }: CataloguePlace) {
   const queryClient = useQueryClient()
   const { session } = useAuth()
   const isOnline = useOnline()
@@ -48,8 +47,8 @@ export function useCatalogueRows({ branchId, customerId, cashSessionId }: Catalo
     () =>
       RELOADED_BY.map((name) => ({
         queryKey: [name, branchId, cashSessionId ?? 'auth'],
-        queryFn: () => refresh(queryClient, branchId!, customerId!),
-        enabled: Boolean(branchId && customerId && mayAsk),
+        queryFn: () => refresh(queryClient, branchId!, tenantId!),
+        enabled: Boolean(branchId && tenantId && mayAsk),
         staleTime: FRESH_MS,
         refetchOnWindowFocus: false,
         refetchOnMount: ({ state }: { state: { isInvalidated: boolean } }) => state.isInvalidated,
@@ -57,7 +56,7 @@ export function useCatalogueRows({ branchId, customerId, cashSessionId }: Catalo
         retry: (failures: number) => failures < RETRIES && !hasStoredRows(queryClient, branchId!),
         retryDelay: (failures: number) => Math.min(1000 * 2 ** failures, LONGEST_PAUSE_MS),
       })),
-    [queryClient, branchId, customerId, cashSessionId, mayAsk],
+    [queryClient, branchId, tenantId, cashSessionId, mayAsk],
   )
   const reads = useQueries({ queries })
   const error = reads.find((read) => read.error)?.error ?? null
@@ -120,18 +119,18 @@ function useReloadAfterDownload(branchId: string | null | undefined): void {
 const running = new Map<string, Promise<number>>()
 
 /** Both names ask when a till opens, for the same rows. Gives the time, for the rows go into the stored catalogue. */
-function refresh(queryClient: QueryClient, branchId: string, customerId: string): Promise<number> {
+function refresh(queryClient: QueryClient, branchId: string, tenantId: string): Promise<number> {
   const present = running.get(branchId)
   if (present) return present
-  const request = bringUpToDate(queryClient, branchId, customerId)
+  const request = bringUpToDate(queryClient, branchId, tenantId)
     .then(() => Date.now())
     .finally(() => running.delete(branchId))
   running.set(branchId, request)
   return request
 }
 
-async function bringUpToDate(queryClient: QueryClient, branchId: string, customerId: string): Promise<void> {
-  const { rows, version } = await fetchCatalogue(branchId, customerId)
+async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
+  const { rows, version } = await fetchCatalogue(branchId, tenantId)
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   // A till that can't keep them still sells them.

@@ -47,7 +47,7 @@ describe('a till that opens', () => {
     const wrapper = ({ children }: { children: ReactNode }) => (
       <QueryClientProvider client={client}>{children}</QueryClientProvider>
     )
-    return renderHook(() => usePOSCatalog({ branchId, customerId: 't1' }), { wrapper }).result
+    return renderHook(() => usePOSCatalog({ branchId, tenantId: 't1' }), { wrapper }).result
   }
 
   it('shows its own catalogue first and takes over what has changed since', async () => {

@@ -11,15 +11,15 @@ import {
   storeSortMode,
   withDescendants,
 } from './catalogueView'
-import { type CatalogueScope, useCatalogueRows } from './useCatalogueRows'
+import { type CataloguePlace, useCatalogueRows } from './useCatalogueRows'
 import { useImageWarmUp } from './useImageWarmUp'
 import { usePosDepartments } from './usePosDepartments'
 
 /** The catalogue of a till or a kiosk, and what the person before it has chosen to see of it. */
-export function usePOSCatalog(scope: CatalogueScope) {
-  const { rows: products, isCurrent, ...state } = useCatalogueRows(scope)
-  const departments = usePosDepartments(scope.branchId, scope.customerId)
-  useImageWarmUp(scope.branchId, isCurrent ? products : null)
+export function usePOSCatalog(place: CataloguePlace) {
+  const { rows: products, isCurrent, ...state } = useCatalogueRows(place)
+  const departments = usePosDepartments(place.branchId, place.tenantId)
+  useImageWarmUp(place.branchId, isCurrent ? products : null)
 
   const [searchQuery, setSearchQuery] = useState('')
   const [selectedCategory, setSelectedCategory] = useState<string | null>(null)

@@ -18,18 +18,18 @@ const inOrder = (departments: PosDepartment[]) =>
  * The departments that tills show, in their order. Those on the device stand in until the backend has answered, and
  * while it can't.
  */
-export function usePosDepartments(branchId?: string | null, customerId?: string | null): PosDepartment[] {
-  const enabled = Boolean(branchId && customerId)
+export function usePosDepartments(branchId?: string | null, tenantId?: string | null): PosDepartment[] {
+  const enabled = Boolean(branchId && tenantId)
   const live = useQuery({
     // Screens that change departments ask for a reload by this name.
-    queryKey: ['pos-departments-check', customerId],
-    queryFn: () => readDepartments(branchId!, customerId),
+    queryKey: ['pos-departments-check', tenantId],
+    queryFn: () => readDepartments(branchId!, tenantId),
     select: inOrder,
     enabled,
   })
   const stored = useQuery({
-    queryKey: ['stored-departments', customerId],
-    queryFn: () => readExtras<PosDepartment>('department_groups', customerId),
+    queryKey: ['stored-departments', tenantId],
+    queryFn: () => readExtras<PosDepartment>('department_groups', tenantId),
     select: inOrder,
     enabled,
   })

@@ -13,22 +13,22 @@ export const bootCatalogSyncDone = (): boolean => isDone
 /** Brings the catalogue of a terminal up to date. Never throws: the old one stays, and the next check tries again. */
 export function runBootCatalogSync(
   branchId: string | null | undefined,
-  customerId: string | null | undefined,
+  tenantId: string | null | undefined,
   { force = false } = {},
 ): Promise<void> {
   if (!branchId) return Promise.resolve()
   if (!force && performance.now() - lastStart < BOOT_CATALOG_SYNC_MIN_INTERVAL_MS) return Promise.resolve()
-  running ??= sync(branchId, customerId).finally(() => {
+  running ??= sync(branchId, tenantId).finally(() => {
     running = undefined
   })
   return running
 }
 
-async function sync(branchId: string, customerId: string | null | undefined): Promise<void> {
+async function sync(branchId: string, tenantId: string | null | undefined): Promise<void> {
   lastStart = performance.now()
   try {
     const { cacheOfflineCatalog } = await import('../catalogue/offlineCatalog')
-    await cacheOfflineCatalog({ branchId, customerId })
+    await cacheOfflineCatalog({ branchId, tenantId })
     isDone = true
     logTerminalActivity(
       'sync',

@@ -1,3 +1,4 @@
+import type { PartialPlace } from '@/core/place'
 import { onDesktopOnlineChange, onDesktopShowToast, setPendingSyncBadge } from '@/core/shell/desktopBridge'
 import { isDesktop } from '@/core/shell/platform'
 import { notify } from '@/ui/toast'
@@ -19,11 +20,6 @@ export interface OfflineSyncStatus {
   lastSync: Date | null
 }
 
-export interface MonitorScope {
-  branchId?: string
-  customerId?: string
-}
-
 /*
  * One monitor for the page, however many screens show its state: each with its own would announce every outage as
  * often as there are screens.
@@ -43,7 +39,7 @@ export function subscribeSyncStatus(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-let scope: MonitorScope = {}
+let scope: PartialPlace = {}
 
 export async function refreshPendingCount(): Promise<void> {
   try {
@@ -85,7 +81,7 @@ function announce(isOnline: boolean, data?: object): void {
 }
 
 const refreshCatalogue = () =>
-  runBootCatalogSync(scope.branchId, scope.customerId, { force: !bootCatalogSyncDone() })
+  runBootCatalogSync(scope.branchId, scope.tenantId, { force: !bootCatalogSyncDone() })
 
 function watchConnection(): () => void {
   const judge = new ConnectionJudge()
@@ -153,7 +149,7 @@ let stopPage = () => {}
 let stopBranch = () => {}
 
 /** Runs the monitor for as long as any screen of a terminal shows its state. Returns what ends it. */
-export function watchTerminal(next: MonitorScope): () => void {
+export function watchTerminal(next: PartialPlace): () => void {
   if (screens++ === 0) {
     const [stopConnection, stopShell] = [watchConnection(), watchShell()]
     stopPage = () => {
@@ -161,10 +157,10 @@ export function watchTerminal(next: MonitorScope): () => void {
       stopShell()
     }
   }
-  if (screens === 1 || next.branchId !== scope.branchId || next.customerId !== scope.customerId) {
+  if (screens === 1 || next.branchId !== scope.branchId || next.tenantId !== scope.tenantId) {
     stopBranch()
     scope = next
-    stopBranch = next.customerId ? watchBranch() : () => {}
+    stopBranch = next.tenantId ? watchBranch() : () => {}
   }
   return () => {
     if (--screens > 0) return

@@ -31,7 +31,7 @@ beforeEach(() => {
 })
 
 it('announces an outage once, however many screens show it, and sends what waited when it ends', async () => {
-  const scope = { branchId: 'b1', customerId: 'c1' }
+  const scope = { branchId: 'b1', tenantId: 'c1' }
   const stops = [watchTerminal(scope), watchTerminal(scope)]
   await vi.advanceTimersByTimeAsync(MINUTE_MS)
   line.isUp = false

@@ -10,8 +10,8 @@ import {
 
 /** Whether the terminal has a line, and what waits to be sent. While a screen uses it, what waits is sent by itself. */
 export function useOfflineSync(): { status: OfflineSyncStatus; syncPendingSales: () => Promise<void> } {
-  const { branchId, tenantId: customerId } = useTerminalPlace()
+  const { branchId, tenantId } = useTerminalPlace()
   const status = useSyncExternalStore(subscribeSyncStatus, getSyncStatus)
-  useEffect(() => watchTerminal({ branchId, customerId }), [branchId, customerId])
+  useEffect(() => watchTerminal({ branchId, tenantId }), [branchId, tenantId])
   return { status, syncPendingSales }
 }

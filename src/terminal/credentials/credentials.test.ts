@@ -16,7 +16,7 @@ const TILL = {
   password: 'geheim és 1234',
   terminalId: 't1',
   terminalCode: 'CPT-01',
-  customerId: 'c1',
+  tenantId: 'c1',
   branchId: 'b1',
   kind: 'pos' as const,
 }

@@ -14,7 +14,7 @@ export interface LockedCredentials {
   password: string
   terminalId: string | null
   terminalCode: string | null
-  customerId: string | null
+  tenantId: string | null
   branchId: string | null
   kind: 'pos' | 'kiosk'
   savedAt: string
@@ -42,7 +42,7 @@ export async function saveLockedCredentials(
       p: PROTECTED + toBase64(await encryptForDevice(credentials.password)),
       tid: credentials.terminalId,
       tc: credentials.terminalCode,
-      cid: credentials.customerId,
+      cid: credentials.tenantId,
       bid: credentials.branchId,
       k: credentials.kind,
       s: credentials.savedAt ?? new Date().toISOString(),
@@ -67,7 +67,7 @@ export async function loadLockedCredentials(): Promise<LockedCredentials | null>
         : decodeOr(stored.p),
       terminalId: stored.tid ?? null,
       terminalCode: stored.tc ?? null,
-      customerId: stored.cid ?? null,
+      tenantId: stored.cid ?? null,
       branchId: stored.bid ?? null,
       kind: stored.k ?? 'pos',
       savedAt: stored.s ?? '',

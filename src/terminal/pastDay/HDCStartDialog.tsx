@@ -66,7 +66,7 @@ function CaptureRequest({
       })
       void posAudit({
         actionType: 'historical_capture_started',
-        customerId: tenantId,
+        tenantId,
         branchId,
         terminalId,
         context: 'pos_past_day',
@@ -91,7 +91,7 @@ function CaptureRequest({
         onAuthorized={activate}
         title="Authorise Historical Day Capture"
         description={`Activates HDC for ${date} for 60 minutes.`}
-        customerId={tenantId}
+        tenantId={tenantId}
         branchId={branchId}
       />
     )

@@ -114,8 +114,8 @@ async function pushAsTerminal(
   session: HDCSession,
   { stranger, fallback }: { stranger: string; fallback: string },
 ): Promise<void> {
-  const { terminal_id: terminalId, branch_id: branchId, tenant_id: customerId } = session
-  const terminalAuth = terminalId && getTerminalAuth({ madeAt: { terminalId, branchId, customerId } })
+  const { terminal_id: terminalId, branch_id: branchId, tenant_id: tenantId } = session
+  const terminalAuth = terminalId && getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
   if (!terminalAuth) throw new Error(stranger)
   await askTerminalProxy(action, terminalAuth, { session }, { fallback, timeoutMs: ANSWER_LIMIT_MS })
 }

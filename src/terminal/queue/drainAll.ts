@@ -46,9 +46,9 @@ const STAGES = {
   },
   loyalty: async () => {
     const { sent, failed } = await syncQueuedLoyalty()
-    const { customer_id: customerId, kind } = readTerminalSession() ?? {}
+    const { customer_id: tenantId, kind } = readTerminalSession() ?? {}
     // Nobody waits for it, and the other windows may upload meanwhile.
-    if (customerId && kind !== 'kiosk') void refreshBalancesFromServer(customerId)
+    if (tenantId && kind !== 'kiosk') void refreshBalancesFromServer(tenantId)
     return { synced: sent, failed }
   },
   heldOrders: syncLocalHeldOrders,

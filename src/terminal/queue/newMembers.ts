@@ -40,8 +40,8 @@ export async function queueNewMember(
   return record
 }
 
-export async function readNewMembers(customerId: string): Promise<QueuedMember[]> {
-  return (await readQueue()).filter(isNewMember).filter((record) => record.customer_id === customerId)
+export async function readNewMembers(tenantId: string): Promise<QueuedMember[]> {
+  return (await readQueue()).filter(isNewMember).filter((record) => record.customer_id === tenantId)
 }
 
 /** Runs under the lock of all uploads, before the sales: they name the member by the id that he has here. */

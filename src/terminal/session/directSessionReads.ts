@@ -36,33 +36,30 @@ export const readBranch = (branchId: string) =>
     return data
   })
 
-export const readBranding = (customerId: string) =>
-  orKept('branding', customerId, async () => {
+export const readBranding = (tenantId: string) =>
+  orKept('branding', tenantId, async () => {
     const { data, error } = await backendClient
       .from('customers')
       .select('name, business_display_name, logo_url, vat_number, registration_number')
-      .eq('id', customerId)
+      .eq('id', tenantId)
       .maybeSingle()
     if (error) throw error
     return data
   })
 
-export async function readLoyaltySettings(customerId: string) {
+export async function readLoyaltySettings(tenantId: string) {
   const { data, error } = await backendClient
     .from('loyalty_settings')
     .select()
-    .eq('customer_id', customerId)
+    .eq('customer_id', tenantId)
     .maybeSingle()
   if (error) throw error
   return data
 }
 
-export const readReceiptTemplate = (customerId: string, branchId: Id) =>
-  orKept('receiptTemplate', customerId, async () => {
-    const { data, error } = await backendClient
-      .from('receipt_templates')
-      .select()
-      .eq('customer_id', customerId)
+export const readReceiptTemplate = (tenantId: string, branchId: Id) =>
+  orKept('receiptTemplate', tenantId, async () => {
+    const { data, error } = await backendClient.from('receipt_templates').select().eq('customer_id', tenantId)
     if (error) throw error
     return chooseReceiptTemplate(data, branchId)
   })

@@ -35,7 +35,7 @@ it('writes an override down, whether or not somebody is signed in to the back of
     }
     await posAudit({
       actionType: 'till_opened',
-      customerId: tenant.id,
+      tenantId: tenant.id,
       branchId: tenant.branchId,
       terminalId: tenant.terminalId,
       override: { method: 'manager_pin', authorizedById: manager.id, level: 'Branch Manager' },

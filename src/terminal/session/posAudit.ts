@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import type { PartialPlace } from '@/core/place'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId } from '@/shared/ids'
 import { storedList } from '@/shared/stored'
@@ -11,11 +12,8 @@ import type { ApprovablePermission } from '../staff/managerRights'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
 
-export interface PosAuditEntry {
+export interface PosAuditEntry extends PartialPlace {
   actionType: string
-  customerId?: string | null
-  branchId?: string | null
-  terminalId?: string | null
   context?: string | null
   /** What allowed the action, and whose PIN it was where a manager gave one. */
   override?: {

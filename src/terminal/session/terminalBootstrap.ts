@@ -55,11 +55,11 @@ async function request(identity: TerminalAuth): Promise<Bootstrap> {
     { ...identity },
     { mustConfirm: true },
   )
-  const { branchId, customerId } = identity
+  const { branchId, customerId: tenantId } = identity
   keepSessionPart('branch', branchId, reply.branch)
-  keepSessionPart('branding', customerId, reply.customerBranding)
-  keepSessionPart('receiptTemplate', customerId, reply.receiptTemplate)
-  keepSessionPart('loyaltySettings', customerId, reply.loyaltySettings)
+  keepSessionPart('branding', tenantId, reply.customerBranding)
+  keepSessionPart('receiptTemplate', tenantId, reply.receiptTemplate)
+  keepSessionPart('loyaltySettings', tenantId, reply.loyaltySettings)
   keepSessionPart('receiptPrinters', branchId, reply.receiptPrinters ?? [])
   return reply
 }

@@ -28,10 +28,10 @@ export function usePOSSession() {
   const [saleCount, setSaleCount] = useState(0)
   const incrementSaleCount = useCallback(() => setSaleCount((count) => count + 1), [])
 
-  const { terminal_id: terminalId, branch_id: branchId, customer_id: customerId } = session ?? {}
+  const { terminal_id: terminalId, branch_id: branchId, customer_id: tenantId } = session ?? {}
   const [identity] = useState(() => bootstrapIdentity(session))
   const bootstrap = useQuery({
-    queryKey: ['terminal-bootstrap', terminalId, branchId, customerId, identity?.deviceId],
+    queryKey: ['terminal-bootstrap', terminalId, branchId, tenantId, identity?.deviceId],
     queryFn: () => fetchBootstrap(identity!),
     enabled: identity !== null,
     staleTime: FRESH_FOR_MS,
@@ -51,32 +51,32 @@ export function usePOSSession() {
     enabled: direct && Boolean(branchId),
   })
   const branding = useQuery({
-    queryKey: ['customer-branding', customerId],
-    queryFn: () => readBranding(customerId!),
-    enabled: direct && Boolean(customerId),
+    queryKey: ['customer-branding', tenantId],
+    queryFn: () => readBranding(tenantId!),
+    enabled: direct && Boolean(tenantId),
   })
   const loyalty = useQuery({
-    queryKey: ['loyalty-settings', customerId],
-    queryFn: () => readLoyaltySettings(customerId!),
-    enabled: direct && Boolean(customerId),
+    queryKey: ['loyalty-settings', tenantId],
+    queryFn: () => readLoyaltySettings(tenantId!),
+    enabled: direct && Boolean(tenantId),
   })
   const template = useQuery({
-    queryKey: ['receipt-template', customerId, branchId],
-    queryFn: () => readReceiptTemplate(customerId!, branchId),
-    enabled: direct && Boolean(customerId),
+    queryKey: ['receipt-template', tenantId, branchId],
+    queryFn: () => readReceiptTemplate(tenantId!, branchId),
+    enabled: direct && Boolean(tenantId),
   })
 
   const { data } = bootstrap
   const branchData = data?.branch ?? branch.data ?? readSessionPart('branch', branchId)
-  const customerBranding = data?.customerBranding ?? branding.data ?? readSessionPart('branding', customerId)
+  const customerBranding = data?.customerBranding ?? branding.data ?? readSessionPart('branding', tenantId)
   return {
     session,
     branchData,
     customerBranding,
     loyaltySettings:
       data?.loyaltySettings ??
-      (direct ? (loyalty.data ?? null) : readSessionPart('loyaltySettings', customerId)),
-    receiptTemplate: data?.receiptTemplate ?? template.data ?? readSessionPart('receiptTemplate', customerId),
+      (direct ? (loyalty.data ?? null) : readSessionPart('loyaltySettings', tenantId)),
+    receiptTemplate: data?.receiptTemplate ?? template.data ?? readSessionPart('receiptTemplate', tenantId),
     receiptPrinters: data?.receiptPrinters ?? readSessionPart('receiptPrinters', branchId) ?? [],
     offlineStatus,
     saleCount,

@@ -28,15 +28,15 @@ export default function ContactManagerDialog({ credentials, onClose }: ContactMa
   const [sending, setSending] = useState(false)
 
   async function send() {
-    const { customerId, branchId, terminalCode } = credentials
-    if (!customerId) return notify.error('This device is not registered yet.')
+    const { tenantId, branchId, terminalCode } = credentials
+    if (!tenantId) return notify.error('This device is not registered yet.')
     setSending(true)
     try {
       const { notified = 0 } = await callServerFunction<{ notified?: number }>(
         'terminal-contact-manager',
         {
           device_id: getOrCreateDeviceId(),
-          customer_id: customerId,
+          customer_id: tenantId,
           branch_id: branchId,
           terminal_code: terminalCode,
           note: note.trim() || undefined,

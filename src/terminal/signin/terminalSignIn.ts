@@ -132,22 +132,22 @@ async function authenticate(credentials: Credentials) {
 
 async function signInOnline(credentials: Credentials): Promise<SignedIn> {
   const { terminal, deviceId } = await authenticate(credentials)
-  const { id: terminalId, branch_id: branchId, customer_id: customerId, kind = 'pos' } = terminal
+  const { id: terminalId, branch_id: branchId, customer_id: tenantId, kind = 'pos' } = terminal
   const now = new Date().toISOString()
-  saveDeviceTrust({ deviceId, terminalId, branchId, customerId, issuedAt: now })
+  saveDeviceTrust({ deviceId, terminalId, branchId, tenantId, issuedAt: now })
   const { terminal_code: terminalCode } = terminal
-  await saveLockedCredentials({ ...credentials, terminalId, terminalCode, customerId, branchId, kind })
+  await saveLockedCredentials({ ...credentials, terminalId, terminalCode, tenantId, branchId, kind })
   await openSession({
     terminal_id: terminalId,
     terminal_code: terminalCode,
     branch_id: branchId,
-    customer_id: customerId,
+    customer_id: tenantId,
     kind,
     logged_in_at: now,
   })
   forgetTerminalRefusal()
   await signOutPerson()
-  await refreshRoster(branchId, customerId)
+  await refreshRoster(branchId, tenantId)
   await refreshDesktop()
   return { kind, message: 'Terminal authenticated successfully!' }
 }
@@ -163,10 +163,10 @@ async function openSession(session: Parameters<typeof writeTerminalSession>[0]):
   }
 }
 
-async function refreshRoster(branchId: string, customerId: string): Promise<void> {
+async function refreshRoster(branchId: string, tenantId: string): Promise<void> {
   try {
     const sync = import('../staff/syncRoster').then(({ syncOfflineWaiterRoster }) =>
-      syncOfflineWaiterRoster(branchId, customerId),
+      syncOfflineWaiterRoster(branchId, tenantId),
     )
     await raceLoginTimeout(sync, ROSTER_LIMIT_MS, 'Waiter cache timed out')
   } catch (error) {
@@ -193,14 +193,14 @@ async function signInOffline({ username, password }: Credentials): Promise<Signe
   const trust = getDeviceTrust()
   const terminalId = locked.terminalId || trust?.terminalId
   const branchId = locked.branchId || trust?.branchId
-  const customerId = locked.customerId || trust?.customerId
-  if (!terminalId || !branchId || !customerId) return null
+  const tenantId = locked.tenantId || trust?.tenantId
+  if (!terminalId || !branchId || !tenantId) return null
   const { kind } = locked
   await openSession({
     terminal_id: terminalId,
     terminal_code: locked.terminalCode || maskLoginName(username),
     branch_id: branchId,
-    customer_id: customerId,
+    customer_id: tenantId,
     kind,
     offline_login: true,
     logged_in_at: new Date().toISOString(),

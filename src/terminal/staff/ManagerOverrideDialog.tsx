@@ -1,5 +1,6 @@
 import { CircleAlert, ShieldCheck } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import type { PartialPlace } from '@/core/place'
 import { Button } from '@/ui/Button'
 import {
   Dialog,
@@ -13,13 +14,7 @@ import {
 import { Label } from '@/ui/Label'
 import { notify } from '@/ui/toast'
 import { readTerminalSession } from '../terminalSession'
-import {
-  type Approver,
-  decideOnPin,
-  type OverridePlace,
-  type OverrideRequest,
-  resolveTerminalContext,
-} from './managerOverride'
+import { type Approver, decideOnPin, type OverrideRequest, resolveTerminalContext } from './managerOverride'
 import { PinField } from './PinField'
 import { PinKeypad } from './PinKeypad'
 import { syncOfflineWaiterRoster } from './syncRoster'
@@ -78,14 +73,14 @@ function PinRequest({
   onAuthorized,
   onDenied,
   branchId,
-  customerId,
+  tenantId,
   ...guard
 }: PinRequestProps) {
   const id = useId()
   const [pin, setPin] = useState('')
   const [refusal, setRefusal] = useState<{ error: string; advice?: string } | null>(null)
   const [verifying, setVerifying] = useState(false)
-  useFreshRoster({ branchId, customerId })
+  useFreshRoster({ branchId, tenantId })
 
   // An answer that comes after "Cancel" allows nothing, also when the dialog has been opened again since.
   const request = useRef<object>(null)
@@ -107,7 +102,7 @@ function PinRequest({
     const asked = request.current
     setVerifying(true)
     setRefusal(null)
-    const decision = await decideOnPin({ pin, branchId, customerId, ...guard }).catch((error) => {
+    const decision = await decideOnPin({ pin, branchId, tenantId, ...guard }).catch((error) => {
       console.error('Manager override error:', error)
       return { ok: false as const, error: (error as Error).message || 'Verification failed' }
     })
@@ -170,10 +165,10 @@ function PinRequest({
 }
 
 /** Whoever lost his rights must lose them here too before the line is gone. Only a till keeps a roster. */
-function useFreshRoster({ branchId, customerId }: OverridePlace) {
+function useFreshRoster({ branchId, tenantId }: PartialPlace) {
   useEffect(() => {
-    const place = resolveTerminalContext({ branchId, customerId })
+    const place = resolveTerminalContext({ branchId, tenantId })
     if (!navigator.onLine || !readTerminalSession()) return
-    syncOfflineWaiterRoster(place.branchId, place.customerId).catch(() => {})
-  }, [branchId, customerId])
+    syncOfflineWaiterRoster(place.branchId, place.tenantId).catch(() => {})
+  }, [branchId, tenantId])
 }

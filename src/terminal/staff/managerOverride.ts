@@ -1,3 +1,4 @@
+import type { PartialPlace } from '@/core/place'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { waitText } from '@/shared/waitText'
@@ -24,13 +25,8 @@ const NOT_OFFLINE = 'No connection. This can only be authorized online.'
 const OUTDATED =
   'Manager permissions are out of date for offline use. Please reconnect once so the manager roster can sync, then try again.'
 
-/** The place a PIN is asked for. What isn't given is the terminal's own. */
-export interface OverridePlace {
-  branchId?: string | null
-  customerId?: string | null
-}
-
-export interface OverrideRequest extends OverridePlace {
+/** What isn't given of the place is the terminal's own. */
+export interface OverrideRequest extends PartialPlace {
   /** The right that guards the action: whoever holds it may allow it. Without one it takes a manager. */
   permission?: ApprovablePermission
   /** The backend guards the action itself, so the list on this device can't allow it. */
@@ -54,12 +50,12 @@ export type PinDecision =
       advice?: string
     }
 
-export function resolveTerminalContext({ branchId, customerId }: OverridePlace = {}) {
+export function resolveTerminalContext({ branchId, tenantId }: PartialPlace = {}) {
   const trust = getDeviceTrust()
   const session = readTerminalSession()
   return {
     branchId: branchId || trust?.branchId || session?.branch_id || null,
-    customerId: customerId || trust?.customerId || session?.customer_id || null,
+    tenantId: tenantId || trust?.tenantId || session?.customer_id || null,
     terminalId: trust?.terminalId || session?.terminal_id || null,
     deviceId: trust?.deviceId ?? null,
   }
@@ -84,13 +80,13 @@ export async function verifyManagerOverride({
   permission,
   ...place
 }: Omit<OverrideRequest, 'onlineOnly'> & { pin: string }): Promise<OverrideReply> {
-  const { branchId, customerId } = resolveTerminalContext(place)
-  if (!branchId || !customerId) return { ok: false, code: 'MISSING_CONTEXT', error: NOT_BOUND }
+  const { branchId, tenantId } = resolveTerminalContext(place)
+  if (!branchId || !tenantId) return { ok: false, code: 'MISSING_CONTEXT', error: NOT_BOUND }
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   try {
     return await callServerFunction<ManagerOverrideReply>(
       'verify-manager-override',
-      { pin: pin.trim(), permission, branchId, customerId, terminalAuth },
+      { pin: pin.trim(), permission, branchId, customerId: tenantId, terminalAuth },
       { timeoutMs: ANSWER_LIMIT_MS, fallback: NO_MANAGER, mustConfirm: true },
     )
   } catch (error) {

@@ -18,11 +18,11 @@ import {
 /** The roster as the backend gives it to this terminal; null when the device isn't one of the branch. */
 export async function fetchTrustedTerminalRoster(
   branchId: string,
-  customerId?: string | null,
+  tenantId?: string | null,
 ): Promise<RosterPerson[] | null> {
   const terminalAuth = getTerminalAuth({ branchId })
   if (!terminalAuth) return null
-  const identity = { ...terminalAuth, customerId: customerId || terminalAuth.customerId }
+  const identity = { ...terminalAuth, customerId: tenantId || terminalAuth.customerId }
   try {
     const fallback = 'Offline roster sync failed'
     const reply = await callServerFunction<OfflineRosterReply>('terminal-offline-roster', identity, {
@@ -42,19 +42,19 @@ export async function fetchTrustedTerminalRoster(
  */
 export async function syncOfflineWaiterRoster(
   branchId: string | null | undefined,
-  customerId?: string | null,
+  tenantId?: string | null,
 ): Promise<number> {
   // Whoever takes a kiosk apart could try all codes on the list at home.
   if (!branchId || isKiosk()) return 0
-  const people = await fetchRoster(branchId, customerId)
+  const people = await fetchRoster(branchId, tenantId)
   await writeOfflineRoster(branchId, people)
   return people.length
 }
 
-async function fetchRoster(branchId: string, customerId?: string | null): Promise<RosterPerson[]> {
+async function fetchRoster(branchId: string, tenantId?: string | null): Promise<RosterPerson[]> {
   let refusal: unknown
   try {
-    const people = await fetchTrustedTerminalRoster(branchId, customerId)
+    const people = await fetchTrustedTerminalRoster(branchId, tenantId)
     if (people) return people
   } catch (error) {
     // A user sees only those who are assigned to the branch. In a hiccup the owner's PIN must not get lost.
@@ -62,13 +62,13 @@ async function fetchRoster(branchId: string, customerId?: string | null): Promis
     console.warn('[offlineWaiters] trusted terminal roster sync failed; falling back', error)
     refusal = error
   }
-  return readAsUser(branchId, customerId).catch((error) => {
+  return readAsUser(branchId, tenantId).catch((error) => {
     throw refusal ?? error
   })
 }
 
 /** For a till that runs under a back-office user on a device that was never registered. */
-async function readAsUser(branchId: string, customerId?: string | null): Promise<RosterPerson[]> {
+async function readAsUser(branchId: string, tenantId?: string | null): Promise<RosterPerson[]> {
   const { data } = await backendClient.auth.getSession()
   // Row rules answer a stranger with no rows, which would empty the roster.
   if (!data.session) throw new Error('Nobody is signed in, and this terminal is not registered')
@@ -83,7 +83,7 @@ async function readAsUser(branchId: string, customerId?: string | null): Promise
   const staff = new Map(
     assignments.flatMap(({ profiles }) => (profiles ? [[profiles.id, profiles] as const] : [])),
   )
-  const rights = await readRights([...staff.keys()], branchId, customerId)
+  const rights = await readRights([...staff.keys()], branchId, tenantId)
   const { waiters } = await readOfflineRoster(branchId)
   const known = new Map(waiters.map((waiter) => [waiter.id, waiter]))
   return [...staff.values()].flatMap(({ waiter_code, ...person }): RosterPerson[] => {
@@ -99,7 +99,7 @@ type Rights = Pick<StaffWithCode, 'roles' | 'manager_permissions'>
 async function readRights(
   ids: string[],
   branchId: string,
-  customerId?: string | null,
+  tenantId?: string | null,
 ): Promise<(userId: string) => Rights> {
   try {
     const [roles, grants] = await Promise.all([
@@ -122,7 +122,7 @@ async function readRights(
       ),
     ])
     const holdsHere = (grant: (typeof grants)[number]) =>
-      (!grant.customer_id || !customerId || grant.customer_id === customerId) &&
+      (!grant.customer_id || !tenantId || grant.customer_id === tenantId) &&
       (!grant.branch_id || grant.branch_id === branchId)
     const ofUser = <Row extends { user_id: string | null }>(rows: Row[], userId: string) =>
       rows.filter((row) => row.user_id === userId)

@@ -30,7 +30,7 @@ export function CompleteSyncButton({ session }: { session: TerminalSession }) {
             open={open}
             onOpenChange={setOpen}
             branchId={session.branch_id}
-            customerId={session.customer_id}
+            tenantId={session.customer_id}
             terminalCode={session.terminal_code}
           />
         </Suspense>

@@ -1,6 +1,7 @@
 import { formatDistanceToNow } from 'date-fns'
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import type { PartialPlace } from '@/core/place'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -15,7 +16,6 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import {
-  type CompleteSyncScope,
   forgetFinishedRun,
   getCompleteSync,
   isRunning,
@@ -27,7 +27,7 @@ import { SyncStages } from './SyncStages'
 import { usePendingQueue } from './usePendingQueue'
 import { WaitingList } from './WaitingList'
 
-interface CompleteSyncPanelProps extends CompleteSyncScope {
+interface CompleteSyncPanelProps extends PartialPlace {
   open: boolean
   onOpenChange: (open: boolean) => void
   terminalCode?: string | null
@@ -44,12 +44,12 @@ export function CompleteSyncPanel({ open, onOpenChange, ...props }: CompleteSync
   )
 }
 
-interface SyncCentreProps extends CompleteSyncScope {
+interface SyncCentreProps extends PartialPlace {
   terminalCode?: string | null
   onClose: () => void
 }
 
-function SyncCentre({ branchId, customerId, terminalCode, onClose }: SyncCentreProps) {
+function SyncCentre({ branchId, tenantId, terminalCode, onClose }: SyncCentreProps) {
   const progress = useSyncExternalStore(subscribeCompleteSync, getCompleteSync)
   const [listed, setListed] = useState(false)
   const { total, items, reload } = usePendingQueue({ listed })
@@ -60,7 +60,7 @@ function SyncCentre({ branchId, customerId, terminalCode, onClose }: SyncCentreP
   function start() {
     // The stages stand above the list.
     body.current?.scrollTo({ top: 0 })
-    void runCompleteSync({ branchId, customerId })
+    void runCompleteSync({ branchId, tenantId })
   }
 
   return (

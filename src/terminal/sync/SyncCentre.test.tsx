@@ -28,7 +28,7 @@ it('voids a sale only for someone who may, and who was told what becomes of it',
   const queue = () => offlineStorage.getAll<QueuedSale>(STORES.PENDING_SALES)
   render(
     <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })}>
-      <CompleteSyncPanel open onOpenChange={() => {}} branchId="b1" customerId="c1" />
+      <CompleteSyncPanel open onOpenChange={() => {}} branchId="b1" tenantId="c1" />
     </QueryClientProvider>,
   )
   const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))

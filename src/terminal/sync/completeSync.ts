@@ -1,3 +1,4 @@
+import type { PartialPlace } from '@/core/place'
 import { forceRefreshShiftClosures } from '@/dayend/syncShiftClosures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
@@ -61,13 +62,8 @@ export function readLastCompleteSync(): Date | null {
   }
 }
 
-export interface CompleteSyncScope {
-  branchId: string | null | undefined
-  customerId: string | null | undefined
-}
-
 /** Fetches everything that a terminal needs to trade without a line, and then sends what waits on it. */
-export async function runCompleteSync({ branchId, customerId }: CompleteSyncScope): Promise<void> {
+export async function runCompleteSync({ branchId, tenantId }: PartialPlace): Promise<void> {
   if (!branchId) {
     notify.error('No branch on this terminal')
     return
@@ -78,7 +74,7 @@ export async function runCompleteSync({ branchId, customerId }: CompleteSyncScop
   try {
     const result = await cacheOfflineCatalog({
       branchId,
-      customerId,
+      tenantId,
       force: true,
       onProgress: (phase, done, total, label) => change({ phase, done, total, label }),
     })

@@ -185,18 +185,18 @@ describe('discarding', () => {
 })
 
 it('shows an account that refuses what was bought on it, and charges it once that changes', async () => {
-  const { id: customerId, branchId } = shop.tenant
+  const { id: tenantId, branchId } = shop.tenant
   const sql = (text: string, ...params: unknown[]) =>
     backend.context.db.query<{ id: string; balance: number }>(text, params)
   const { rows: accounts } = await sql(
     `with patron as (insert into patrons (customer_id, name, phone_number) values ($1, 'Lerato', '+27821') returning id)
      insert into patron_accounts (customer_id, patron_id, credit_limit) select $1, id, 30 from patron returning id`,
-    customerId,
+    tenantId,
   )
   const { id: accountId } = accounts[0]!
   const charge = { branchId, accountId, amount: 40, description: 'Bread', createdBy: null }
   const ids = { clientChargeId: 'chg_pos_1', saleClientId: 'pos_1' }
-  queueAccountCharge({ ...charge, ...ids }, { patronId: 'p1', customerId })
+  queueAccountCharge({ ...charge, ...ids }, { patronId: 'p1', tenantId })
   // Whoever has signed the terminal out has left it to send what waits.
   localStorage.removeItem('terminal_session')
   await repairAll()
@@ -240,7 +240,7 @@ it('is no complete sync when the line goes before the upload', async () => {
   const stop = subscribeCompleteSync(() => {
     if (getCompleteSync().phase === 'uploading') device.onLine = false
   })
-  const scope = { branchId: shop.tenant.branchId, customerId: shop.tenant.id }
+  const scope = { branchId: shop.tenant.branchId, tenantId: shop.tenant.id }
   await runCompleteSync(scope)
   stop()
   expect(getCompleteSync()).toMatchObject({

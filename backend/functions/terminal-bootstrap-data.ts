@@ -15,7 +15,7 @@ export default serverFunction({
     productIds: z.array(z.uuid()).max(MAX_PRODUCTS).nullish(),
   }),
   async run({ sql, input: { includeModifiers, productIds, ...identity } }) {
-    const { branchId, customerId } = await trustedTerminal(sql, identity, { openToKiosks: true })
+    const { branchId, tenantId } = await trustedTerminal(sql, identity, { openToKiosks: true })
     const { rows } = await sql.query<{ templates: ReceiptTemplate[] }>(
       `select
          (select to_jsonb(found) from (
@@ -29,10 +29,10 @@ export default serverFunction({
          (select coalesce(jsonb_agg(p order by p.name), '[]') from branch_printers p
           where branch_id = $1 and is_active and printer_type in ('thermal_slip', 'slip', 'receipt'))
             as "receiptPrinters"`,
-      [branchId, customerId],
+      [branchId, tenantId],
     )
     const modifierCatalog = includeModifiers
-      ? { modifierCatalog: await modifierCatalogue(sql, customerId, branchId, productIds ?? []) }
+      ? { modifierCatalog: await modifierCatalogue(sql, tenantId, branchId, productIds ?? []) }
       : {}
     const { templates, ...parts } = rows[0]!
     const receiptTemplate = chooseReceiptTemplate(templates, branchId)

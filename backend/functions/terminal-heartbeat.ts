@@ -20,7 +20,7 @@ export default serverFunction({
     const given = beat.safeParse(input)
     if (!given.success) throw new Refusal('This is not a heartbeat.', { code: 'INVALID' })
     const { terminal_id, branch_id, device_id, app_version, metrics } = given.data
-    const { customerId } = await placeOf(
+    const { tenantId } = await placeOf(
       { sql, caller },
       {
         branchId: branch_id,
@@ -44,7 +44,7 @@ export default serverFunction({
          branch_id = excluded.branch_id, customer_id = excluded.customer_id, status = excluded.status,
          metrics = excluded.metrics, app_version = excluded.app_version, is_online = true,
          offline_since = null, offline_alert_level = 'none', updated_at = now()`,
-      [terminal_id, branch_id, customerId, metrics.status, JSON.stringify(metrics), app_version ?? null],
+      [terminal_id, branch_id, tenantId, metrics.status, JSON.stringify(metrics), app_version ?? null],
     )
     return { ok: true }
   },

@@ -11,8 +11,8 @@ export default serverFunction({
   access: 'anyone',
   input: terminalAuth,
   async run({ sql, input }): Promise<OfflineRosterReply> {
-    const { branchId, customerId } = await trustedTerminal(sql, input)
-    await verifyNewCodes(sql, customerId, branchId)
+    const { branchId, tenantId } = await trustedTerminal(sql, input)
+    await verifyNewCodes(sql, tenantId, branchId)
     const waiters = await jsonRows<RosterEntry>(
       sql,
       `select staff.id, coalesce(full_name, 'Staff') as full_name, salt as waiter_code_salt,
@@ -21,20 +21,20 @@ export default serverFunction({
        from internal.till_staff($1, $2) as staff
        join internal.waiter_code_verifiers on user_id = staff.id
        order by full_name, staff.id`,
-      [customerId, branchId],
+      [tenantId, branchId],
     )
     return { ok: true, waiters }
   },
 })
 
 /** Each till asks every few minutes, so a code is derived once and kept until it changes. */
-async function verifyNewCodes(sql: Sql, customerId: string, branchId: string): Promise<void> {
+async function verifyNewCodes(sql: Sql, tenantId: string, branchId: string): Promise<void> {
   const { rows: staff } = await sql.query<Pick<TillStaff, 'id' | 'waiter_code'> & { salt: string | null }>(
     `select staff.id, trim(staff.waiter_code) as waiter_code, known.salt
      from internal.till_staff($1, $2) as staff
      left join internal.waiter_code_verifiers known
        on user_id = staff.id and known.waiter_code = trim(staff.waiter_code) and iterations = $3`,
-    [customerId, branchId, CODE_ITERATIONS],
+    [tenantId, branchId, CODE_ITERATIONS],
   )
   const fresh = newCodeSalt()
   const salt = {

@@ -34,14 +34,14 @@ export async function noteAtTill(sql: Sql, { terminalId }: Place, userId: string
 export async function staffAtTill(
   call: Pick<FunctionCall<z.infer<typeof checkRequest>>, 'sql' | 'caller' | 'input'>,
 ): Promise<Pick<TillStaff, 'id' | 'phone'>> {
-  const { customerId, branchId, terminalId } = await placeOf(call, call.input)
+  const { tenantId, branchId, terminalId } = await placeOf(call, call.input)
   const { rows } = await call.sql.query<Pick<TillStaff, 'id' | 'phone'> & { mayChange: boolean }>(
     `select id, phone, $4 = id or access.administers(id) or exists (
        select from internal.people_at_tills
        where terminal_id = $5 and user_id = staff.id and entered_at > now() - make_interval(mins => $6)
      ) as "mayChange"
      from internal.till_staff($1, $2) as staff where id = $3`,
-    [customerId, branchId, call.input.user_id, call.caller.userId, terminalId, AT_TILL_MINUTES],
+    [tenantId, branchId, call.input.user_id, call.caller.userId, terminalId, AT_TILL_MINUTES],
   )
   const person = rows[0]
   if (!person) throw new Refusal('This person does not work at this branch.')

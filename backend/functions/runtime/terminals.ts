@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Place as AnyPlace } from '../../../src/core/place'
 import type { Sql } from '../../db/database'
 import { type FunctionCall, Refusal } from './define'
 
@@ -13,7 +14,7 @@ export const terminalAuth = z.object({
 export interface Terminal {
   id: string
   branchId: string
-  customerId: string
+  tenantId: string
   kind: 'pos' | 'kiosk'
 }
 
@@ -37,7 +38,7 @@ export async function trustedTerminal(
   { openToKiosks = false }: Openness = {},
 ): Promise<Terminal> {
   const { rows } = await sql.query<Terminal>(
-    `select t.id, t.branch_id as "branchId", b.customer_id as "customerId", t.kind
+    `select t.id, t.branch_id as "branchId", b.customer_id as "tenantId", t.kind
      from terminal_trusted_devices d
      join terminals t on t.id = d.terminal_id
      join branches b on b.id = t.branch_id
@@ -47,7 +48,7 @@ export async function trustedTerminal(
   const terminal = rows[0]
   const contradicts =
     (auth.branchId && auth.branchId !== terminal?.branchId) ||
-    (auth.customerId && auth.customerId !== terminal?.customerId)
+    (auth.customerId && auth.customerId !== terminal?.tenantId)
   if (!terminal || contradicts) {
     throw new Refusal('This device is not trusted for the terminal.', {}, 403)
   }
@@ -57,12 +58,11 @@ export async function trustedTerminal(
   return terminal
 }
 
-/** The branch for which a request may act, and the terminal that sent it. */
-export interface Place {
-  branchId: string
-  customerId: string
-  /** Null for a person who asks from elsewhere, such as a manager's laptop. */
-  terminalId: string | null
+/**
+ * The branch for which a request may act, and the terminal that sent it: none for a person who asks from elsewhere, such
+ * as a manager's laptop.
+ */
+export interface Place extends AnyPlace {
   /** Whoever asks stands at a kiosk, and may only touch what is his own order. */
   isKiosk: boolean
 }
@@ -87,11 +87,11 @@ export async function placeOf(
     if (branchId && branchId !== terminal.branchId) {
       throw new Refusal('This terminal belongs to another branch.', { code: 'OTHER_BRANCH' }, 403)
     }
-    const { id: terminalId, customerId, kind } = terminal
-    return { branchId: terminal.branchId, customerId, terminalId, isKiosk: kind === 'kiosk' }
+    const { id: terminalId, tenantId, kind } = terminal
+    return { branchId: terminal.branchId, tenantId, terminalId, isKiosk: kind === 'kiosk' }
   }
   const { rows } = await sql.query<Place>(
-    `select id as "branchId", customer_id as "customerId", null as "terminalId", false as "isKiosk"
+    `select id as "branchId", customer_id as "tenantId", null as "terminalId", false as "isKiosk"
      from branches
      where id = $1 and ($2 or id = any (access.branches($3)))`,
     [branchId ?? null, caller.role === 'service_role', openness?.openToStaff ? 'member' : 'manager'],

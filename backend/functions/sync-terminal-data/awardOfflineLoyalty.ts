@@ -18,7 +18,7 @@ export const awardOfflineLoyalty = terminalAction<'award_offline_loyalty'>({
         fields.saleId,
         fields.points,
         fields.description ?? null,
-        place.customerId,
+        place.tenantId,
         place.branchId,
       ],
     )

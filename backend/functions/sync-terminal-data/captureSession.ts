@@ -44,7 +44,7 @@ export async function recordCapture(sql: Sql, place: Place, session: CaptureSess
      where known.branch_id = excluded.branch_id`,
     [
       session.client_session_id,
-      place.customerId,
+      place.tenantId,
       place.branchId,
       place.terminalId,
       session.effective_trading_date,

@@ -67,7 +67,7 @@ export async function openCashSession(
       place.branchId,
       terminalId,
       session.userId,
-      place.customerId,
+      place.tenantId,
       session.openingBalance,
       clientSessionId,
       session.openedAt ?? null,

@@ -29,7 +29,7 @@ export const chargePatronAccount = terminalAction<'charge_patron_account'>({
          (select amount from patron_account_transactions
           where account_id = a.id and transaction_type = 'charge' and reference = $3) as charged
        from patron_accounts a where id = $1 and customer_id = $2`,
-      [accountId, place.customerId, clientChargeId],
+      [accountId, place.tenantId, clientChargeId],
     )
     const account = rows[0]
     if (!account) throw new Refusal('Account not found', { code: 'NOT_ACTIVE' })
@@ -55,7 +55,7 @@ export const chargePatronAccount = terminalAction<'charge_patron_account'>({
         clientChargeId,
         fields.description ?? 'POS Sale — charged to account',
         fields.createdBy ?? null,
-        place.customerId,
+        place.tenantId,
       ],
     )
     return { newBalance: inserted.rows[0]!.newBalance, duplicate: false }

@@ -21,7 +21,7 @@ export const chargePatronWallet = terminalAction<'charge_patron_wallet'>({
   }),
   async run({ sql, fields, place, caller }) {
     const { patronId, amount, clientChargeId, saleClientId } = fields
-    const wallet = await findWallet(sql, patronId, place.customerId)
+    const wallet = await findWallet(sql, patronId, place.tenantId)
     if (!wallet) throw new Refusal('This member has no app wallet', { code: 'NOT_ACTIVE' })
     // Its rows are only ever added, so whoever spends waits here for the one before him.
     await sql.query('select from patron_wallets where id = $1 for no key update', [wallet.id])
@@ -52,7 +52,7 @@ export const chargePatronWallet = terminalAction<'charge_patron_wallet'>({
           client_sale_id: saleClientId ?? null,
         }),
         caller.userId,
-        place.customerId,
+        place.tenantId,
       ],
     )
     const debit = await debitOf(sql, wallet.id, clientChargeId)

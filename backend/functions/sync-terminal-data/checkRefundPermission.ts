@@ -6,7 +6,7 @@ export const checkRefundPermission = terminalAction<'check_refund_permission'>({
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ allowed: boolean }>(
       `select internal.known_person($1, $2) is not null and has_permission($1, 'return_item', $2, $3) as allowed`,
-      [fields.userId, place.customerId, place.branchId],
+      [fields.userId, place.tenantId, place.branchId],
     )
     const { allowed } = rows[0]!
     return { allowed, reason: allowed ? null : 'A manager must authorise refunds for this person.' }

@@ -9,7 +9,7 @@ export const checkStaffPermission = terminalAction<'check_staff_permission'>({
       `select has_permission($1, $2, $3, $4) and exists (
          select from user_assignments
          where user_id = $1 and customer_id = $3 and (branch_id is null or branch_id = $4)) as allowed`,
-      [fields.userId, fields.permission, place.customerId, place.branchId],
+      [fields.userId, fields.permission, place.tenantId, place.branchId],
     )
     return { allowed: rows[0]!.allowed }
   },

@@ -11,7 +11,7 @@ export const fetchPosCatalog = terminalAction<'fetch_pos_catalog'>({
   fields: z.object({ knownVersion: z.string().nullish() }),
   async run({ sql, place, fields }) {
     const ofBranch = <Row>(query: string) => jsonRows<Row>(sql, query, [place.branchId])
-    const ofTenant = <Row>(query: string) => jsonRows<Row>(sql, query, [place.customerId])
+    const ofTenant = <Row>(query: string) => jsonRows<Row>(sql, query, [place.tenantId])
     const listed = `(select product_id from branch_products where branch_id = $1 and is_available)`
     const catalog: Catalog = {
       branchProducts: await ofBranch<Catalog['branchProducts'][number]>(

@@ -17,6 +17,6 @@ export const fetchRowsByIds = terminalAction<'fetch_rows_by_ids'>({
     if (!Object.hasOwn(TABLES, table)) {
       throw new Refusal(`Terminals may not read ${table} by id`, { code: 'INVALID' })
     }
-    return { rows: await jsonRows(sql, TABLES[table]!, [ids, place.customerId]) }
+    return { rows: await jsonRows(sql, TABLES[table]!, [ids, place.tenantId]) }
   },
 })

@@ -104,7 +104,7 @@ export const fetchTenantTable = terminalAction<'fetch_tenant_table'>({
       sql,
       `with place as (select $1::uuid as branch, $2::uuid as tenant, $3::date as day, $4::uuid as product)
        select to_jsonb(${table}) - '${SECRETS}'::text[] as row from place, ${table} where ${TABLES[table]}`,
-      [place.branchId, place.customerId, tradingDate ?? null, productId ?? null],
+      [place.branchId, place.tenantId, tradingDate ?? null, productId ?? null],
     )
     return { rows: found.map(({ row }) => row) }
   },

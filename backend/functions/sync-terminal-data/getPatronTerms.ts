@@ -27,7 +27,7 @@ export const getPatronTerms = terminalAction<'get_patron_terms'>({
               where price_level_id = price_levels.id and is_active and price is not null) as prices
            from price_levels where id = $4 and tenant_id = $1
          ) as found) as "priceLevel"`,
-      [place.customerId, fields.patronId ?? null, fields.clientId ?? null, fields.priceLevelId ?? null],
+      [place.tenantId, fields.patronId ?? null, fields.clientId ?? null, fields.priceLevelId ?? null],
     )
     return terms!
   },

@@ -19,7 +19,7 @@ export const lookupClients = terminalAction<'lookup_clients'>({
        where tenant_id = $1 and is_active
          and ($2::text is null or name ilike $2 or phone ilike $2 or client_code ilike $2 or email ilike $2)
        order by name, id limit ${text ? MATCHES_SHOWN : CLIENTS_SHOWN}`,
-      [place.customerId, text.length < SHORTEST_SEARCH ? null : containing(text)],
+      [place.tenantId, text.length < SHORTEST_SEARCH ? null : containing(text)],
     )
     return { clients }
   },

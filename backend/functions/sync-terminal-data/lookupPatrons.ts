@@ -17,7 +17,7 @@ export const lookupPatrons = terminalAction<'lookup_patrons'>({
        where customer_id = $1 and is_active
          and (phone_number ilike any ($2) or name ilike $3 or email ilike $3)
        order by last_visit desc nulls last limit ${MEMBERS_SHOWN}`,
-      [place.customerId, numbersLike(text).map(containing), containing(text)],
+      [place.tenantId, numbersLike(text).map(containing), containing(text)],
     )
     return { patrons }
   },

@@ -6,6 +6,6 @@ export const lookupRefundVoucher = terminalAction<'lookup_refund_voucher'>({
   fields: z.object({ code: z.string().trim().min(1) }),
   async run({ sql, fields, place }) {
     const code = fields.code.toUpperCase()
-    return { voucher: await spendableVoucher(sql, place.customerId, 'voucher_code', code) }
+    return { voucher: await spendableVoucher(sql, place.tenantId, 'voucher_code', code) }
   },
 })

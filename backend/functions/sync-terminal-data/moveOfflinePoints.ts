@@ -28,7 +28,7 @@ export const moveOfflinePoints = terminalAction<'move_offline_points'>({
          else internal.award_points(id, -$4::numeric, 'redeem', $5, $3, md5($7)::uuid)
        end as balance
        from patrons where id = $1 and customer_id = $2`,
-      [patronId, place.customerId, saleId, points, description ?? `Offline ${kind}`, kind, entryId],
+      [patronId, place.tenantId, saleId, points, description ?? `Offline ${kind}`, kind, entryId],
     )
     if (!rows[0]) throw new Refusal('This member is not known here.', { code: 'INVALID' })
     return { newBalance: rows[0].balance }

@@ -40,7 +40,7 @@ export const notifyCashupConfirmation = terminalAction<'notify_cashup_confirmati
        join user_roles r on r.user_id = p.id and r.role in ('customer_admin', 'branch_manager')
        join user_assignments a on a.user_id = p.id and a.customer_id = $1 and (a.branch_id is null or a.branch_id = $2)
        where p.email is not null`,
-      [place.customerId, place.branchId],
+      [place.tenantId, place.branchId],
     )
     const rand = (value: number | null | undefined) => `R ${(value ?? 0).toFixed(2)}`
     const { payload } = fields

@@ -8,11 +8,7 @@ export interface Wallet {
 }
 
 /** The wallet belongs to the member's profile in the customer app, the till knows the member. */
-export async function findWallet(
-  sql: Sql,
-  patronId: string,
-  customerId: string,
-): Promise<Wallet | undefined> {
+export async function findWallet(sql: Sql, patronId: string, tenantId: string): Promise<Wallet | undefined> {
   const { rows } = await sql.query<Wallet>(
     `select w.id, w.status, coalesce(p.full_name, m.name) as "memberName",
        coalesce(p.phone, m.phone_number) as "memberPhone"
@@ -21,7 +17,7 @@ export async function findWallet(
      join patrons m on m.id = p.patron_id
      where m.id = $1 and w.customer_id = $2 and m.customer_id = $2
      order by w.created_at limit 1`,
-    [patronId, customerId],
+    [patronId, tenantId],
   )
   return rows[0]
 }

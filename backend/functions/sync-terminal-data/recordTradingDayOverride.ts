@@ -28,7 +28,7 @@ export const recordTradingDayOverride = terminalAction<'record_trading_day_overr
          (tenant_id, branch_id, terminal_id, trading_date, opened_by, manager_user_id, reason)
        values ($1, $2, $3, $4, internal.known_person($5, $1), $6, $7)`,
       [
-        place.customerId,
+        place.tenantId,
         place.branchId,
         place.terminalId,
         override.trading_date,

@@ -25,12 +25,12 @@ export const redeemRefundVoucher = terminalAction<'redeem_refund_voucher'>({
     const { rows: known } = await sql.query<{ amount: number }>(
       `select discount_amount as amount from voucher_redemptions
        where id = $1 and refund_voucher_id = $2 and tenant_id = $3`,
-      [redemptionId, voucherId, place.customerId],
+      [redemptionId, voucherId, place.tenantId],
     )
     if (known[0])
       return { amountApplied: known[0].amount, ...(await restOf(sql, voucherId)), duplicate: true }
 
-    const voucher = await spendableVoucher(sql, place.customerId, 'id', voucherId)
+    const voucher = await spendableVoucher(sql, place.tenantId, 'id', voucherId)
     if (amountToApply > voucher.remaining_balance) {
       const left = voucher.remaining_balance.toFixed(2)
       throw new Refusal(`Only R${left} is left on this voucher`, { code: 'VOUCHER_SPENT' })
@@ -43,7 +43,7 @@ export const redeemRefundVoucher = terminalAction<'redeem_refund_voucher'>({
          internal.known_person($9, $2))`,
       [
         redemptionId,
-        place.customerId,
+        place.tenantId,
         place.branchId,
         voucherId,
         fields.patronId ?? null,

@@ -8,14 +8,14 @@ export type RefundVoucher = Row<'refund_vouchers'>
 /** The company's voucher, by the column that the till knows, while it may still be spent. */
 export async function spendableVoucher(
   sql: Sql,
-  customerId: string,
+  tenantId: string,
   column: 'id' | 'voucher_code',
   value: string,
 ): Promise<RefundVoucher> {
   const [voucher] = await jsonRows<RefundVoucher>(
     sql,
     `select * from refund_vouchers where tenant_id = $1 and ${column} = $2 for no key update`,
-    [customerId, value],
+    [tenantId, value],
   )
   if (voucher?.status !== 'active') {
     throw new Refusal('Voucher not found or already redeemed', { code: 'VOUCHER_SPENT' })

@@ -19,14 +19,14 @@ export const registerPatron = terminalAction<'register_patron'>({
       : await sql.query<{ id: string }>(
           `insert into patrons (customer_id, branch_id, name, phone_number, email) values ($1, $2, $3, $4, $5)
            on conflict (customer_id, phone_number) do nothing returning id`,
-          [place.customerId, place.branchId, name, normalizePhoneE164(phone), email || null],
+          [place.tenantId, place.branchId, name, normalizePhoneE164(phone), email || null],
         )
     const isNew = rows.length > 0
     if (isNew) {
       await sql.query(
         `select internal.award_points($1, welcome_points, 'bonus', 'Welcome bonus')
          from loyalty_settings where customer_id = $2 and is_enabled and welcome_points > 0`,
-        [rows[0]!.id, place.customerId],
+        [rows[0]!.id, place.tenantId],
       )
     }
     const patron = await memberWith(phone)
@@ -39,7 +39,7 @@ export const registerPatron = terminalAction<'register_patron'>({
         sql,
         `select * from patrons where customer_id = $1 and phone_number = any ($2)
          order by is_active desc, created_at limit 1`,
-        [place.customerId, spellingsOf(number)],
+        [place.tenantId, spellingsOf(number)],
       )
       return found
     }

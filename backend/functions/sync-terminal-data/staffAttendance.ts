@@ -33,14 +33,14 @@ export const staffAttendance = terminalAction<'staff_attendance'>({
 
 const nameOf = ({ full_name }: TillStaff) => full_name || 'Staff'
 
-async function clockIn(sql: Sql, { customerId, branchId }: Place, person: TillStaff): Promise<ClockResult> {
+async function clockIn(sql: Sql, { tenantId, branchId }: Place, person: TillStaff): Promise<ClockResult> {
   const name = nameOf(person)
   const open = await openShift(sql, person)
   if (open) return { outcome: 'already_clocked_in', name, at: open.clockIn }
   const { rows } = await sql.query<{ at: string }>(
     `insert into staff_attendance (tenant_id, branch_id, user_id) values ($1, $2, $3)
      returning to_json(clock_in) #>> '{}' as at`,
-    [customerId, branchId, person.id],
+    [tenantId, branchId, person.id],
   )
   return { outcome: 'clocked_in', name, at: rows[0]!.at }
 }

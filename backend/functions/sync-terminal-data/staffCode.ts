@@ -49,7 +49,7 @@ export async function tryCode(
      from internal.till_staff($1, $2) as staff
      where trim(waiter_code) = trim($3)
      order by internal.manager_level(roles, manager_permissions, $4) is null`,
-    [place.customerId, place.branchId, code, permission],
+    [place.tenantId, place.branchId, code, permission],
   )
   const person = people.find(accepts)
   if (person) await sql.query('select internal.forgive_codes($1)', [guesser])

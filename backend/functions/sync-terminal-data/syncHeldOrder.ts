@@ -33,7 +33,7 @@ export const syncHeldOrder = terminalAction<'sync_held_order'>({
         order.table_id ?? null,
         JSON.stringify(order.cart_data),
         order.held_by ?? null,
-        place.customerId,
+        place.tenantId,
         order.held_at,
         recalled,
       ],

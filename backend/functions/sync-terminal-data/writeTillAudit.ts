@@ -34,7 +34,7 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
        on conflict (id) do nothing`,
       [
         actionType,
-        place.customerId,
+        place.tenantId,
         place.branchId,
         place.terminalId || !caller.userId ? (staffId ?? null) : caller.userId,
         // Whatever the till says it is, this is the one that wrote.

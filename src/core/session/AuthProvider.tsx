@@ -170,6 +170,8 @@ function askAfterRefusals(confirm: () => Promise<void>): () => void {
 async function turnAway(): Promise<void> {
   clearMfaVerified()
   notify.info('Please sign in again', {
+    // Several refusals at once may each lead here.
+    id: 'sign-in-again',
     description: 'Your account now asks for a code that is sent to your phone.',
   })
   unmarkSession()

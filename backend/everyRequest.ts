@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import type { Sql } from './db/database'
 import type { ServerFunction } from './functions/runtime/define'
-import { ACTIONS } from './functions/sync-terminal-data'
+import * as ACTIONS from './functions/sync-terminal-data/actions.list'
 import type { Client } from './testing'
 
 /*

@@ -9,7 +9,7 @@ interface KnownTerminal {
   terminal_code: string
   branch_id: string
   customer_id: string
-  kind: string
+  kind: 'pos' | 'kiosk'
   is_active: boolean
   password_hash: string
 }

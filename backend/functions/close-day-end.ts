@@ -3,7 +3,7 @@ import type { Sql } from '../db/database'
 import { Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
 
-const amount = z.coerce.number().nullish()
+const amount = z.coerce.number<number>().nullish()
 
 const closureRow = z.object({
   branch_id: z.uuid(),
@@ -29,6 +29,17 @@ type Closure = z.infer<typeof closureRow>
 
 const request = z.object({ closure: closureRow, terminalAuth: terminalAuth.nullish() })
 
+interface Closed {
+  ok: boolean
+  /** A manager has taken this day end back since it was made. */
+  suppressed?: boolean
+  /** The day was closed before. */
+  duplicate?: boolean
+  /** By this very closure. */
+  own?: boolean
+  message?: string
+}
+
 /**
  * Closes a branch's day for tills, where nobody is signed in to the back office. Settles it for managers too, also where
  * the closure stands already. A repeat changes nothing but what the first call left undone.
@@ -36,7 +47,7 @@ const request = z.object({ closure: closureRow, terminalAuth: terminalAuth.nulli
 export default serverFunction({
   access: 'anyone',
   input: request,
-  async run(call) {
+  async run(call): Promise<Closed> {
     const { sql } = call
     const { closure, terminalAuth } = call.input
     await placeOf(call, { branchId: closure.branch_id, terminalAuth })

@@ -10,6 +10,8 @@ export default serverFunction({
     email: z.email('Please enter a valid e-mail address'),
     username: z.string().min(1).max(200),
     password: z.string().min(1).max(200),
+    terminalCode: z.string().nullish(),
+    branchName: z.string().nullish(),
   }),
   async run(call) {
     const { email, username, password } = call.input

@@ -34,11 +34,17 @@ interface Closure {
   row: object
 }
 
+interface Changed {
+  ok: boolean
+  closureId?: string | null
+  clientClosureId?: string | null
+}
+
 /** Corrects, reopens or removes a branch's day end, or clears the shifts of a day that is being closed. */
 export default serverFunction({
   access: 'anyone',
   input: request,
-  async run(call) {
+  async run(call): Promise<Changed> {
     const { sql, input } = call
     const change = { ...input, sql, manager: await managerOf(call) }
     await sql.query('select internal.lock_day_end($1, $2)', [input.branchId, input.tradingDate])

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { OpenCashSessionReply } from '../../src/terminal/proxy/actions'
 import { serverFunction } from './runtime/define'
 import { placeOf } from './runtime/terminals'
 import { openCashSession, pastSession } from './sync-terminal-data/cashSession'
@@ -15,7 +14,7 @@ export default serverFunction({
     clientSessionId: z.string().nullish(),
     ...pastSession,
   }),
-  async run({ input, ...call }): Promise<OpenCashSessionReply> {
+  async run({ input, ...call }) {
     const { branchId, terminalId = null, ...session } = input
     const place = await placeOf(call, { branchId })
     return { ok: true, ...(await openCashSession(call.sql, place, { ...session, terminalId })) }

@@ -1,11 +1,20 @@
 import { z } from 'zod'
 import { chooseReceiptTemplate, type ReceiptTemplate } from '../../src/printing/receiptTemplate'
+import type { SessionParts } from '../../src/terminal/session/posSessionCache'
 import { serverFunction } from './runtime/define'
 import { terminalAuth, trustedTerminal } from './runtime/terminals'
 import { modifierCatalogue } from './terminals/modifierCatalogue'
 
 /** A catalogue has 10,000 products and more; beyond this somebody else asks. */
 const MAX_PRODUCTS = 50_000
+
+interface Found {
+  branch: SessionParts['branch'] | null
+  customerBranding: SessionParts['branding'] | null
+  templates: ReceiptTemplate[]
+  loyaltySettings: SessionParts['loyaltySettings'] | null
+  receiptPrinters: SessionParts['receiptPrinters']
+}
 
 /** What a till needs before its first sale, in one reply. */
 export default serverFunction({
@@ -16,7 +25,7 @@ export default serverFunction({
   }),
   async run({ sql, input: { includeModifiers, productIds, ...identity } }) {
     const { branchId, tenantId } = await trustedTerminal(sql, identity, { openToKiosks: true })
-    const { rows } = await sql.query<{ templates: ReceiptTemplate[] }>(
+    const { rows } = await sql.query<Found>(
       `select
          (select to_jsonb(found) from (
             select code, name, vat_number, registration_number, stock_enforcement, is_sandbox

@@ -14,12 +14,11 @@ const beat = z.object({
 /** Notes that a terminal is alive and how it fares. A plain GET only tells a page that there is a line. */
 export default serverFunction({
   access: 'anyone',
-  input: z.looseObject({}),
+  input: beat.or(z.object({})),
   async run({ sql, caller, request, input }) {
     if (request.method !== 'POST') return { ok: true }
-    const given = beat.safeParse(input)
-    if (!given.success) throw new Refusal('This is not a heartbeat.', { code: 'INVALID' })
-    const { terminal_id, branch_id, device_id, app_version, metrics } = given.data
+    if (!('metrics' in input)) throw new Refusal('This is not a heartbeat.', { code: 'INVALID' })
+    const { terminal_id, branch_id, device_id, app_version, metrics } = input
     const { tenantId } = await placeOf(
       { sql, caller },
       {

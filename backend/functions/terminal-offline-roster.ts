@@ -1,4 +1,3 @@
-import type { OfflineRosterReply, RosterEntry } from '../../src/terminal/proxy/actions'
 import { CODE_ITERATIONS, deriveStaffCode, newCodeSalt } from '../../src/terminal/staff/staffCodes'
 import type { Sql } from '../db/database'
 import { serverFunction } from './runtime/define'
@@ -6,11 +5,30 @@ import { terminalAuth, trustedTerminal } from './runtime/terminals'
 import { jsonRows } from './sync-terminal-data/rows'
 import type { TillStaff } from './sync-terminal-data/staffCode'
 
+/**
+ * The code itself never comes to a device: it holds the result of PBKDF2 with SHA-256 over the code in UTF-8, 32 bytes
+ * in lower-case hex. Colleagues share a salt where they can, so a till that keeps what it derived for each salt derives
+ * a typed code once, not once for each.
+ */
+interface RosterEntry {
+  id: string
+  full_name: string
+  /** 16 bytes in hex. */
+  waiter_code_salt: string
+  waiter_code_verifier: string
+  waiter_code_iterations: number
+  phone: string | null
+  phone_mfa_verified_at: string | null
+  roles: string[]
+  /** Those that count at a till. */
+  manager_permissions: string[]
+}
+
 /** Who may sign in at a branch's tills while they are offline. Their codes stay here. */
 export default serverFunction({
   access: 'anyone',
   input: terminalAuth,
-  async run({ sql, input }): Promise<OfflineRosterReply> {
+  async run({ sql, input }) {
     const { branchId, tenantId } = await trustedTerminal(sql, input)
     await verifyNewCodes(sql, tenantId, branchId)
     const waiters = await jsonRows<RosterEntry>(

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { ManagerOverrideReply } from '../../src/terminal/proxy/actions'
 import { grantApproval } from './runtime/approvals'
 import { Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
@@ -16,22 +15,24 @@ export default serverFunction({
     pin: z.string().trim().min(1),
     branchId: z.uuid(),
     customerId: z.uuid().nullish(),
+    /** The right that guards the action. Whoever holds it may allow it, and every manager. Without it only managers. */
     permission: z.string().max(100).nullish(),
     terminalAuth: terminalAuth.nullish(),
   }),
-  async run({ input, ...call }): Promise<ManagerOverrideReply> {
+  async run({ input, ...call }) {
     const place = await placeOf(call, input, { openToStaff: true })
     const { pin, permission = null } = input
     const manager = await tryCode({ ...call, place }, pin, ({ level }) => level !== null, permission)
     if (!manager) throw new Refusal('This PIN does not belong to an authorized manager', { code: '1003' })
     return {
-      ok: true,
+      ok: true as const,
       userId: manager.id,
       fullName: manager.full_name,
       waiterCode: manager.waiter_code,
       level: manager.level!,
       roles: manager.roles,
       managerPermissions: manager.manager_permissions,
+      /** His word for one action, good for a few minutes. */
       approvalId: await grantApproval(call.sql, manager.id, place, permission),
     }
   },

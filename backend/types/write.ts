@@ -2,17 +2,35 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { openSchema } from '../schema/openSchema'
 import { describeSchema } from './describe'
+import { listActions, listFunctions } from './lists'
 
-const FILE = join(import.meta.dirname, '../../src/core/database.types.ts')
+const ROOT = join(import.meta.dirname, '../..')
 
-/** Writes the types of the running schema; with --check it only says whether the file still tells the truth. */
-async function write() {
+async function databaseTypes(): Promise<string> {
   const db = await openSchema()
-  const types = await describeSchema(db).finally(() => db.close())
-  if (!process.argv.includes('--check')) return writeFileSync(FILE, types)
-  if (existsSync(FILE) && readFileSync(FILE, 'utf8') === types) return
-  console.error('src/core/database.types.ts is older than the schema: run "npm run backend:types".')
-  process.exitCode = 1
+  return describeSchema(db).finally(() => db.close())
+}
+
+/** A list that two people have added to was joined line by line: its order says nothing. */
+const contentOf = (name: string, text: string) =>
+  name.endsWith('.list.ts') ? text.split('\n').sort().join('\n') : text
+
+/** Writes what the compiler must know of schema and functions; with --check it only says what is out of date. */
+async function write() {
+  const files = {
+    'backend/functions/functions.list.ts': listFunctions(),
+    'backend/functions/sync-terminal-data/actions.list.ts': listActions(),
+    'src/core/database.types.ts': await databaseTypes(),
+  }
+  for (const [name, text] of Object.entries(files)) {
+    const file = join(ROOT, name)
+    if (existsSync(file) && contentOf(name, readFileSync(file, 'utf8')) === contentOf(name, text)) continue
+    if (!process.argv.includes('--check')) writeFileSync(file, text)
+    else {
+      console.error(`${name} is out of date: run "npm run backend:types".`)
+      process.exitCode = 1
+    }
+  }
 }
 
 await write()

@@ -79,7 +79,7 @@ describe('the bot check on the published site', () => {
   it('comes before the password, and each token counts once', async () => {
     const error = vi.spyOn(notify, 'error').mockReturnValue('id')
     vi.mocked(callServerFunction).mockImplementation(async (name) => {
-      if (name !== 'verify-turnstile') return {}
+      if (name !== 'verify-turnstile') return { ok: true }
       throw new ServerFunctionError('no', 'refused', 200, { errors: ['bad-token', 'timeout'] })
     })
     render(<AuthPage />)

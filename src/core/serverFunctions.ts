@@ -1,5 +1,17 @@
+import type { z } from '@/shared/zod'
+import type { ServerFunctions } from '../../backend/functions/functions.list'
 import { backendClient } from './backendClient'
 import { noteRefusal } from './refusals'
+
+export type FunctionName = keyof ServerFunctions
+
+/** What a server function asks for, as its own file says it. */
+export type FunctionInput<Name extends FunctionName> = z.input<ServerFunctions[Name]['input']>
+
+type Answer<Name extends FunctionName> = Exclude<Awaited<ReturnType<ServerFunctions[Name]['run']>>, Response>
+
+/** What it answers when it doesn't refuse. A backend may be a release older, and then lack what was added since. */
+export type FunctionReply<Name extends FunctionName> = [Answer<Name>] extends [never] ? unknown : Answer<Name>
 
 /**
  * Why a server function gave no result:
@@ -40,16 +52,16 @@ export interface CallOptions {
  * Calls a server function and returns its reply. Throws a `ServerFunctionError` also for a refusal that came
  * with status 200, so that no caller takes a "no" for success.
  */
-export async function callServerFunction<Reply = Record<string, unknown>>(
-  name: string,
-  body: Record<string, unknown> = {},
+export async function callServerFunction<Name extends FunctionName>(
+  name: Name,
+  body: FunctionInput<Name>,
   {
     timeoutMs,
     fallback = 'The server could not do this',
     mustConfirm = false,
     client = backendClient,
   }: CallOptions = {},
-): Promise<Reply> {
+): Promise<FunctionReply<Name>> {
   const { data, error } = await client.functions.invoke(name, { body, timeout: timeoutMs })
   if (!error) {
     const reply = asRecord(data)
@@ -60,7 +72,7 @@ export async function callServerFunction<Reply = Record<string, unknown>>(
     if (mustConfirm && !isConfirmed(reply)) {
       throw new ServerFunctionError('The server could not be reached', 'connection', 200, reply)
     }
-    return data as Reply
+    return data
   }
   const response = error.context instanceof Response ? error.context : null
   if (!response) {

@@ -48,15 +48,6 @@ export interface SyncCounts {
   failed: number
 }
 
-interface CloseReply {
-  suppressed?: boolean
-  /** The day was closed before. */
-  duplicate?: boolean
-  /** By this very closure. */
-  own?: boolean
-  message?: string
-}
-
 export const newDayEndClosureId = (): string => clientOperationId('offline_close')
 
 /**
@@ -208,14 +199,14 @@ async function findOwnClosure({ id, payload }: QueuedDayEndClosure, refusal: str
 }
 
 function closeDayEnd(
-  closure: DayEndClosure,
+  closure: DayEndClosure & { closed_at: string },
   terminalId: string | null,
   fallback: string,
-): Promise<CloseReply> {
+) {
   const { branch_id: branchId, tenant_id: tenantId } = closure
   const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
   const options = { fallback, timeoutMs: REQUEST_LIMIT_MS, mustConfirm: true }
-  return callServerFunction<CloseReply>('close-day-end', { closure, terminalAuth }, options)
+  return callServerFunction('close-day-end', { closure, terminalAuth }, options)
 }
 
 /** Sends closures that this device remembers and the backend may have lost. */
@@ -269,7 +260,7 @@ async function rescue(cached: CachedClosure): Promise<boolean> {
   return !reply.duplicate
 }
 
-function rescuedRow(cached: CachedClosure, trading_date: TradingDate): DayEndClosure {
+function rescuedRow(cached: CachedClosure, trading_date: TradingDate): DayEndClosure & { closed_at: string } {
   const now = new Date().toISOString()
   return {
     branch_id: cached.branch_id,

@@ -1,4 +1,4 @@
-import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '@/terminal/backendClock'
 import { clearDeltaCursor } from '@/terminal/history/pullSalesHistory'
@@ -16,11 +16,6 @@ export interface LockedDay {
   tenantId: string | null
   terminalId: string | null
   tradingDate: TradingDate
-}
-
-interface Removed {
-  closureId?: string | null
-  clientClosureId?: string | null
 }
 
 /** Takes a day end back, on the backend first and then here. Throws when the backend won't, and changes nothing. */
@@ -46,10 +41,10 @@ export async function rollbackDayEnd(day: LockedDay, manager: Approver): Promise
 async function removeOnBackend(
   { branchId, tradingDate }: LockedDay,
   { userId, fullName, approvalId }: Approver,
-): Promise<Removed> {
+): Promise<Partial<FunctionReply<'manage-day-end'>>> {
   const closure = await getNewestClosure(branchId, ({ trading_date }) => trading_date === tradingDate)
   const request = {
-    action: 'delete',
+    action: 'delete' as const,
     branchId,
     tradingDate,
     // One that still waits here is known to nobody else, and must not close the day when it arrives.
@@ -60,7 +55,7 @@ async function removeOnBackend(
   }
   const options = { fallback: 'Rollback failed', timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true }
   try {
-    return await callServerFunction<Removed>('manage-day-end', request, options)
+    return await callServerFunction('manage-day-end', request, options)
   } catch (error) {
     // Only this device still believes that the day is closed, such as after its queued day end was discarded.
     if (error instanceof ServerFunctionError && error.reply.code === 'NOT_CLOSED') return {}

@@ -1,8 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
-import type { ManagerApproval } from '@/terminal/proxy/actions'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { type ActionFields, askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 /** A manager let a branch trade on a day on which it is closed. */
 export interface TradingDayOverride {
@@ -14,7 +13,7 @@ export interface TradingDayOverride {
   managerUserId?: string | null
   reason?: string | null
   /** The manager's word, which the backend wants of a till. Without a line there is none. */
-  approval?: ManagerApproval | null
+  approval?: ActionFields<'record_trading_day_override'>['approval']
 }
 
 const flagKey = (branchId: string, date: TradingDate) => `tillora.tradingOverride.${branchId}.${date}`

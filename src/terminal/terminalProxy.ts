@@ -3,22 +3,30 @@ import { backendClient } from '@/core/backendClient'
 import type { Database, Tables } from '@/core/database.types'
 import { isAuthOrRlsError } from '@/core/rightsError'
 import { type CallOptions, callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
-import type { ActionFields, ActionReply, TerminalActionName } from './proxy/actions'
+import type { z } from '@/shared/zod'
+import type * as Actions from '../../backend/functions/sync-terminal-data/actions.list'
 import { REGISTRATION_REQUIRED } from './proxy/answers'
 import { getTerminalAuth, noteTerminalProxyError, type TerminalAuth } from './terminalAuth'
 import { readTerminalSession } from './terminalSession'
 
+export type ActionName = keyof typeof Actions
+
+/** What an action of the terminal takes and answers, as its own file says it. */
+export type ActionFields<Name extends ActionName> = z.input<(typeof Actions)[Name]['fields']>
+export type ActionReply<Name extends ActionName> = Awaited<ReturnType<(typeof Actions)[Name]['run']>> & {
+  ok: true
+}
+
 /** Asks the backend in the name of the terminal. Throws when it refuses or can't be reached. */
-export async function askTerminalProxy<Reply = Record<string, unknown>>(
-  action: string,
+export async function askTerminalProxy<Name extends ActionName>(
+  action: Name,
   terminalAuth: TerminalAuth,
-  fields: Record<string, unknown> = {},
+  fields: ActionFields<Name>,
   options: CallOptions = {},
-): Promise<Reply> {
+): Promise<ActionReply<Name>> {
   const { branchId, customerId } = terminalAuth
-  const body = { action, branchId, customerId, terminalAuth, ...fields }
   try {
-    return await callServerFunction<Reply>('sync-terminal-data', body, { ...options, mustConfirm: true })
+    return await ask(action, { branchId, customerId, terminalAuth }, fields, options)
   } catch (error) {
     const session = readTerminalSession()
     const isOwn = terminalAuth.terminalId === session?.terminal_id && branchId === session.branch_id
@@ -32,7 +40,7 @@ export async function askTerminalProxy<Reply = Record<string, unknown>>(
  * Asks in the name of the terminal, or of the person who is signed in where the device has no standing with the
  * backend, or has lost it. Both get the same answers.
  */
-export async function askForBranch<Name extends TerminalActionName>(
+export async function askForBranch<Name extends ActionName>(
   action: Name,
   branchId: string,
   terminalAuth: TerminalAuth | null,
@@ -41,7 +49,7 @@ export async function askForBranch<Name extends TerminalActionName>(
 ): Promise<ActionReply<Name>> {
   if (terminalAuth) {
     try {
-      return await askTerminalProxy<ActionReply<Name>>(action, terminalAuth, { ...fields }, options)
+      return await askTerminalProxy(action, terminalAuth, fields, options)
     } catch (error) {
       const isStranger = error instanceof ServerFunctionError && error.kind === 'identity'
       if (!isStranger || !(await isSignedIn())) throw error
@@ -49,9 +57,21 @@ export async function askForBranch<Name extends TerminalActionName>(
   } else if (!(await isSignedIn())) {
     throw nobodyAsks()
   }
-  const body = { action, branchId, terminalAuth: null, ...fields }
-  return callServerFunction<ActionReply<Name>>('sync-terminal-data', body, { ...options, mustConfirm: true })
+  return ask(action, { branchId, terminalAuth: null }, fields, options)
 }
+
+/** The one function behind all actions can't say which of them its reply belongs to. */
+const ask = <Name extends ActionName>(
+  action: Name,
+  place: { branchId: string | null; customerId?: string | null; terminalAuth: TerminalAuth | null },
+  fields: ActionFields<Name>,
+  options: CallOptions,
+) =>
+  callServerFunction(
+    'sync-terminal-data',
+    { action, ...place, ...fields },
+    { ...options, mustConfirm: true },
+  ) as Promise<ActionReply<Name>>
 
 const nobodyAsks = () => new ServerFunctionError(REGISTRATION_REQUIRED, 'identity', 401, {})
 
@@ -65,21 +85,16 @@ export async function selectWithProxyFallback<Table extends TableOrView>(
   table: Table,
   branchId: string,
   query: () => PromiseLike<{ data: Tables<Table>[] | null; error: PostgrestError | null }>,
-  narrowing: Record<string, unknown> = {},
+  narrowing: Omit<ActionFields<'fetch_tenant_table'>, 'table'> = {},
 ): Promise<Tables<Table>[]> {
   const terminalAuth = getTerminalAuth({ branchId })
   let refusal: unknown = null
   if (terminalAuth) {
     try {
-      const fields = { ...narrowing, table }
       const fallback = `proxy fetch ${table} failed`
-      const { rows } = await askTerminalProxy<{ rows?: Tables<Table>[] }>(
-        'fetch_tenant_table',
-        terminalAuth,
-        fields,
-        { fallback },
-      )
-      return rows ?? []
+      const fields = { ...narrowing, table }
+      const { rows } = await askTerminalProxy('fetch_tenant_table', terminalAuth, fields, { fallback })
+      return (rows ?? []) as Tables<Table>[]
     } catch (error) {
       refusal = error
     }

@@ -43,20 +43,22 @@ export interface FunctionCall<Input> {
   answer: unknown
 }
 
-export interface ServerFunction<Input = unknown> {
+/** `Input` is the schema of the body (or, for GET, of the query), from which callers learn what to send. */
+export interface ServerFunction<Input extends z.ZodType = z.ZodType, Reply extends object = object> {
   access: Access
-  /** What the body (or, for GET, the query) must hold. */
-  input: z.ZodType<Input>
+  input: Input
   /**
    * Runs before the transaction begins: the place to ask another service. `run` gets what it returns as its
    * `answer`.
    */
-  ask?(call: Pick<FunctionCall<Input>, 'input' | 'address' | 'setting'>): Promise<unknown>
-  /** Answers a `Response`, or a value that is sent as JSON. */
-  run(call: FunctionCall<Input>): Promise<Response | object>
+  ask?(call: Pick<FunctionCall<z.output<Input>>, 'input' | 'address' | 'setting'>): Promise<unknown>
+  /** Answers a `Response`, or a value that is sent as JSON. Callers know its type, so say it where rows are read. */
+  run(call: FunctionCall<z.output<Input>>): Promise<Reply>
 }
 
-export function serverFunction<Input>(definition: ServerFunction<Input>): ServerFunction<Input> {
+export function serverFunction<Input extends z.ZodType, Reply extends object>(
+  definition: ServerFunction<Input, Reply>,
+): ServerFunction<Input, Reply> {
   return definition
 }
 

@@ -10,7 +10,7 @@ import { runFunction } from './run'
 const FUNCTIONS_DIR = join(import.meta.dirname, '..')
 
 /** One file, or one folder with an index, for each function. Names come from here, never from a request's path. */
-function functionFiles(folder: string): Map<string, string> {
+export function functionFiles(folder: string): Map<string, string> {
   const files = new Map<string, string>()
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const index = join(folder, entry.name, 'index.ts')

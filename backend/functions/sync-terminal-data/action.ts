@@ -1,5 +1,4 @@
 import type { z } from 'zod'
-import type { ActionFields, TerminalActionName, TerminalActions } from '../../../src/terminal/proxy/actions'
 import type { FunctionCall } from '../runtime/define'
 import type { Openness, Place } from '../runtime/terminals'
 
@@ -9,13 +8,16 @@ export interface ActionCall<Fields> extends Omit<FunctionCall<unknown>, 'input'>
   place: Place
 }
 
-export interface TerminalAction<Name extends TerminalActionName> extends Openness {
-  fields: z.ZodType<ActionFields<Name>>
-  run(call: ActionCall<ActionFields<Name>>): Promise<TerminalActions[Name]['reply']>
+export interface TerminalAction<Fields extends z.ZodType = z.ZodType, Reply extends object = object>
+  extends Openness {
+  /** What comes beside the place. A backend may be a release older than its tills: add fields, never rename them. */
+  fields: Fields
+  run(call: ActionCall<z.output<Fields>>): Promise<Reply>
 }
 
-export function terminalAction<Name extends TerminalActionName>(
-  action: TerminalAction<Name>,
-): TerminalAction<Name> {
+/** The file's default export. Tills ask for it by the file's name: `sync_sale` is `syncSale.ts`. */
+export function terminalAction<Fields extends z.ZodType, Reply extends object>(
+  action: TerminalAction<Fields, Reply>,
+): TerminalAction<Fields, Reply> {
   return action
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
-export const awardOfflineLoyalty = terminalAction<'award_offline_loyalty'>({
+export default terminalAction({
   fields: z.object({
     saleId: z.uuid(),
     patronId: z.uuid(),

@@ -1,11 +1,11 @@
 import { z } from 'zod'
-import type { CaptureSession } from '../../../src/terminal/proxy/actions'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
 
 const time = z.iso.datetime({ offset: true })
 
+/** A time in which a till captures the sales of a past day. */
 export const captureFields = z.object({
   session: z.object({
     client_session_id: z.uuid(),
@@ -25,7 +25,11 @@ export const captureFields = z.object({
 })
 
 /** The end may arrive before the start, or alone, so each of them writes the whole session. */
-export async function recordCapture(sql: Sql, place: Place, session: CaptureSession): Promise<void> {
+export async function recordCapture(
+  sql: Sql,
+  place: Place,
+  { session }: z.output<typeof captureFields>,
+): Promise<void> {
   if (session.branch_id !== place.branchId) {
     throw new Refusal('This session belongs to another branch', { code: 'OTHER_BRANCH' })
   }

@@ -1,21 +1,23 @@
 import { z } from 'zod'
-import type { SessionClosing } from '../../../src/terminal/proxy/actions'
 import type { Sql } from '../../db/database'
 import type { Place } from '../runtime/terminals'
 
 const time = z.iso.datetime({ offset: true })
 
+const sessionClosing = z.object({
+  closed_at: time,
+  closing_balance: z.number().nullish(),
+  expected_balance: z.number().nullish(),
+  variance: z.number().nullish(),
+})
+type SessionClosing = z.infer<typeof sessionClosing>
+
 /** What a session that waited on its device brings beside the usual. */
 export const pastSession = {
+  /** When it was opened. It stands beside whatever was open before. */
   openedAt: time.nullish(),
-  closing: z
-    .object({
-      closed_at: time,
-      closing_balance: z.number().nullish(),
-      expected_balance: z.number().nullish(),
-      variance: z.number().nullish(),
-    })
-    .nullish(),
+  /** For one that was closed before it could be sent. Without it, all that follow would join it. */
+  closing: sessionClosing.nullish(),
 }
 
 export interface SessionToOpen {

@@ -11,7 +11,8 @@ interface Account {
   charged: number | null
 }
 
-export const chargePatronAccount = terminalAction<'charge_patron_account'>({
+/** A refusal over the limit also has `balance` and `creditLimit`. */
+export default terminalAction({
   fields: z.object({
     accountId: z.uuid(),
     amount: z.number().positive(),

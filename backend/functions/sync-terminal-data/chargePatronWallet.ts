@@ -11,7 +11,8 @@ interface Debit {
   at: string
 }
 
-export const chargePatronWallet = terminalAction<'charge_patron_wallet'>({
+/** A refusal for lack of money also has `balance`. */
+export default terminalAction({
   fields: z.object({
     patronId: z.uuid(),
     amount: z.number().positive(),

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
-export const checkRefundPermission = terminalAction<'check_refund_permission'>({
+export default terminalAction({
   fields: z.object({ userId: z.uuid() }),
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ allowed: boolean }>(

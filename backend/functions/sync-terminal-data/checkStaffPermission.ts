@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { terminalAction } from './action'
 
 /** A till learns this of the staff of its own branch and of nobody else. */
-export const checkStaffPermission = terminalAction<'check_staff_permission'>({
+export default terminalAction({
   fields: z.object({ userId: z.uuid(), permission: z.string().min(1) }),
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ allowed: boolean }>(

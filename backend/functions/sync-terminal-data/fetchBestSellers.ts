@@ -5,7 +5,8 @@ import { jsonRows } from './rows'
 /** A till shows fifteen of them, and adds up the rest by department. */
 const MOST_PRODUCTS = 2000
 
-export const fetchBestSellers = terminalAction<'fetch_best_sellers'>({
+/** What the branch has sold in the last 30 days, most first. */
+export default terminalAction({
   fields: z.object({}),
   async run({ sql, place }) {
     const products = await jsonRows<{ product_id: string; quantity: number }>(

@@ -1,47 +1,60 @@
 import { z } from 'zod'
-import type { TerminalActions } from '../../../src/terminal/proxy/actions'
+import type { Row } from '../../../src/core/writes'
+import type { ModifierCatalogue } from '../terminals/modifierCatalogue'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
 
-type Catalog = TerminalActions['fetch_pos_catalog']['reply']
-type Modifiers = Catalog['modifierCatalog']
+interface Catalog {
+  branchProducts: Row<'branch_products'>[]
+  products: Row<'products'>[]
+  variants: Row<'product_variants'>[]
+  departments: Row<'department_groups'>[]
+  modifierCatalog: ModifierCatalogue
+}
 
-export const fetchPosCatalog = terminalAction<'fetch_pos_catalog'>({
+interface VersionedCatalog extends Catalog {
+  version: string
+  /** It is still that version: every list is empty. */
+  unchanged?: boolean
+}
+
+export default terminalAction({
   openToKiosks: true,
-  fields: z.object({ knownVersion: z.string().nullish() }),
-  async run({ sql, place, fields }) {
+  fields: z.object({
+    /** The `version` of the last reply, from who still has all of it. */
+    knownVersion: z.string().nullish(),
+  }),
+  async run({ sql, place, fields }): Promise<VersionedCatalog> {
     const ofBranch = <Row>(query: string) => jsonRows<Row>(sql, query, [place.branchId])
     const ofTenant = <Row>(query: string) => jsonRows<Row>(sql, query, [place.tenantId])
     const listed = `(select product_id from branch_products where branch_id = $1 and is_available)`
     const catalog: Catalog = {
-      branchProducts: await ofBranch<Catalog['branchProducts'][number]>(
+      branchProducts: await ofBranch(
         'select * from branch_products where branch_id = $1 and is_available order by id',
       ),
-      products: await ofBranch<Catalog['products'][number]>(
-        `select * from products where is_active and id in ${listed} order by id`,
-      ),
-      variants: await ofBranch<Catalog['variants'][number]>(
+      products: await ofBranch(`select * from products where is_active and id in ${listed} order by id`),
+      variants: await ofBranch(
         `select * from product_variants where is_active and product_id in ${listed} order by id`,
       ),
-      departments: await ofTenant<Catalog['departments'][number]>(
+      departments: await ofTenant(
         'select * from department_groups where tenant_id = $1 and is_active and show_on_pos order by sort_order, name, id',
       ),
       modifierCatalog: {
-        productModifierGroups: await ofBranch<Modifiers['productModifierGroups'][number]>(
+        productModifierGroups: await ofBranch(
           `select * from product_modifier_groups where product_id in ${listed} order by created_at, id`,
         ),
-        modifierGroups: await ofTenant<Modifiers['modifierGroups'][number]>(
+        modifierGroups: await ofTenant(
           'select * from modifier_groups where tenant_id = $1 and is_active order by id',
         ),
-        modifierItems: await ofTenant<Modifiers['modifierItems'][number]>(
+        modifierItems: await ofTenant(
           `select * from modifier_items
            where is_active and group_id in (select id from modifier_groups where tenant_id = $1 and is_active)
            order by id`,
         ),
-        branchModifierGroups: await ofBranch<Modifiers['branchModifierGroups'][number]>(
+        branchModifierGroups: await ofBranch(
           'select * from branch_modifier_groups where branch_id = $1 order by id',
         ),
-        branchModifierItems: await ofBranch<Modifiers['branchModifierItems'][number]>(
+        branchModifierItems: await ofBranch(
           'select * from branch_modifier_items where branch_id = $1 order by id',
         ),
       },

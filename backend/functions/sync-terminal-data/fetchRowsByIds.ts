@@ -10,13 +10,13 @@ const TABLES: Record<string, string> = {
     where id = any ($1) and internal.known_person(id, $2) is not null`,
 }
 
-export const fetchRowsByIds = terminalAction<'fetch_rows_by_ids'>({
+export default terminalAction({
   fields: z.object({ table: z.string(), ids: z.array(z.uuid()) }),
   async run({ sql, fields, place }) {
     const { table, ids } = fields
     if (!Object.hasOwn(TABLES, table)) {
       throw new Refusal(`Terminals may not read ${table} by id`, { code: 'INVALID' })
     }
-    return { rows: await jsonRows(sql, TABLES[table]!, [ids, place.tenantId]) }
+    return { rows: await jsonRows<Record<string, unknown>>(sql, TABLES[table]!, [ids, place.tenantId]) }
   },
 })

@@ -85,11 +85,13 @@ const KIOSK_TABLES = [
 /** They open a kitchen's screens to whoever has them; a till has no use for them. */
 const SECRETS = '{kds_access_token,kds_token_hash}'
 
-export const fetchTenantTable = terminalAction<'fetch_tenant_table'>({
+export default terminalAction({
   openToKiosks: true,
   fields: z.object({
     table: z.string(),
+    /** For tables that have a row for each day. */
     tradingDate: z.iso.date().nullish(),
+    /** Narrows the serial units in stock. */
     productId: z.uuid().nullish(),
   }),
   async run({ sql, fields, place }) {

@@ -1,13 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import type {
-  ActionFields,
-  ActionReply,
-  Refused,
-  SaleItem,
-  TerminalActionName,
-  TerminalRequest,
-} from '../../../src/terminal/proxy/actions'
+import type { TerminalAuth } from '../../../src/terminal/terminalAuth'
+import type { ActionFields, ActionName, ActionReply } from '../../../src/terminal/terminalProxy'
 import { type Backend, type Client, clientFor, newTenant, type Tenant, trustDevice } from '../../testing'
+import type { Refused } from './refused'
+import type { SaleItem } from './syncSale'
 
 /** A shop with ten of each of its products, and a till on which nobody is signed in. */
 export async function openShop(backend: Backend) {
@@ -23,8 +19,8 @@ export async function openShop(backend: Backend) {
 export type Shop = Awaited<ReturnType<typeof openShop>>
 
 /** Sends actions as one caller, and answers refusals like replies. */
-export function asker(client: Client, request: TerminalRequest) {
-  return async <Name extends TerminalActionName>(action: Name, fields: ActionFields<Name>) => {
+export function asker(client: Client, request: { branchId?: string; terminalAuth?: TerminalAuth }) {
+  return async <Name extends ActionName>(action: Name, fields: ActionFields<Name>) => {
     const body = { action, ...request, ...fields }
     const { data, error } = await client.functions.invoke('sync-terminal-data', { body })
     const reply = error ? { status: error.context.status, ...(await error.context.json()) } : data

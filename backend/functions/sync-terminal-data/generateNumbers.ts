@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
-export const generateNumbers = terminalAction<'generate_numbers'>({
+export default terminalAction({
   fields: z.object({ effectiveTradingDate: z.iso.date().nullish() }),
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ order_number: string | null; invoice_number: string | null }>(

@@ -1,12 +1,28 @@
 import { z } from 'zod'
-import type { ActionReply } from '../../../src/terminal/proxy/actions'
+import type { Row } from '../../../src/core/writes'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
 
-type Terms = Omit<ActionReply<'get_patron_terms'>, 'ok'>
+interface PriceLevel
+  extends Pick<Row<'price_levels'>, 'id' | 'name' | 'default_discount_percent' | 'is_active'> {
+  /** By product, with VAT. */
+  prices: Record<string, number>
+}
 
-/** All prices of the level come in one value: as rows, a hosted service would cut them off at a thousand. */
-export const getPatronTerms = terminalAction<'get_patron_terms'>({
+interface Terms {
+  account: Pick<
+    Row<'patron_accounts'>,
+    'id' | 'account_number' | 'balance' | 'credit_limit' | 'status'
+  > | null
+  outstanding: number | null
+  priceLevel: PriceLevel | null
+}
+
+/**
+ * What somebody buys on: his account, what he owes as a client, and his price list. All its prices come in one
+ * value: as rows, a hosted service would cut them off at a thousand.
+ */
+export default terminalAction({
   fields: z.object({
     patronId: z.uuid().nullish(),
     clientId: z.uuid().nullish(),

@@ -3,7 +3,7 @@ import type { Row } from '../../../src/core/writes'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
 
-export const listBranchPrinters = terminalAction<'list_branch_printers'>({
+export default terminalAction({
   openToStaff: true,
   fields: z.object({ printerTypes: z.array(z.string()).nullish() }),
   async run({ sql, fields, place }) {

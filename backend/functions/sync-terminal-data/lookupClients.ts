@@ -1,14 +1,28 @@
 import { z } from 'zod'
-import type { TillClient } from '../../../src/terminal/proxy/actions'
+import type { Row } from '../../../src/core/writes'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
 import { containing } from './searchText'
+
+type TillClient = Pick<
+  Row<'fin_customers'>,
+  | 'id'
+  | 'name'
+  | 'phone'
+  | 'email'
+  | 'client_code'
+  | 'credit_limit'
+  | 'credit_status'
+  | 'is_on_hold'
+  | 'price_level_id'
+>
 
 const CLIENTS_SHOWN = 25
 const MATCHES_SHOWN = 15
 const SHORTEST_SEARCH = 2
 
-export const lookupClients = terminalAction<'lookup_clients'>({
+/** The debtors of the company: those whose name, phone, code or e-mail holds the text, or the first of all. */
+export default terminalAction({
   fields: z.object({ text: z.string() }),
   async run({ sql, fields, place }) {
     const text = fields.text.trim()

@@ -6,7 +6,7 @@ import { containing } from './searchText'
 
 const MEMBERS_SHOWN = 5
 
-export const lookupPatrons = terminalAction<'lookup_patrons'>({
+export default terminalAction({
   fields: z.object({ phone: z.string() }),
   async run({ sql, fields, place }) {
     const text = fields.phone.trim()

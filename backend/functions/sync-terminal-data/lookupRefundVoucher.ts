@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { terminalAction } from './action'
 import { spendableVoucher } from './refundVoucher'
 
-export const lookupRefundVoucher = terminalAction<'lookup_refund_voucher'>({
+export default terminalAction({
   fields: z.object({ code: z.string().trim().min(1) }),
   async run({ sql, fields, place }) {
     const code = fields.code.toUpperCase()

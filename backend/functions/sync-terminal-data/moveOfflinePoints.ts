@@ -2,7 +2,8 @@ import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
-export const moveOfflinePoints = terminalAction<'move_offline_points'>({
+/** Points that wait on a device by themselves. Those that a sale earns need it to have arrived. */
+export default terminalAction({
   fields: z.object({
     entryId: z.string().min(1),
     patronId: z.uuid(),

@@ -4,7 +4,8 @@ import { terminalAction } from './action'
 import { failPrintJobs } from './failPrintJobs'
 import { failStaleJobs, takePrintJob } from './printJobs'
 
-export const nextPrintJob = terminalAction<'next_print_job'>({
+/** Notes how the page's jobs ended, and gives it the next one that is due on any of these printers. */
+export default terminalAction({
   openToStaff: true,
   fields: z.object({
     pageId: z.uuid(),

@@ -4,7 +4,7 @@ import { terminalAction } from './action'
 
 const amount = z.number().nullish()
 
-export const notifyCashupConfirmation = terminalAction<'notify_cashup_confirmation'>({
+export default terminalAction({
   fields: z.object({
     terminalId: z.string().nullish(),
     reconciliationId: z.uuid(),

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { terminalAction } from './action'
 import { openCashSession, pastSession } from './cashSession'
 
-export const openTerminalFloat = terminalAction<'open_terminal_float'>({
+export default terminalAction({
   fields: z.object({
     terminalId: z.uuid().nullish(),
     userId: z.uuid(),

@@ -1,4 +1,4 @@
-import type { PrintQueueReply, TakenPrintJob } from '../../../src/terminal/proxy/actions'
+import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
 
 /*
@@ -17,6 +17,23 @@ export const IS_FREE = `status in ('queued', 'retrying') and next_attempt_at <= 
 
 /** Cooked now, an order of this age would surprise everybody. */
 const STALE = "interval '30 minutes'"
+
+/** A print job that the page which got it must print now, or say that it could not. */
+interface TakenPrintJob {
+  id: string
+  job_type: string | null
+  /** The bytes of the printer's commands, with each NUL as two 0x1F. */
+  payload: string
+  printer: Row<'branch_printers'>
+  /** An earlier attempt may have reached the paper. */
+  mayBeCopy: boolean
+}
+
+export interface PrintQueueReply {
+  job: TakenPrintJob | null
+  /** When the page should ask again for jobs of its own; null when it has none left. */
+  waitMs: number | null
+}
 
 interface Request {
   branchId: string

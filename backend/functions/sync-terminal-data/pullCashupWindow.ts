@@ -1,13 +1,14 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
-import { drawerHistory, salesWithRows } from './salesHistory'
+import { drawerHistory, type SalesHistory, salesWithRows } from './salesHistory'
 
 const time = z.iso.datetime({ offset: true })
 
-export const pullCashupWindow = terminalAction<'pull_cashup_window'>({
+/** The completed sales of a time, or all that were rung up in it, with their lines and payments. */
+export default terminalAction({
   openToStaff: true,
   fields: z.object({ windowStartIso: time, windowEndIso: time, anyStatus: z.boolean().default(false) }),
-  async run({ sql, fields, place }) {
+  async run({ sql, fields, place }): Promise<SalesHistory> {
     const { windowStartIso: start, windowEndIso: end, anyStatus } = fields
     const sold = await salesWithRows(
       sql,

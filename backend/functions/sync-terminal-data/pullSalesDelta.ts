@@ -1,15 +1,16 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
-import { drawerHistory, salesWithRows } from './salesHistory'
+import { drawerHistory, type SalesHistory, salesWithRows } from './salesHistory'
 
 /** Some 3 MB of reply, which a bad line still brings within a minute. */
 const SALES_A_REPLY = 2000
 /** A transaction writes its times when it starts to write, and shows them when it ends. */
 const OVERLAP = 5 * 60_000
 
-export const pullSalesDelta = terminalAction<'pull_sales_delta'>({
+/** Everything of the branch that was changed since then. */
+export default terminalAction({
   fields: z.object({ sinceISO: z.iso.datetime({ offset: true }) }),
-  async run({ sql, fields, place }) {
+  async run({ sql, fields, place }): Promise<SalesHistory> {
     const { sinceISO } = fields
     const changed = await salesWithRows(
       sql,

@@ -1,15 +1,16 @@
 import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
-import { takePrintJob } from './printJobs'
+import { type PrintQueueReply, takePrintJob } from './printJobs'
 
-export const queuePrintJob = terminalAction<'queue_print_job'>({
+/** Keeps a job, and gives the page the printer's next one if it can print now. A repeat is recognised. */
+export default terminalAction({
   fields: z.object({
     job: z.object({ id: z.uuid(), printerId: z.uuid(), jobType: z.string(), payload: z.string().min(1) }),
     pageId: z.uuid(),
     take: z.boolean(),
   }),
-  async run({ sql, fields: { job, pageId, take }, place: { branchId } }) {
+  async run({ sql, fields: { job, pageId, take }, place: { branchId } }): Promise<PrintQueueReply> {
     const { rows } = await sql.query(
       `insert into print_jobs (id, branch_id, printer_id, job_type, payload, claimed_by)
        select $1, branch_id, id, $4, to_jsonb($5::text), $6 from branch_printers where id = $2 and branch_id = $3

@@ -1,17 +1,20 @@
 import { z } from 'zod'
-import type { ActionFields } from '../../../src/terminal/proxy/actions'
 import { type ActionCall, terminalAction } from './action'
 
 const REPEATED = '\n\nRepeated '
 
-export const raiseAlertTicket = terminalAction<'raise_alert_ticket'>({
+const ticketFields = z.object({
+  ticketNumber: z.string().min(1).max(50),
+  subject: z.string().min(1).max(300),
+  description: z.string().max(4_000),
+  priority: z.enum(['low', 'medium', 'high', 'urgent', 'critical']),
+})
+
+export default terminalAction({
   openToKiosks: true,
-  fields: z.object({
+  fields: ticketFields.extend({
+    /** For who has no terminal's identity. */
     terminalId: z.uuid().nullish(),
-    ticketNumber: z.string().min(1).max(50),
-    subject: z.string().min(1).max(300),
-    description: z.string().max(4_000),
-    priority: z.enum(['low', 'medium', 'high', 'urgent', 'critical']),
   }),
   async run({ fields: { terminalId, ...ticket }, place, ...call }) {
     // Who runs a till on a device that isn't registered says which one it is.
@@ -29,7 +32,7 @@ export const raiseAlertTicket = terminalAction<'raise_alert_ticket'>({
  */
 export async function raiseTicket(
   { sql, place, caller }: Pick<ActionCall<unknown>, 'sql' | 'place' | 'caller'>,
-  { ticketNumber, subject, description, priority }: ActionFields<'raise_alert_ticket'>,
+  { ticketNumber, subject, description, priority }: z.infer<typeof ticketFields>,
 ) {
   await sql.query('select from terminals where id = $1 for update', [place.terminalId])
   const open = await sql.query<{ id: string; number: string }>(

@@ -5,8 +5,15 @@ import { terminalAction } from './action'
 import { jsonRows } from './rows'
 
 /** Two tills that take an order back at the same moment would both bill it: only the first one gets it. */
-export const recallHeldOrder = terminalAction<'recall_held_order'>({
-  fields: z.object({ id: z.uuid(), recalledAt: z.iso.datetime() }),
+export default terminalAction({
+  fields: z.object({
+    id: z.uuid(),
+    /**
+     * Made before the first attempt, to the microsecond: by it a till that got no answer is known again, and every
+     * other one refused.
+     */
+    recalledAt: z.iso.datetime(),
+  }),
   async run({ sql, fields: { id, recalledAt }, place }) {
     const { rows } = await sql.query(
       `update held_orders set status = 'recalled', recalled_at = $3

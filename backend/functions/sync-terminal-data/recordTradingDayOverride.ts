@@ -3,7 +3,7 @@ import { managerApproval, redeemApproval } from '../runtime/approvals'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
-export const recordTradingDayOverride = terminalAction<'record_trading_day_override'>({
+export default terminalAction({
   fields: z.object({
     override: z.object({
       branch_id: z.uuid(),

@@ -8,7 +8,7 @@ import { jsonRows } from './rows'
 /** A cent left over is no slip of paper worth printing. */
 const SMALLEST_REMAINDER = 0.01
 
-export const redeemRefundVoucher = terminalAction<'redeem_refund_voucher'>({
+export default terminalAction({
   fields: z.object({
     voucherId: z.uuid(),
     redemptionId: z.uuid(),

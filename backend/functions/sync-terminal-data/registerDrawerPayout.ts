@@ -24,7 +24,8 @@ const payout = z.object({
   p_client_payout_id: text,
 })
 
-export const registerDrawerPayout = terminalAction<'register_drawer_payout'>({
+/** As the procedure `pos_register_drawer_payout`, for terminals on which nobody is signed in. */
+export default terminalAction({
   fields: z.object({ payout }),
   async run({ sql, fields, place }) {
     if (fields.payout.p_branch_id !== place.branchId) {

@@ -5,7 +5,8 @@ import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
 
-export const registerPatron = terminalAction<'register_patron'>({
+/** A refusal with the code "23505" also has the `patron` who holds the number. */
+export default terminalAction({
   fields: z.object({
     name: z.string().trim().min(1),
     phone: z.string().trim().min(1),

@@ -7,7 +7,8 @@ interface Found {
   isClaimed: boolean
 }
 
-export const requeuePrintJob = terminalAction<'requeue_print_job'>({
+/** Begins again with a job that failed or waits, on another printer where one is named. */
+export default terminalAction({
   openToStaff: true,
   fields: z.object({
     jobId: z.uuid(),

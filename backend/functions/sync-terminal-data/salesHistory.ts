@@ -1,28 +1,65 @@
-import type { SalesHistory } from '../../../src/terminal/proxy/actions'
+import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
 import { jsonRows } from './rows'
 
-const COLUMNS = `id, branch_id, terminal_id, order_number, invoice_number, total_amount, subtotal, tax_amount,
-  payment_method, payment_status, created_at, updated_at, table_number, customer_name, user_id, waiter_id,
-  discount_amount, tip_amount, loyalty_points_earned, loyalty_points_redeemed, loyalty_discount_amount,
-  client_sale_id, effective_trading_date, is_historical_capture, offline_sync_status`
+const COLUMNS = [
+  'id',
+  'branch_id',
+  'terminal_id',
+  'order_number',
+  'invoice_number',
+  'total_amount',
+  'subtotal',
+  'tax_amount',
+  'payment_method',
+  'payment_status',
+  'created_at',
+  'updated_at',
+  'table_number',
+  'customer_name',
+  'user_id',
+  'waiter_id',
+  'discount_amount',
+  'tip_amount',
+  'loyalty_points_earned',
+  'loyalty_points_redeemed',
+  'loyalty_discount_amount',
+  'client_sale_id',
+  'effective_trading_date',
+  'is_historical_capture',
+  'offline_sync_status',
+] as const
+
+export interface SalesHistory
+  extends Awaited<ReturnType<typeof salesWithRows>>,
+    Awaited<ReturnType<typeof drawerHistory>> {
+  /**
+   * More was changed than one reply holds: ask again with this as `sinceISO`. Null at the end. The time is the
+   * backend's own, so that a device whose clock is wrong misses nothing.
+   */
+  nextSinceISO: string | null
+  /** Where the next pull may begin, some minutes before the newest change that this reply holds. */
+  cursorISO: string | null
+  /** The backend's own time, from which a device learns by how much its clock is wrong. */
+  nowISO?: string
+}
 
 /** The chosen sales, with their lines and payments. `where` reads the parameters from $2 on; $1 is the branch. */
 export async function salesWithRows(sql: Sql, where: string, params: unknown[]) {
-  const sales = await jsonRows<SalesHistory['sales'][number]>(
+  const sales = await jsonRows<Pick<Row<'sales'>, (typeof COLUMNS)[number]>>(
     sql,
-    `select ${COLUMNS} from sales where branch_id = $1 and ${where}`,
+    `select ${COLUMNS.join()} from sales where branch_id = $1 and ${where}`,
     params,
   )
   const ids = [sales.map(({ id }) => id)]
   return {
     sales,
-    saleItems: await jsonRows<SalesHistory['saleItems'][number]>(
+    saleItems: await jsonRows<Row<'sale_items'>>(
       sql,
       'select * from sale_items where sale_id = any ($1) order by created_at',
       ids,
     ),
-    paymentLegs: await jsonRows<SalesHistory['paymentLegs'][number]>(
+    paymentLegs: await jsonRows<Pick<Row<'pos_payments'>, 'id' | 'sale_id' | 'payment_method' | 'amount'>>(
       sql,
       'select id, sale_id, payment_method, amount from pos_payments where sale_id = any ($1)',
       ids,
@@ -39,21 +76,21 @@ export async function drawerHistory(sql: Sql, branchId: string, from: string, to
   const withinOrLate = (column: string, arrived: string) =>
     `greatest(${column}, ${arrived}) >= $2 and ($3::timestamptz is null or coalesce(${column}, ${arrived}) <= $3)`
   return {
-    payouts: await find<SalesHistory['payouts'][number]>(
+    payouts: await find<Row<'drawer_payouts'>>(
       `select * from drawer_payouts where branch_id = $1 and ${within('created_at')}`,
     ),
-    sessions: await find<SalesHistory['sessions'][number]>(
+    sessions: await find<Row<'cash_register_sessions'>>(
       `select * from cash_register_sessions where branch_id = $1 and ${within('updated_at')}`,
     ),
-    closures: await find<SalesHistory['closures'][number]>(
+    closures: await find<Row<'day_end_closures'>>(
       `select * from day_end_closures where branch_id = $1 and ${withinOrLate('closed_at', 'created_at')}`,
     ),
-    reconciliations: await find<SalesHistory['reconciliations'][number]>(
+    reconciliations: await find<Row<'cash_reconciliations'> & { branch_id: string }>(
       `select r.*, s.branch_id from cash_reconciliations r join cash_register_sessions s on s.id = session_id
        where s.branch_id = $1 and ${withinOrLate('r.reconciled_at', 'r.created_at')}`,
     ),
     // Of the trading days that the time touches, and never of fewer than today's and yesterday's.
-    floats: await find<SalesHistory['floats'][number]>(
+    floats: await find<Row<'terminal_floats'>>(
       `select * from terminal_floats where branch_id = $1
          and trading_date >= least(
            internal.day_of($2),

@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import type { Attendance, ClockResult, StaffOnShift } from '../../../src/terminal/proxy/actions'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
@@ -11,8 +10,30 @@ const RECENT_ROWS = 8
 /** Nobody works longer; whoever is still clocked in then forgot to clock out. */
 const LONGEST_SHIFT = '16 hours'
 
+interface Attendance {
+  id: string
+  full_name: string | null
+  clock_in: string
+  clock_out: string | null
+  status: 'clocked_in' | 'clocked_out'
+}
+
+interface StaffOnShift {
+  id: string
+  full_name: string | null
+  avatar_url: string | null
+  clock_in: string
+}
+
+/** What came of a code at the clock. */
+type ClockResult =
+  | { outcome: 'unknown_code' }
+  | { outcome: 'not_clocked_in'; name: string }
+  | { outcome: 'clocked_in' | 'already_clocked_in'; name: string; at: string }
+  | { outcome: 'clocked_out'; name: string; hours: number }
+
 /** The clock beside the till. It runs on the server's time: a device with a wrong clock must not change anybody's hours. */
-export const staffAttendance = terminalAction<'staff_attendance'>({
+export default terminalAction({
   fields: z.object({
     clock: z.object({ code: z.string().trim().min(1), direction: z.enum(['in', 'out']) }).optional(),
   }),

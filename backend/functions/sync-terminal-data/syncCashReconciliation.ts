@@ -36,7 +36,7 @@ const cashUp = z.object({
 })
 type CashUp = z.infer<typeof cashUp>
 
-export const syncCashReconciliation = terminalAction<'sync_cash_reconciliation'>({
+export default terminalAction({
   fields: z.object({ terminalId: z.uuid().nullish(), item: cashUp }),
   async run({ sql, fields, place }) {
     const { item } = fields

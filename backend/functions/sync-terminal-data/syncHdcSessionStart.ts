@@ -1,10 +1,10 @@
 import { terminalAction } from './action'
 import { captureFields, recordCapture } from './captureSession'
 
-export const syncHdcSessionStart = terminalAction<'sync_hdc_session_start'>({
+export default terminalAction({
   fields: captureFields,
   async run({ sql, fields, place }) {
-    await recordCapture(sql, place, fields.session)
+    await recordCapture(sql, place, fields)
     return {}
   },
 })

@@ -1,14 +1,18 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
-export const syncHeldOrder = terminalAction<'sync_held_order'>({
+/** The tills' own affair. */
+const line = z.looseObject({}) as unknown as z.ZodType<object, object>
+
+/** Taken back or removed, an order is in no list any more, whichever attempt to hold it arrives last. */
+export default terminalAction({
   fields: z.object({
     order: z.object({
       id: z.uuid(),
       customer_name: z.string().nullish(),
       order_type: z.string().nullish(),
       table_id: z.uuid().nullish(),
-      cart_data: z.array(z.looseObject({})),
+      cart_data: z.array(line),
       held_by: z.uuid().nullish(),
       held_at: z.iso.datetime(),
     }),

@@ -1,9 +1,17 @@
 import { z } from 'zod'
-import type { Refused, SaleItem, SyncedSale } from '../../../src/terminal/proxy/actions'
+import type { Row } from '../../../src/core/writes'
+import type { OfflineSaleRecord } from '../../../src/pos/sale/offlineSale'
+import type { SaleSyncPayload } from '../../../src/pos/sale/saleRows'
+import type { DiscardedSale } from '../../../src/terminal/queue/queueRecords'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
 import { terminalAction } from './action'
+import type { Refused } from './refused'
+
+/** A sale as the till makes it, or as it waits in the queue. The queue's own fields are not looked at. */
+export type SaleItem = SaleSyncPayload &
+  Partial<Pick<OfflineSaleRecord, 'loyalty'>> & { discarded?: DiscardedSale | null }
 
 const rows = z.array(z.looseObject({ id: z.uuid() }))
 
@@ -14,9 +22,23 @@ export const saleItem = z.looseObject({
   sale_items: rows,
   order_items: rows,
   pos_payments: rows,
-}) as unknown as z.ZodType<SaleItem>
+}) as unknown as z.ZodType<SaleItem, SaleItem>
 
-export type SaleResult = SyncedSale | (Refused & { client_sale_id: string })
+interface SyncedSale {
+  ok: true
+  saleId: string
+  client_sale_id: string
+  order_number: string | null
+  invoice_number: string | null
+  /** The backend held the whole sale already; nothing was written. */
+  duplicate: boolean
+  /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
+  warning: string | null
+  /** What the sale has added to a stamp card, or all that the member has spent now. Null for points. */
+  loyalty?: { stamps: number; collected: number; required: number | null } | { spent: number } | null
+}
+
+type SaleResult = SyncedSale | (Refused & { client_sale_id: string })
 
 /** Writes each sale whole or not at all, and answers for each in their order. */
 export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Promise<SaleResult[]> {
@@ -38,13 +60,14 @@ const isOwnOrder = ({ open_sale_id, quote_ids, discarded, sale, sale_items }: Sa
   Number(sale.total_amount ?? 0) >= 0 &&
   sale_items.every(({ subtotal }) => Number(subtotal ?? 0) >= 0)
 
-export const syncSale = terminalAction<'sync_sale'>({
+/** Writes a sale whole or not at all, and completes what an attempt on any road has begun. */
+export default terminalAction({
   openToKiosks: true,
   fields: z.object({ terminalId: z.string().nullish(), item: saleItem }),
   async run({ sql, fields, place }) {
     const [result] = await recordSales(sql, place, [fields.item])
     if (!result!.ok) throw new Refusal(result!.error, { code: result!.code })
-    const { rows: sales } = await sql.query<{ sale: never }>(
+    const { rows: sales } = await sql.query<{ sale: Row<'sales'> }>(
       'select to_jsonb(sales) as sale from sales where id = $1',
       [result!.saleId],
     )

@@ -8,7 +8,8 @@ import { recordSales, saleItem } from './syncSale'
  */
 const SALES_A_BATCH = 50
 
-export const syncSales = terminalAction<'sync_sales'>({
+/** Up to a batch of queued sales, each by itself, answered in their order. */
+export default terminalAction({
   openToKiosks: true,
   fields: z.object({ items: z.array(saleItem).max(SALES_A_BATCH) }),
   async run({ sql, fields, place }) {

@@ -5,7 +5,7 @@ import { terminalAction } from './action'
 const amount = z.number().nullish()
 const text = z.string().nullish()
 
-export const syncTerminalShiftClose = terminalAction<'sync_terminal_shift_close'>({
+export default terminalAction({
   fields: z.object({
     item: z.object({
       client_closure_id: z.string().min(1),

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { RosterEntry } from '../../../src/terminal/proxy/actions'
+import type { OfflineWaiter } from '../../../src/terminal/staff/offlineRoster'
 import {
   type Backend,
   clientFor,
@@ -380,14 +380,14 @@ describe('codes of the staff', () => {
     const { waiter } = shop.tenant.people
     const roster = async () =>
       (await shop.client.functions.invoke('terminal-offline-roster', { body: shop.identity })).data
-    const { waiters } = (await roster()) as { waiters: RosterEntry[] }
+    const { waiters } = (await roster()) as { waiters: OfflineWaiter[] }
     expect(JSON.stringify(waiters)).not.toContain(`"${waiter.waiterCode}"`)
     const entry = waiters.find(({ id }) => id === waiter.id)!
     expect(entry).toMatchObject({ full_name: waiter.fullName, roles: ['waiter'], manager_permissions: [] })
     expect(await derived(waiter.waiterCode!, entry)).toBe(entry.waiter_code_verifier)
 
     await rows('update profiles set waiter_code = $2 where id = $1', [waiter.id, '9876'])
-    const renewed = (await roster()).waiters as RosterEntry[]
+    const renewed = (await roster()).waiters as OfflineWaiter[]
     expect(await derived('9876', entry)).toBe(
       renewed.find(({ id }) => id === waiter.id)!.waiter_code_verifier,
     )
@@ -397,7 +397,7 @@ describe('codes of the staff', () => {
   /** As a browser does it. */
   async function derived(
     code: string,
-    { waiter_code_salt, waiter_code_iterations: iterations }: RosterEntry,
+    { waiter_code_salt, waiter_code_iterations: iterations }: OfflineWaiter,
   ) {
     const key = await crypto.subtle.importKey('raw', Buffer.from(code), 'PBKDF2', false, ['deriveBits'])
     const salt = Buffer.from(waiter_code_salt, 'hex')

@@ -9,7 +9,7 @@ const OF_THE_SERVER = /^admin_/i
  * Writes down a guarded action of a till, once, however often it is sent. A terminal names the staff of its branch;
  * a person who asks without one writes in his own name.
  */
-export const writeTillAudit = terminalAction<'write_till_audit'>({
+export default terminalAction({
   fields: z.object({
     id: z.uuid().optional(),
     actionType: z
@@ -18,6 +18,7 @@ export const writeTillAudit = terminalAction<'write_till_audit'>({
       .max(100)
       .refine((type) => !OF_THE_SERVER.test(type), 'is written by the server alone'),
     staffId: z.uuid().nullish(),
+    /** Whom it is about; else it is about the till. */
     patronId: z.uuid().nullish(),
     details: z.record(z.string(), z.unknown()),
     approval: managerApproval.extend({ permission: z.string().nullable() }).nullish(),

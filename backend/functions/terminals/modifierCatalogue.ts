@@ -1,8 +1,21 @@
+import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
+
+export interface ModifierCatalogue {
+  productModifierGroups: Row<'product_modifier_groups'>[]
+  modifierGroups: Row<'modifier_groups'>[]
+  modifierItems: Row<'modifier_items'>[]
+  branchModifierGroups: Row<'branch_modifier_groups'>[]
+  branchModifierItems: Row<'branch_modifier_items'>[]
+}
+
+interface ModifiersOfProducts extends ModifierCatalogue {
+  products: Pick<Row<'products'>, 'id' | 'removable_ingredients'>[]
+}
 
 /** The choices that belong to products, as a branch offers them, in the lists that tills put together themselves. */
 export async function modifierCatalogue(sql: Sql, tenantId: string, branchId: string, productIds: string[]) {
-  const { rows } = await sql.query<Record<string, unknown[]>>(
+  const { rows } = await sql.query<ModifiersOfProducts>(
     `with wanted as (select id, removable_ingredients from products where customer_id = $1 and id = any ($3)),
        links as (select l.* from product_modifier_groups l join wanted on wanted.id = l.product_id),
        groups as (select g.* from modifier_groups g

@@ -17,7 +17,7 @@ const SECURITY = tabPath('security')
 
 /** The credit at the SMS gateway; null where its answer has none. */
 async function readSmsBalance(): Promise<number | null> {
-  const { balance } = await callServerFunction<{ balance?: unknown }>('smsportal-balance')
+  const { balance } = await callServerFunction('smsportal-balance', {})
   return typeof balance === 'number' ? balance : null
 }
 

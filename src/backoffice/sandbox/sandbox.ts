@@ -29,7 +29,7 @@ export const isIncomplete = ({ results }: WipeReport): boolean =>
 
 /** Removes the test data, and with `goLive` ends the test mode once all of it is gone. */
 export async function wipeSandbox(branchId: string, goLive: boolean): Promise<WipeReport> {
-  const reply = await callServerFunction<Partial<WipeReport>>(
+  const reply = await callServerFunction(
     'branch-sandbox-wipe',
     { branch_id: branchId },
     { fallback: 'Sandbox wipe failed' },

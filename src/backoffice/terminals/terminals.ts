@@ -72,7 +72,7 @@ export async function createTerminal(
   branch: { id: string; name: string },
   kind: TerminalKind,
 ): Promise<IssuedCredentials> {
-  const { terminal } = await callServerFunction<{ terminal: unknown }>(
+  const { terminal } = await callServerFunction(
     'create-terminal',
     { branchId: branch.id, kind },
     { fallback: 'Failed to create terminal' },
@@ -81,7 +81,7 @@ export async function createTerminal(
 }
 
 export async function resetTerminalPassword({ id, branches }: Terminal): Promise<IssuedCredentials> {
-  const { terminal } = await callServerFunction<{ terminal: unknown }>(
+  const { terminal } = await callServerFunction(
     'reset-terminal-password',
     { terminalId: id },
     { fallback: 'Failed to reset password' },

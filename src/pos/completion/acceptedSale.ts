@@ -1,5 +1,5 @@
-import type { ActionReply } from '@/terminal/proxy/actions'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
+import type { ActionReply } from '@/terminal/terminalProxy'
 import type { WalletApproval } from '../sale/chargeSale'
 import type { OfflineSaleRecord } from '../sale/offlineSale'
 import type { HistoricalCapture, SaleSyncPayload } from '../sale/saleRows'

@@ -3,11 +3,10 @@ import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
 import { normalizePhoneE164 } from '@/shared/phone'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
-import type { TillClient } from '@/terminal/proxy/actions'
 import { type NewMember, queueNewMember, readNewMembers } from '@/terminal/queue/newMembers'
 import type { QueuedMember } from '@/terminal/queue/queueRecords'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { SelectedPatron } from '../sale/saleSnapshot'
 
 type Member = Row<'patrons'>
@@ -106,7 +105,7 @@ export async function searchClients(place: Place, text: string): Promise<Selecte
   return clients.map(debtorOf)
 }
 
-const debtorOf = (client: TillClient): SelectedPatron => ({
+const debtorOf = (client: ActionReply<'lookup_clients'>['clients'][number]): SelectedPatron => ({
   id: client.id,
   fin_customer_id: client.id,
   source: 'fin_customer',

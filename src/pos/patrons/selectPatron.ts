@@ -1,6 +1,5 @@
-import type { PriceLevel } from '@/terminal/proxy/actions'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import { isDebtor, type SelectedPatron, type TillPatronAccount } from '../sale/saleSnapshot'
@@ -102,6 +101,8 @@ function applyPriceLevel(till: Till, patron: SelectedPatron, level: PriceLevel |
   notify.success(`Price level applied: ${level.name}`)
   audit(till, patron, 'applied', level.name)
 }
+
+type PriceLevel = NonNullable<ActionReply<'get_patron_terms'>['priceLevel']>
 
 const activeLevel = ({ id, name, default_discount_percent, prices }: PriceLevel): ActivePriceLevel => ({
   id,

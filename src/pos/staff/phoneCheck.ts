@@ -1,5 +1,5 @@
 import type { PartialPlace } from '@/core/place'
-import { type CallOptions, callServerFunction } from '@/core/serverFunctions'
+import { callServerFunction } from '@/core/serverFunctions'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 
@@ -11,15 +11,9 @@ export interface CheckedPerson extends PartialPlace {
 const ANSWER_LIMIT_MS = 15_000
 
 /** In the terminal's name, for on most tills nobody is signed in. */
-function ask(
-  name: string,
-  { branchId, tenantId, userId }: CheckedPerson,
-  fields: Record<string, string>,
-  options: CallOptions,
-) {
+function requestFor({ branchId, tenantId, userId }: CheckedPerson) {
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-  const body = { user_id: userId, customer_id: tenantId, branchId, terminalAuth, ...fields }
-  return callServerFunction(name, body, { timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true, ...options })
+  return { user_id: userId, customer_id: tenantId, branchId, terminalAuth }
 }
 
 /** Texts a code to the number and returns how the screen may show that number. */
@@ -29,14 +23,20 @@ export async function sendPhoneCode(person: CheckedPerson, typed: string): Promi
   }
   const phone = normalizePhoneE164(typed)
   if (!isE164Phone(phone)) throw new Error('Enter a valid mobile number (e.g. 0791234567)')
-  const options = { fallback: 'Failed to send code' }
-  const { masked_phone } = await ask('pin-cashier-send-phone-otp', person, { phone }, options)
+  const { masked_phone } = await callServerFunction(
+    'pin-cashier-send-phone-otp',
+    { ...requestFor(person), phone },
+    { timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true, fallback: 'Failed to send code' },
+  )
   return typeof masked_phone === 'string' && masked_phone ? masked_phone : phone
 }
 
 /** Throws unless the backend accepts the code in so many words. */
 export async function verifyPhoneCode(person: CheckedPerson, code: string): Promise<void> {
-  const options = { fallback: 'Invalid code' }
-  const { success } = await ask('pin-cashier-verify-phone-otp', person, { otp_code: code }, options)
+  const { success } = await callServerFunction(
+    'pin-cashier-verify-phone-otp',
+    { ...requestFor(person), otp_code: code },
+    { timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true, fallback: 'Invalid code' },
+  )
   if (success !== true) throw new Error('Invalid code')
 }

@@ -2,7 +2,6 @@ import { ServerFunctionError } from '@/core/serverFunctions'
 import { isE164Phone } from '@/shared/phone'
 import { waitText } from '@/shared/waitText'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
-import type { StaffMember } from '@/terminal/proxy/actions'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { managerLevel } from '@/terminal/staff/managerRights'
 import {
@@ -19,7 +18,7 @@ import {
   pinWaitMs,
 } from '@/terminal/staff/pinLock'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 
 /** A queue of customers watches. The roster on the device knows most people as well. */
@@ -43,7 +42,7 @@ export async function signInWithStaffCode(
 ): Promise<SignIn> {
   if (!branchId) return refused('Terminal is not bound to a branch. Please re-authorize this device.')
   if (!navigator.onLine) return signInFromRoster(branchId, code)
-  let person: StaffMember | null
+  let person: ActionReply<'lookup_waiter_by_code'>['staff']
   try {
     const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
     const timeoutMs = hasOfflineWaiterRoster(branchId) ? ANSWER_LIMIT_MS : FIRST_ANSWER_LIMIT_MS

@@ -1,9 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
-import type { ActionFields, PrintQueueReply, TakenPrintJob } from '@/terminal/proxy/actions'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
 import { reportPrintIssue } from '../kitchen/reportPrintIssue'
@@ -219,6 +218,8 @@ export class PrintQueue {
   }
 }
 
+type PrintQueueReply = Omit<ActionReply<'queue_print_job'>, 'ok'>
+type TakenPrintJob = NonNullable<PrintQueueReply['job']>
 type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>
 
 async function printUnrecorded({ branchId, printerId, payload }: PrintJobDescriptor): Promise<void> {

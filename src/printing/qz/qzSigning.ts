@@ -98,6 +98,6 @@ async function requestCertificate(): Promise<string> {
 /** The server signs for a registered terminal as well as for a person who is signed in. */
 async function requestSignature(request: string): Promise<string> {
   const body = { request, terminalAuth: getTerminalAuth() }
-  const signature = await callServerFunction<unknown>('qz-sign', body, { timeoutMs: SIGNATURE_MS })
+  const signature = await callServerFunction('qz-sign', body, { timeoutMs: SIGNATURE_MS })
   return typeof signature === 'string' ? signature : ''
 }

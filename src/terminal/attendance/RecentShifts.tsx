@@ -1,7 +1,7 @@
 import { clockTime } from '@/shared/clockTime'
-import type { Attendance } from '../proxy/actions'
+import type { Attended } from './staffClock'
 
-export function RecentShifts({ shifts }: { shifts: readonly Attendance[] }) {
+export function RecentShifts({ shifts }: { shifts: Attended['recent'] }) {
   if (shifts.length === 0) return null
   return (
     <section aria-labelledby="recent-shifts" className="flex min-h-0 flex-col rounded-lg border">

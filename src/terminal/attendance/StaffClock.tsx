@@ -7,11 +7,10 @@ import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Label } from '@/ui/Label'
 import { notify } from '@/ui/toast'
-import type { ClockResult } from '../proxy/actions'
 import { PinField } from '../staff/PinField'
 import { PinKeypad } from '../staff/PinKeypad'
 import { RecentShifts } from './RecentShifts'
-import { attend, isRegisteredTerminal } from './staffClock'
+import { type Attended, attend, isRegisteredTerminal } from './staffClock'
 
 const RECENT = ['staff-attendance']
 
@@ -93,7 +92,7 @@ export function StaffClock() {
 }
 
 /** False when nothing came of it and the code may be corrected. */
-function tell(result: ClockResult): boolean {
+function tell(result: NonNullable<Attended['result']>): boolean {
   switch (result.outcome) {
     case 'unknown_code':
       notify.error('Invalid staff code')

@@ -1,7 +1,6 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
-import type { ActionReply } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
-import { askTerminalProxy } from '../terminalProxy'
+import { type ActionReply, askTerminalProxy } from '../terminalProxy'
 
 const ANSWER_LIMIT_MS = 15_000
 
@@ -10,14 +9,14 @@ const terminalIdentity = () => getTerminalAuth({ madeAt: {} })
 
 export const isRegisteredTerminal = (): boolean => terminalIdentity() !== null
 
-type Attended = ActionReply<'staff_attendance'>
+export type Attended = ActionReply<'staff_attendance'>
 
 /** Clocks a member of staff in or out, or only lists the branch's last shifts. Needs a connection. */
 export async function attend(clock?: { code: string; direction: 'in' | 'out' }): Promise<Attended> {
   const terminalAuth = terminalIdentity()
   if (!terminalAuth) throw new Error('This device is not registered yet.')
   try {
-    return await askTerminalProxy<Attended>(
+    return await askTerminalProxy(
       'staff_attendance',
       terminalAuth,
       { clock },

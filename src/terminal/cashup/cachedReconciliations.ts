@@ -1,5 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { SalesHistory } from '../proxy/actions'
+import type { SalesHistory } from '../history/cachedSales'
 
 type ReconciliationRow = SalesHistory['reconciliations'][number]
 

@@ -7,6 +7,7 @@ import { addDays, endOfTradingDayIso, sastDateString, startOfTradingDayIso } fro
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import type { SaleItem } from '../../../backend/functions/sync-terminal-data/syncSale'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { backendNow } from '../backendClock'
 import { mirrorSaleToCache } from '../history/mirrorSale'
@@ -15,7 +16,6 @@ import {
   pullCompletedSalesForCashUpWindow,
   pullSalesDelta,
 } from '../history/pullSalesHistory'
-import type { SaleItem } from '../proxy/actions'
 import { drainAll } from '../queue/drainAll'
 import { queueOfflineSale } from '../queue/offlineQueue'
 import { createOfflineSession } from '../sessions/offlineCashSessions'

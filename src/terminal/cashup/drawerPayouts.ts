@@ -1,7 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
-import type { SalesHistory } from '../proxy/actions'
+import type { SalesHistory } from '../history/cachedSales'
 
 type PayoutRow = SalesHistory['payouts'][number]
 

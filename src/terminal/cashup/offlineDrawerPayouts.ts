@@ -3,9 +3,8 @@ import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { clientOperationId } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
-import type { DrawerPayout } from '../proxy/actions'
 import { notePending } from '../queue/pendingHint'
-import { type QueuedPayout, readQueue } from '../queue/queueRecords'
+import { type DrawerPayout, type QueuedPayout, readQueue } from '../queue/queueRecords'
 import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
@@ -53,7 +52,7 @@ export async function registerDrawerPayout(payout: DrawerPayout): Promise<string
 export async function queueOfflinePayout(payout: PayoutToRegister): Promise<QueuedPayout> {
   const { clientPayoutId = newPayoutId() } = payout
   const created_at = backendNow().toISOString()
-  const payload: DrawerPayout = {
+  const payload = {
     p_terminal_id: payout.terminalId,
     p_branch_id: payout.branchId,
     p_trading_date: payout.tradingDate,
@@ -68,7 +67,7 @@ export async function queueOfflinePayout(payout: PayoutToRegister): Promise<Queu
     p_banking_bag_number: payout.bankingBagNumber ?? null,
     p_manager_approval_id: payout.managerApprovalId ?? null,
     p_client_payout_id: clientPayoutId,
-  }
+  } satisfies DrawerPayout
   const item: QueuedPayout = {
     id: clientPayoutId,
     kind: 'drawer_payout',

@@ -1,6 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { TradingDate } from '@/shared/tradingDay'
-import type { SalesHistory } from '../proxy/actions'
+import type { SalesHistory } from '../history/cachedSales'
 
 export type TerminalFloat = Pick<
   SalesHistory['floats'][number],

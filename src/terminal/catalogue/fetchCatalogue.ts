@@ -93,10 +93,10 @@ export async function addModifiers(
 async function readAsTerminal(rows: CatalogueRow[], branchId: string): Promise<ModifierCatalog> {
   const terminalAuth = getTerminalAuth({ branchId })
   if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
-  const { modifierCatalog } = await callServerFunction<{ modifierCatalog: ModifierCatalog }>(
+  const { modifierCatalog } = await callServerFunction(
     'terminal-bootstrap-data',
     { ...terminalAuth, includeModifiers: true, productIds: rows.map(({ product_id }) => product_id) },
     { fallback: 'modifier bootstrap failed', mustConfirm: true },
   )
-  return modifierCatalog
+  return modifierCatalog!
 }

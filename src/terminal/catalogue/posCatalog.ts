@@ -1,7 +1,6 @@
-import type { ActionReply } from '../proxy/actions'
 import { REGISTRATION_REQUIRED } from '../proxy/answers'
 import { getTerminalAuth } from '../terminalAuth'
-import { askTerminalProxy } from '../terminalProxy'
+import { type ActionReply, askTerminalProxy } from '../terminalProxy'
 
 /** The whole of what a branch sells, as the backend gives it to the branch's own terminals. */
 export type PosCatalog = Omit<ActionReply<'fetch_pos_catalog'>, 'ok'>
@@ -23,10 +22,10 @@ export async function fetchPOSCatalogViaProxy(
   const key = `${branchId}:${customerId || ''}:${knownVersion ?? ''}`
   const shared = requests.get(key)
   if (shared && Date.now() - shared.startedAt < SHARED_MS) return shared.reply
-  const reply = askTerminalProxy<PosCatalog>(
+  const reply = askTerminalProxy(
     'fetch_pos_catalog',
     terminalAuth,
-    { branchId, customerId, knownVersion },
+    { knownVersion },
     { fallback: 'proxy catalog fetch failed' },
   )
   const request = { startedAt: Date.now(), reply }

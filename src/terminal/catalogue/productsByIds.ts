@@ -26,8 +26,8 @@ export async function readProductsByIds(
     )
   }
   const fields = { table: 'products', ids }
-  const { rows } = await askTerminalProxy<{ rows: Row<'products'>[] }>('fetch_rows_by_ids', terminal, fields)
-  return rows
+  const { rows } = await askTerminalProxy('fetch_rows_by_ids', terminal, fields)
+  return rows as Row<'products'>[]
 }
 
 export const readProductNames = async (ids: string[]): Promise<ProductName[]> =>

@@ -123,8 +123,8 @@ export class TerminalHeartbeat {
     const app_version = window.__tillora_version || APP_VERSION
     // One that got lost is not worth repeating: the next one says more.
     await callServerFunction('terminal-heartbeat', {
-      terminal_id: this.terminalId,
-      branch_id: this.branchId,
+      terminal_id: this.terminalId!,
+      branch_id: this.branchId!,
       device_id: getTerminalAuth({ branchId: this.branchId, evenIfRefused: true })?.deviceId,
       app_version,
       metrics: {

@@ -1,6 +1,9 @@
 import { safeTradingDate, type TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
-import type { SalesHistory } from '../proxy/actions'
+import type { ActionReply } from '../terminalProxy'
+
+/** What a branch has sold and what moved in its drawers, as the backend sends it. */
+export type SalesHistory = ActionReply<'pull_sales_delta'>
 
 type SaleRow = SalesHistory['sales'][number]
 

@@ -1,6 +1,11 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { SalesHistory } from '../proxy/actions'
-import { type CachedPaymentLeg, type CachedSale, type CachedSaleItems, toCachedSaleRow } from './cachedSales'
+import {
+  type CachedPaymentLeg,
+  type CachedSale,
+  type CachedSaleItems,
+  type SalesHistory,
+  toCachedSaleRow,
+} from './cachedSales'
 
 type PulledSales = Pick<SalesHistory, 'sales' | 'saleItems' | 'paymentLegs'>
 

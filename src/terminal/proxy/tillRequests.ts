@@ -2,8 +2,7 @@ import type { AccountCharge } from '@/pos/sale/accountCharge'
 import type { WalletCharge } from '@/pos/sale/chargeSale'
 import { registerMemberOf } from '../queue/newMembers'
 import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
-import type { ActionFields, ActionReply, SaleItem, TerminalActionName } from './actions'
+import { type ActionFields, type ActionName, type ActionReply, askForBranch } from '../terminalProxy'
 import { answerOf, type ProxyAnswer } from './answers'
 
 /*
@@ -14,7 +13,7 @@ import { answerOf, type ProxyAnswer } from './answers'
 /** Longer than anybody likes to wait, but money that may have moved must not be given up on lightly. */
 const ANSWER_LIMIT_MS = 15_000
 
-function ask<Name extends TerminalActionName>(
+function ask<Name extends ActionName>(
   action: Name,
   branchId: string,
   fields: ActionFields<Name>,
@@ -25,7 +24,7 @@ function ask<Name extends TerminalActionName>(
 }
 
 /** The same where a refusal is an answer to show. */
-const askForAnswer = <Name extends TerminalActionName>(
+const askForAnswer = <Name extends ActionName>(
   ...request: Parameters<typeof ask<Name>>
 ): Promise<ProxyAnswer<ActionReply<Name>>> => answerOf(ask(...request))
 
@@ -71,7 +70,7 @@ export const checkStaffPermissionViaProxy = async (branchId: string, userId: str
   (await ask('check_staff_permission', branchId, { userId, permission }, 'permission check failed')).allowed
 
 /** Throws when the backend doesn't hold the whole sale afterwards: it then goes into the queue under its id. */
-export const syncSaleViaProxy = async (branchId: string, item: SaleItem) =>
+export const syncSaleViaProxy = async (branchId: string, item: ActionFields<'sync_sale'>['item']) =>
   ask('sync_sale', branchId, { item: await registerMemberOf(item) }, 'trusted terminal sale sync failed')
 
 /** Null when there is no telling: the till then numbers the sale itself. */

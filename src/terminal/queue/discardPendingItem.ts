@@ -3,11 +3,10 @@ import { newId } from '@/shared/ids'
 import { backendNow } from '../backendClock'
 import type { CachedSale } from '../history/cachedSales'
 import { lastStaffId } from '../lastStaff'
-import type { DiscardedSale } from '../proxy/actions'
 import { readRememberedSession, rememberOpenCashSession } from '../sessions/rememberedSession'
 import type { Approver } from '../staff/managerOverride'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
-import { isQueuedSale, type PendingQueueItem, type QueuedSale } from './queueRecords'
+import { type DiscardedSale, isQueuedSale, type PendingQueueItem, type QueuedSale } from './queueRecords'
 
 /**
  * Gives up an operation that never reached the backend. A sale was paid all the same: it goes up as voided, and its cash

@@ -3,9 +3,8 @@ import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { randomText } from '@/shared/ids'
-import type { SaleItem } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
+import { type ActionFields, askForBranch } from '../terminalProxy'
 import { notePending } from './pendingHint'
 import { MAX_SYNC_ATTEMPTS, type PendingQueueItem, type QueuedMember, readQueue } from './queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
@@ -130,7 +129,7 @@ export const mapMemberIds = (queue: readonly PendingQueueItem[]): MemberIds =>
       ),
   )
 
-type NamesMember = Pick<SaleItem, 'sale' | 'loyalty'>
+type NamesMember = Pick<ActionFields<'sync_sale'>['item'], 'sale' | 'loyalty'>
 
 /** Whether the sale has to wait until its member has been registered. */
 export const waitsForMember = ({ sale }: NamesMember, members: MemberIds) =>

@@ -2,7 +2,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
-import type { CashUpItem, DiscardedSale, DrawerPayout } from '../proxy/actions'
+import type { ActionFields } from '../terminalProxy'
 
 /** How often the backend may refuse an operation before a person has to look at it. */
 export const MAX_SYNC_ATTEMPTS = 5
@@ -21,6 +21,18 @@ interface QueueFields {
 }
 
 export type QueueStatus = 'queued' | 'retrying' | 'failed' | 'needs_review' | 'synced'
+
+/** That a sale was given up before it was sent, and who allowed it. It arrives as voided. */
+export interface DiscardedSale {
+  /** Of the audit entry, which is written once. */
+  id: string
+  at: string
+  staffId: string | null
+  managerId: string | null
+  managerName: string | null
+  /** None when the device judged his PIN. */
+  approvalId: string | null
+}
 
 export interface QueuedSale extends OfflineSaleRecord, QueueFields {
   kind?: undefined
@@ -47,12 +59,16 @@ export interface QueuedCashSession extends QueueFields {
   server_session_id?: string | null
 }
 
+export type DrawerPayout = ActionFields<'register_drawer_payout'>['payout']
+
 export interface QueuedPayout extends QueueFields {
   kind: 'drawer_payout'
   client_payout_id: string
   status: QueueStatus
   payload: DrawerPayout
 }
+
+export type CashUpItem = ActionFields<'sync_cash_reconciliation'>['item']
 
 export interface QueuedReconciliation extends QueueFields {
   kind: 'cash_reconciliation'

@@ -4,13 +4,12 @@ import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId } from '@/shared/ids'
 import { storedList } from '@/shared/stored'
 import { lastStaffId } from '../lastStaff'
-import type { ActionFields } from '../proxy/actions'
 import { notePending } from '../queue/pendingHint'
 import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import type { Approver } from '../staff/managerOverride'
 import type { ApprovablePermission } from '../staff/managerRights'
 import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
+import { type ActionFields, askForBranch } from '../terminalProxy'
 
 export interface PosAuditEntry extends PartialPlace {
   actionType: string

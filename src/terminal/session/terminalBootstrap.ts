@@ -50,11 +50,7 @@ function softFailure(error: unknown): null {
 }
 
 async function request(identity: TerminalAuth): Promise<Bootstrap> {
-  const reply = await callServerFunction<Bootstrap>(
-    'terminal-bootstrap-data',
-    { ...identity },
-    { mustConfirm: true },
-  )
+  const reply = await callServerFunction('terminal-bootstrap-data', { ...identity }, { mustConfirm: true })
   const { branchId, customerId: tenantId } = identity
   keepSessionPart('branch', branchId, reply.branch)
   keepSessionPart('branding', tenantId, reply.customerBranding)

@@ -1,10 +1,14 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import {
+  callServerFunction,
+  type FunctionInput,
+  type FunctionReply,
+  ServerFunctionError,
+} from '@/core/serverFunctions'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { safeTradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '../lastStaff'
-import type { OpenCashSessionReply, SessionClosing } from '../proxy/actions'
 import { readQueue } from '../queue/queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
@@ -58,7 +62,10 @@ async function upload(session: OfflineCashSession): Promise<void> {
   }
 }
 
-async function open(session: OfflineCashSession, userId: string): Promise<OpenCashSessionReply> {
+async function open(
+  session: OfflineCashSession,
+  userId: string,
+): Promise<FunctionReply<'open-cash-session'>> {
   const { branch_id: branchId, terminal_id: terminalId, opening_balance: openingBalance } = session
   const options = { timeoutMs: REQUEST_LIMIT_MS }
   const fields = {
@@ -74,7 +81,7 @@ async function open(session: OfflineCashSession, userId: string): Promise<OpenCa
   if (terminalAuth) {
     try {
       const tradingDate = session.trading_date || safeTradingDate(session.opened_at)
-      return await askTerminalProxy<OpenCashSessionReply>(
+      return await askTerminalProxy(
         'open_terminal_float',
         terminalAuth,
         { ...fields, amount: openingBalance, tradingDate },
@@ -86,14 +93,18 @@ async function open(session: OfflineCashSession, userId: string): Promise<OpenCa
       if (!isStranger || !(await isSignedIn())) throw error
     }
   }
-  return callServerFunction<OpenCashSessionReply>('open-cash-session', fields, {
+  return callServerFunction('open-cash-session', fields, {
     ...options,
     mustConfirm: true,
     fallback: 'sync failed',
   })
 }
 
-const closingOf = ({ status, closed_at, ...session }: OfflineCashSession): SessionClosing | null =>
+const closingOf = ({
+  status,
+  closed_at,
+  ...session
+}: OfflineCashSession): FunctionInput<'open-cash-session'>['closing'] =>
   status === 'closed' && closed_at
     ? {
         closed_at,

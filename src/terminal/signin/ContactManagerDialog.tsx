@@ -29,10 +29,10 @@ export default function ContactManagerDialog({ credentials, onClose }: ContactMa
 
   async function send() {
     const { tenantId, branchId, terminalCode } = credentials
-    if (!tenantId) return notify.error('This device is not registered yet.')
+    if (!tenantId || !branchId || !terminalCode) return notify.error('This device is not registered yet.')
     setSending(true)
     try {
-      const { notified = 0 } = await callServerFunction<{ notified?: number }>(
+      const { notified = 0 } = await callServerFunction(
         'terminal-contact-manager',
         {
           device_id: getOrCreateDeviceId(),

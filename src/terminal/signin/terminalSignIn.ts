@@ -100,22 +100,9 @@ const wordsFor = (error: Error): string =>
     ? 'The server did not answer. Check the connection and try again.'
     : error.message
 
-interface AuthenticatedTerminal {
-  id: string
-  terminal_code: string
-  branch_id: string
-  customer_id: string
-  kind?: Kind
-}
-
-interface AuthenticationReply {
-  terminal?: AuthenticatedTerminal
-  device_id?: string
-}
-
 async function authenticate(credentials: Credentials) {
   const device_id = getOrCreateDeviceId()
-  const request = callServerFunction<AuthenticationReply>(
+  const request = callServerFunction(
     'authenticate-terminal',
     { ...credentials, device_id },
     { fallback: 'Authentication failed', mustConfirm: true },

@@ -1,8 +1,7 @@
 import type { PartialPlace } from '@/core/place'
-import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { waitText } from '@/shared/waitText'
-import type { ManagerOverrideReply } from '../proxy/actions'
 import { getTerminalAuth } from '../terminalAuth'
 import { readTerminalSession } from '../terminalSession'
 import { type ApprovablePermission, type ManagerLevel, managerLevel } from './managerRights'
@@ -61,6 +60,8 @@ export function resolveTerminalContext({ branchId, tenantId }: PartialPlace = {}
   }
 }
 
+type ManagerOverrideReply = FunctionReply<'verify-manager-override'>
+
 export type OverrideReply =
   | ManagerOverrideReply
   | {
@@ -84,7 +85,7 @@ export async function verifyManagerOverride({
   if (!branchId || !tenantId) return { ok: false, code: 'MISSING_CONTEXT', error: NOT_BOUND }
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   try {
-    return await callServerFunction<ManagerOverrideReply>(
+    return await callServerFunction(
       'verify-manager-override',
       { pin: pin.trim(), permission, branchId, customerId: tenantId, terminalAuth },
       { timeoutMs: ANSWER_LIMIT_MS, fallback: NO_MANAGER, mustConfirm: true },

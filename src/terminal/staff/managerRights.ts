@@ -1,4 +1,4 @@
-import type { ManagerOverrideReply } from '../proxy/actions'
+import type { FunctionReply } from '@/core/serverFunctions'
 
 /**
  * What doesn't come with the terminal: whoever stands at it must hold the right himself, or somebody who may allows the
@@ -35,7 +35,7 @@ export const OFFLINE_MANAGER_PERMISSIONS = [
 /** What a dialog can ask for by name. */
 export type ApprovablePermission = (typeof OFFLINE_MANAGER_PERMISSIONS)[number]
 
-export type ManagerLevel = ManagerOverrideReply['level']
+export type ManagerLevel = FunctionReply<'verify-manager-override'>['level']
 
 /** The first that applies holds. */
 const LEVELS: [ManagerLevel, string[]][] = [

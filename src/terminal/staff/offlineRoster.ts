@@ -1,5 +1,5 @@
+import type { FunctionReply } from '@/core/serverFunctions'
 import { textFromBase64, toBase64 } from '@/shared/base64'
-import type { RosterEntry } from '../proxy/actions'
 import { readTerminalSession } from '../terminalSession'
 import { type CodeSalt, deriveStaffCode, newCodeSalt } from './staffCodes'
 
@@ -9,7 +9,7 @@ import { type CodeSalt, deriveStaffCode, newCodeSalt } from './staffCodes'
  */
 
 /** One member of staff on the device's roster. */
-export type OfflineWaiter = RosterEntry
+export type OfflineWaiter = FunctionReply<'terminal-offline-roster'>['waiters'][number]
 
 /** Somebody whose code is known in clear, as after a sign-in or in the reply of an older backend. */
 export type StaffWithCode = Pick<OfflineWaiter, 'id'> &

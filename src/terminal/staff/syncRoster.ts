@@ -1,7 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages, readByIds } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
-import type { OfflineRosterReply } from '../proxy/actions'
 import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth, noteTerminalProxyError } from '../terminalAuth'
 import { isKiosk } from '../terminalSession'
@@ -25,7 +24,7 @@ export async function fetchTrustedTerminalRoster(
   const identity = { ...terminalAuth, customerId: tenantId || terminalAuth.customerId }
   try {
     const fallback = 'Offline roster sync failed'
-    const reply = await callServerFunction<OfflineRosterReply>('terminal-offline-roster', identity, {
+    const reply = await callServerFunction('terminal-offline-roster', identity, {
       fallback,
       mustConfirm: true,
     })

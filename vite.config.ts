@@ -38,6 +38,18 @@ function nameTheBackend(): Plugin {
 const source = (path: string) => fileURLToPath(new URL(`./src/${path}`, import.meta.url))
 const resolve = { alias: { '@': source('') } }
 
+/** Pages import the types of the server functions, and nothing that runs: it would show how the backend works. */
+function backendStaysOut(): Plugin {
+  const folder = fileURLToPath(new URL('./backend/', import.meta.url))
+  return {
+    name: 'backend-stays-out',
+    load(id) {
+      if (id.startsWith(folder))
+        this.error(`${id} belongs to the backend. Import its types with "import type".`)
+    },
+  }
+}
+
 /** Browsers ask for the worker at one address for good, so its name never changes. What it says names the build. */
 function serviceWorker(): Plugin {
   return {
@@ -67,6 +79,7 @@ export default defineConfig({
     tailwindcss(),
     shellStandIn(),
     nameTheBackend(),
+    backendStaysOut(),
     pageFiles(),
     contentPolicy(),
     serviceWorker(),

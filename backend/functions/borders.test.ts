@@ -287,7 +287,7 @@ interface Asking {
 }
 
 function bodyAtHome(
-  { kind, schema }: Request,
+  { kind, name, schema }: Request,
   ids: Map<string, string[]>,
   person: string,
   { terminal }: Asking,
@@ -308,7 +308,7 @@ function bodyAtHome(
   return {
     ...body,
     ...home,
-    metrics: { status: 'healthy' },
+    ...(name === 'terminal-heartbeat' && { device_id: null }),
     branchId: RESTAURANT.id,
     approval: null,
     ...terminal,

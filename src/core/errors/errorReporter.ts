@@ -1,5 +1,6 @@
 import { withTimeout } from '@/shared/withTimeout'
 import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from '../backendClient'
+import type { FunctionInput } from '../serverFunctions'
 import {
   isBenign,
   isConsoleNoise,
@@ -32,14 +33,7 @@ export interface ErrorReport {
   userEmail?: string
 }
 
-interface ErrorLogRecord {
-  error_type: string
-  error_message: string
-  stack_trace?: string
-  context: ErrorContext
-  severity: Severity
-  user_email: string | null
-}
+type ErrorLogRecord = FunctionInput<'log-error'>
 
 let sending = false
 const acceptedAt = new Map<string, number>()
@@ -101,7 +95,9 @@ async function send(report: ErrorReport): Promise<void> {
   if (error) await logErrorDirect(record)
   if (severity === 'critical') {
     backendClient.functions
-      .invoke('send-critical-error-alert', { body: { ...shared, context } })
+      .invoke('send-critical-error-alert', {
+        body: { ...shared, context } satisfies FunctionInput<'send-critical-error-alert'>,
+      })
       .catch(() => {})
   }
 }

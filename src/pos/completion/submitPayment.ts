@@ -30,16 +30,7 @@ import { tellChange } from './tellChange'
  * stands on the device, and whatever has to be sent, printed and told goes on behind. Rejects when there is no sale;
  * the cashier has been told, and the cart is as it was.
  */
-export async function submitPayment(
-  till: Till,
-  paymentMethod: string,
-  cashTendered?: number,
-  splitCash?: number,
-  splitCard?: number,
-  tipAmount?: number,
-  voucherAmount?: number,
-): Promise<void> {
-  const choice = { paymentMethod, cashTendered, splitCash, splitCard, tipAmount, voucherAmount }
+export async function submitPayment(till: Till, choice: PaymentChoice): Promise<void> {
   const accepted = await acceptPayment(till, choice)
   if (accepted) afterPaint(() => void settleSale(till, accepted))
 }

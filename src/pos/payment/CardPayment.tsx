@@ -27,7 +27,7 @@ export function CardPayment({ total, isBusy, complete, back }: StepProps) {
       className="grid gap-4"
       onSubmit={(event) => {
         event.preventDefault()
-        complete('card', undefined, undefined, undefined, tip > 0 ? tip : undefined)
+        complete({ paymentMethod: 'card', tipAmount: tip > 0 ? tip : undefined })
       }}
     >
       <div className="flex items-center justify-between gap-4 rounded-lg bg-muted px-4 py-3">
@@ -41,7 +41,7 @@ export function CardPayment({ total, isBusy, complete, back }: StepProps) {
         className="h-16 text-xl tabular-nums"
         variant={tip > 0 ? 'outline' : 'default'}
         disabled={isBusy}
-        onClick={() => complete('card')}
+        onClick={() => complete({ paymentMethod: 'card' })}
       >
         Exact — {formatMoney(total)}
       </Button>

@@ -28,7 +28,7 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
   function finish() {
     if (isBusy || !isEnough) return
     if (change > CENT) setIsAsking(true)
-    else complete('cash', tendered)
+    else complete({ paymentMethod: 'cash', cashTendered: tendered })
   }
   return (
     <form

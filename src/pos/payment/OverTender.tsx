@@ -23,7 +23,7 @@ export function OverTender({ total, tendered, change, isBusy, complete, back }: 
           autoFocus
           disabled={isBusy}
           className="h-40 flex-col gap-1 rounded-lg text-xl"
-          onClick={() => complete('cash', tendered)}
+          onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered })}
         >
           Give Change
           <span className="font-bold text-6xl tabular-nums leading-none tracking-tight">
@@ -34,7 +34,7 @@ export function OverTender({ total, tendered, change, isBusy, complete, back }: 
           variant="outline"
           disabled={isBusy}
           className="h-40 flex-col gap-1 rounded-lg text-lg"
-          onClick={() => complete('cash', tendered, undefined, undefined, change)}
+          onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered, tipAmount: change })}
         >
           Add as Tip
           <span className="font-semibold text-2xl tabular-nums">{formatMoney(change)}</span>

@@ -19,7 +19,7 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
     if (text !== '') setCardText(Math.max(0, total - amountOf(text)).toFixed(2))
   }
   function finish() {
-    if (!isBusy && isWhole) complete('cash', undefined, cash, card)
+    if (!isBusy && isWhole) complete({ paymentMethod: 'cash', splitCash: cash, splitCard: card })
   }
   return (
     <form

@@ -55,7 +55,7 @@ export function TenderStep({
           name="Zapper ⚡"
           note="QR Code Payment"
           disabled={isBusy}
-          onPress={() => complete('zapper')}
+          onPress={() => complete({ paymentMethod: 'zapper' })}
         />
       )}
       {yocoEnabled && (
@@ -64,7 +64,7 @@ export function TenderStep({
           name="Yoco ●"
           note="Card Machine / Online"
           disabled={isBusy}
-          onPress={() => complete('yoco')}
+          onPress={() => complete({ paymentMethod: 'yoco' })}
         />
       )}
       {patronAccount?.status === 'active' && (
@@ -73,7 +73,7 @@ export function TenderStep({
           name={CHARGED_TENDERS.account}
           note={chargedTender === 'account' ? CHARGED_NOTE : accountNote(patronAccount)}
           disabled={isBusy || (chargedTender !== 'account' && isOverLimit(patronAccount, total))}
-          onPress={() => complete('account')}
+          onPress={() => complete({ paymentMethod: 'account' })}
         />
       )}
       {patronWallet && (
@@ -82,7 +82,7 @@ export function TenderStep({
           name={CHARGED_TENDERS.wallet}
           note={chargedTender === 'wallet' ? CHARGED_NOTE : walletNote(patronWallet, total)}
           disabled={isBusy || (chargedTender !== 'wallet' && !canPay(patronWallet, total))}
-          onPress={() => complete('wallet')}
+          onPress={() => complete({ paymentMethod: 'wallet' })}
         />
       )}
       {onVoucherRedeem && (

@@ -32,9 +32,9 @@ describe('a payment in cash', () => {
     await press('R50')
     expect(screen.getByText('Change Due').parentElement).toHaveTextContent('R5.00')
     await press('Complete Sale', /^Give Change/)
-    expect(paid.mock.lastCall).toEqual(['cash', 100])
+    expect(paid.mock.lastCall).toEqual([{ paymentMethod: 'cash', cashTendered: 100 }])
     await press(/^Add as Tip/)
-    expect(paid.mock.lastCall).toEqual(['cash', 100, undefined, undefined, 5])
+    expect(paid.mock.lastCall).toEqual([{ paymentMethod: 'cash', cashTendered: 100, tipAmount: 5 }])
   })
 
   it('is finished from the keyboard, and not while it falls short', async () => {
@@ -44,7 +44,7 @@ describe('a payment in cash', () => {
     expect(paid).not.toHaveBeenCalled()
     // A cent is no change.
     await userEvent.keyboard('{Backspace}{Backspace}{Backspace}5.01{Enter}')
-    expect(paid.mock.calls).toEqual([['cash', 95.01]])
+    expect(paid.mock.calls).toEqual([[{ paymentMethod: 'cash', cashTendered: 95.01 }]])
   })
 
   it('takes no scanned article for money, nor for a yes', async () => {
@@ -85,7 +85,7 @@ it('takes a key that is held down for one answer', async () => {
   await userEvent.keyboard('{ArrowRight}{Enter>5/}')
   expect(paid).not.toHaveBeenCalled()
   await userEvent.keyboard('{Enter}')
-  expect(paid).toHaveBeenCalledExactlyOnceWith('card')
+  expect(paid).toHaveBeenCalledExactlyOnceWith({ paymentMethod: 'card' })
 })
 
 it('works the tip on a card out of the amount received', async () => {
@@ -94,7 +94,7 @@ it('works the tip on a card out of the amount received', async () => {
   const received = screen.getByLabelText('Total Amount Received')
   await userEvent.type(received, '100')
   await press('Pay R100.00 with Tip')
-  expect(paid.mock.lastCall).toEqual(['card', undefined, undefined, undefined, 7.5])
+  expect(paid.mock.lastCall).toEqual([{ paymentMethod: 'card', tipAmount: 7.5 }])
   await userEvent.clear(received)
   await userEvent.type(received, '90')
   expect(screen.queryByRole('button', { name: /with Tip/ })).toBeNull()
@@ -110,7 +110,7 @@ it('splits a payment to the cent', async () => {
   await userEvent.clear(cash)
   await userEvent.type(cash, '33.33')
   await press('Complete Split Payment')
-  expect(paid.mock.lastCall).toEqual(['cash', undefined, 33.33, 66.67])
+  expect(paid.mock.lastCall).toEqual([{ paymentMethod: 'cash', splitCash: 33.33, splitCard: 66.67 }])
 })
 
 it.each([
@@ -136,7 +136,7 @@ it('offers the wallet that has paid for the sale again, however little is left i
   const wallet = { id: 'w', status: 'active', balance: 0, memberName: null, memberPhone: null }
   const paid = openPayment(50, { patronWallet: wallet, chargedTender: 'wallet' })
   await press(/^Pay with APP/)
-  expect(paid).toHaveBeenCalledWith('wallet')
+  expect(paid).toHaveBeenCalledWith({ paymentMethod: 'wallet' })
 })
 
 function Pad() {

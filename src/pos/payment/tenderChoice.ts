@@ -1,14 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { typedNumber } from '@/ui/numberText'
+import type { PaymentChoice } from '../sale/tender'
 
 /** Takes the customer's payment. Rejects when the sale could not be accepted; whoever rejects has told the cashier. */
-export type OnComplete = (
-  method: string,
-  cashTendered?: number,
-  splitCash?: number,
-  splitCard?: number,
-  tipAmount?: number,
-) => unknown
+export type OnComplete = (choice: PaymentChoice) => unknown
 
 /** What the steps of the payment have in common. */
 export interface StepProps {
@@ -46,13 +41,13 @@ export function useSubmitOnce(onComplete: OnComplete) {
     if (isLost && pressed.current instanceof HTMLElement) pressed.current.focus()
   }, [isSubmitting])
 
-  const complete: OnComplete = async (...choice) => {
+  const complete: OnComplete = async (choice) => {
     if (isRunning.current) return
     isRunning.current = true
     pressed.current = document.activeElement
     const showing = setTimeout(setIsSubmitting, SHOWN_AFTER_MS, true)
     try {
-      await onComplete(...choice)
+      await onComplete(choice)
     } catch (error) {
       console.error('Payment submit failed:', error)
     } finally {

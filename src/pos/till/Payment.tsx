@@ -16,7 +16,7 @@ export function Payment() {
       open={open}
       onOpenChange={onOpenChange}
       total={totals.total}
-      onComplete={(...choice) => submitPayment(till, ...choice)}
+      onComplete={(choice) => submitPayment(till, choice)}
       patronAccount={patronAccount}
       patronWallet={patronWallet}
       chargedTender={chargedTender}

@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { readAccessList } from '../access/list'
 import { companyOf } from '../access/references'
@@ -186,39 +188,9 @@ it('lets nobody read, change or name anything of another company, whatever ids h
 }, 300_000)
 
 /**
- * Who gets through with what in his own company, naming his superiors wherever a person can be named. Whoever adds a
- * function, an action or a procedure decides it here.
+ * `mayAsk.tsv` says who gets through with what in his own company, naming his superiors wherever a person can be named.
+ * Whoever adds a function, an action or a procedure decides it there.
  */
-const MAY_ASK = {
-  'stranger, kiosk, till, staff, manager, franchisee, owner': `
-    authenticate-terminal log-error log-login-attempt qz-signing-key send-critical-error-alert verify-turnstile
-    generate_order_number generate_order_number_for_date`,
-  'kiosk, till, manager, franchisee, owner': `
-    fetch_pos_catalog fetch_tenant_table raise_alert_ticket sync_sale sync_sales terminal-heartbeat`,
-  'kiosk, till': 'terminal-bootstrap-data terminal-contact-manager',
-  till: 'terminal-offline-roster',
-  'till, manager, franchisee, owner': `
-    award_offline_loyalty charge_patron_account charge_patron_wallet check_refund_permission check_staff_permission
-    fetch_best_sellers fetch_rows_by_ids generate_numbers get_patron_terms get_patron_wallet_balance lookup_clients
-    lookup_patrons lookup_refund_voucher lookup_waiter_by_code move_offline_points notify_cashup_confirmation
-    open_terminal_float pull_sales_delta queue_print_job recall_held_order record_trading_day_override
-    redeem_refund_voucher register_drawer_payout register_patron staff_attendance sync_cash_reconciliation
-    sync_hdc_session_end sync_hdc_session_start sync_held_order sync_terminal_shift_close write_till_audit
-    close-day-end`,
-  'till, staff, manager, franchisee, owner': `
-    list_branch_printers next_print_job pull_cashup_window requeue_print_job qz-sign verify-manager-override`,
-  'staff, manager, franchisee, owner': `
-    apply_journal_entry_balances has_permission mfa-send-code mfa-verify-code send-welcome-email lookup_waiter_by_code
-    next_document_number`,
-  'staff (himself), manager (himself), franchisee (himself), owner': 'manage-user',
-  'manager (himself), franchisee (himself), owner': 'pin-cashier-send-phone-otp pin-cashier-verify-phone-otp',
-  'manager, franchisee, owner': `
-    add_loyalty_points manage-day-end rebuild_account_balances open-cash-session attribute_sales_to_trading_day
-    generate_invoice_number pos_register_drawer_payout`,
-  'franchisee, owner': 'create-terminal email-terminal-credentials reset-terminal-password',
-  operator: 'branch-sandbox-wipe smsportal-balance seed_default_coa',
-}
-
 it('lets everybody in a company ask for what is his to ask, whomever he names', async () => {
   // All have a code for the tills.
   const hire = (role: string, waiterCode: string, branchId: string | null = RESTAURANT.id) =>
@@ -257,7 +229,7 @@ it('lets everybody in a company ask for what is his to ask, whomever he names', 
 
   const ids = await othersIds()
   const server = serviceClient(backend)
-  const found: Record<string, string[]> = {}
+  const found: string[] = []
   for (const request of await everyRequest(backend.context.db)) {
     const isOpen = async (caller: Asking, person: string) => {
       const body = bodyAtHome(request, ids, person, caller)
@@ -271,12 +243,12 @@ it('lets everybody in a company ask for what is his to ask, whomever he names', 
       if (await isOpen(caller, owner.id)) able.push(caller.name)
       else if (caller.id && (await isOpen(caller, caller.id))) able.push(`${caller.name} (himself)`)
     }
-    const who = able.join(', ') || 'operator'
-    found[who] = [...(found[who] ?? []), request.name]
+    found.push([request.name, request.kind, able.join(', ') || 'operator'].join('\t'))
   }
-  const decided = Object.entries(MAY_ASK).map(([who, names]) => [who, names.trim().split(/\s+/).sort()])
-  for (const names of Object.values(found)) names.sort()
-  expect(found).toEqual(Object.fromEntries(decided))
+  const [, ...decided] = readFileSync(join(import.meta.dirname, 'mayAsk.tsv'), 'utf8')
+    .trim()
+    .split('\n')
+  expect(found.sort()).toEqual(decided.sort())
 }, 120_000)
 
 interface Asking {

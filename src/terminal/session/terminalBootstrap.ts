@@ -1,16 +1,11 @@
-import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
 import { confirmTerminal, SignInRefusal } from '../signin/terminalSignIn'
 import { getTerminalAuth, type TerminalAuth } from '../terminalAuth'
 import { readTerminalSession, type TerminalSession } from '../terminalSession'
-import { type CustomerBranding, keepSessionPart, type SessionParts } from './posSessionCache'
+import { keepSessionPart } from './posSessionCache'
 
-export interface Bootstrap {
-  branch?: SessionParts['branch'] | null
-  customerBranding?: CustomerBranding | null
-  receiptTemplate?: SessionParts['receiptTemplate'] | null
-  loyaltySettings?: SessionParts['loyaltySettings'] | null
-  receiptPrinters?: SessionParts['receiptPrinters']
-}
+/** A backend of an earlier release may lack parts. */
+export type Bootstrap = Partial<FunctionReply<'terminal-bootstrap-data'>>
 
 /**
  * By what the backend knows the terminal. Null under an administrator who took the terminal over: the device is

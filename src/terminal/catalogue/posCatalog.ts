@@ -18,8 +18,7 @@ export async function fetchPOSCatalogViaProxy(
 ): Promise<PosCatalog> {
   const terminalAuth = getTerminalAuth({ branchId })
   if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
-  const customerId = tenantId || terminalAuth.customerId
-  const key = `${branchId}:${customerId || ''}:${knownVersion ?? ''}`
+  const key = `${branchId}:${tenantId || terminalAuth.customerId || ''}:${knownVersion ?? ''}`
   const shared = requests.get(key)
   if (shared && Date.now() - shared.startedAt < SHARED_MS) return shared.reply
   const reply = askTerminalProxy(

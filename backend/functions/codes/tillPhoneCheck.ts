@@ -13,7 +13,7 @@ export const checkPurposeOf = (userId: string) => `phone check at the till of ${
 /** Who is asked about, and the till that asks: on most of them nobody is signed in. */
 export const checkRequest = z.object({
   user_id: z.uuid(),
-  customer_id: z.uuid().nullish(),
+  customer_id: z.string().nullish(),
   branchId: z.uuid().nullish(),
   terminalAuth: terminalAuth.nullish(),
 })

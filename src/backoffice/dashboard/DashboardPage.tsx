@@ -10,7 +10,7 @@ import { FranchiseCommandCenterPage } from '../headoffice/FranchiseCommandCenter
 import { useRightsWatch } from '../permissions/useRightsWatch'
 import { usePlaceInAddress } from '../place/usePlaceInAddress'
 import { StorePage } from '../store/StorePage'
-import type { PortalKind } from '../tabs/officeTabs'
+import type { PortalKind } from '../tabs/officePage'
 import { portalFor } from './portalFor'
 import { RoleProblem } from './RoleProblem'
 

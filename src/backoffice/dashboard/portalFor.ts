@@ -1,6 +1,6 @@
 import type { PortalScope } from '@/core/portal/portalScope'
 import { isOperatorRole } from '../navigation/navigation'
-import type { PortalKind } from '../tabs/officeTabs'
+import type { PortalKind } from '../tabs/officePage'
 
 const HEAD_OFFICE_ROLES = ['customer_admin', 'franchisee_admin']
 const BRANCH_ROLES = ['branch_manager', 'branch_user']

@@ -1,6 +1,7 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
-import { findTab, isBuilt, type TabPlace } from '../tabs/officeTabs'
+import type { TabPlace } from '../tabs/officePage'
+import { findTab, isBuilt } from '../tabs/officeTabs'
 import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
 import { TabPage } from '../tabs/TabPage'
 

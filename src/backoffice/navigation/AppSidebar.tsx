@@ -1,17 +1,18 @@
-import { Search } from 'lucide-react'
-import { usePermission } from '@/backoffice/permissions/usePermissions'
+import { Package, Search } from 'lucide-react'
+import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
+import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Sidebar, useSidebar } from '@/ui/Sidebar'
 import { SidebarLink, SidebarSection } from '@/ui/SidebarMenu'
 import { useIsCurrent } from './currentPage'
 import { openModulePalette } from './modulePaletteState'
-import { iconByName } from './navIcons'
+import { iconInMenu, resolvePortalKind } from './navigation'
 import { PinStar } from './PinStar'
 import { SidebarEntry } from './SidebarEntry'
-import { sidebarEntries } from './sidebarEntries'
+import { rightsIn, sidebarEntries } from './sidebarEntries'
 import { useExpiringIdentifiers } from './useExpiringIdentifiers'
 import { useNavigation } from './useNavigation'
 import { usePinnedModules } from './usePinnedModules'
@@ -26,9 +27,10 @@ const MODES: Record<PortalScope['type'], string> = {
 /** The way to every page of the back office that the user is in. */
 export function AppSidebar() {
   const { context } = usePortalContext()
+  const portal = resolvePortalKind(context.type, useAuth().userRole)
   const { collapsed } = useSidebar()
   const { entries, canOpen } = useNavigation()
-  const offlineReview = usePermission('global_admin_support')
+  const rights = usePermissions(rightsIn(entries), context.tenantId, context.branchId)
   const expiring = useExpiringIdentifiers()
   const pinned = usePinnedModules()
   const isCurrent = useIsCurrent()
@@ -47,7 +49,7 @@ export function AppSidebar() {
           {pins.map((pin) => (
             <SidebarLink
               key={pin.path}
-              icon={iconByName(pin.iconName)}
+              icon={iconInMenu(portal, pin.path) ?? Package}
               label={pin.title}
               to={pin.path}
               current={isCurrent(pin.path)}
@@ -57,7 +59,7 @@ export function AppSidebar() {
         </SidebarSection>
       )}
       <SidebarSection data-tour="demo-sidebar">
-        {sidebarEntries(entries, offlineReview.isLoading || offlineReview.hasPermission, expiring).map(
+        {sidebarEntries(entries, (right) => rights.isLoading || rights.hasPermission(right), expiring).map(
           (entry) => (
             <SidebarEntry key={entry.title} entry={entry} isCurrent={isCurrent} pinned={pinned} />
           ),

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { SidebarGroup, SidebarLink } from '@/ui/SidebarMenu'
-import { iconNameOf } from './navIcons'
 import { PinStar } from './PinStar'
 import type { SidebarItem } from './sidebarEntries'
 import type { usePinnedModules } from './usePinnedModules'
@@ -23,7 +22,7 @@ export function SidebarEntry({ entry, isCurrent, pinned }: SidebarEntryProps) {
       </Group>
     )
   }
-  const togglePin = () => pinned.togglePin({ title, path: entry.path, iconName: iconNameOf(icon) })
+  const togglePin = () => pinned.togglePin({ title, path: entry.path })
   return (
     <SidebarLink
       icon={icon}

@@ -1,18 +1,24 @@
-import type { LucideIcon } from 'lucide-react'
+import { LayoutDashboard, type LucideIcon } from 'lucide-react'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
-import { findTab, type PortalKind } from '../tabs/officeTabs'
+import type { PermissionKey } from '../permissions/permissionCatalogue'
+import type { PortalKind } from '../tabs/officePage'
+import { findTab, isCommandCentre } from '../tabs/officeTabs'
 
 export interface NavMenuItem {
   title: string
   path: string
   icon: LucideIcon
+  /** What else people call it. */
+  words?: string
   /** Shown only to companies with the feature. */
   requiresOption?: CompanyOptionKey
   /** Shown only to companies without the feature. */
   hiddenWhenOption?: CompanyOptionKey
+  /** Shown only to who holds the right. */
+  right?: PermissionKey
 }
 
-export interface NavMenuGroup {
+interface NavGroup<Item> {
   label: string
   icon?: LucideIcon
   /** The page that the group stands for; its first item's where it names none. */
@@ -22,17 +28,31 @@ export interface NavMenuGroup {
   /** Known to the help and the settings, but not offered for navigation. */
   hiddenInSidebar?: true
   requiresOption?: CompanyOptionKey
-  items: readonly NavMenuItem[]
+  items: readonly Item[]
 }
+
+export type NavMenuGroup = NavGroup<NavMenuItem>
+
+/** A page that this menu calls something else, or offers under a condition of the menu's own. */
+type PageHere = { key: string } & Partial<Pick<NavMenuItem, 'title' | 'icon' | 'hiddenWhenOption'>>
+
+/** What a menu names: a page by its key, or an address that is no page of the back office. */
+type MenuEntry = string | PageHere | NavMenuItem
 
 export const tabPath = (key: string): string => `/dashboard?tab=${key}`
 
-/** Items of one portal's menu. A page is called there what the table of pages calls it, unless told otherwise. */
-export function itemsOf(portal: PortalKind) {
-  return (key: string, icon: LucideIcon, more: Partial<NavMenuItem> = {}): NavMenuItem => ({
-    title: findTab(portal, key)?.title ?? 'Command Center',
-    path: tabPath(key),
-    icon,
-    ...more,
-  })
+/** A portal's menu. What it says of a page comes from the page's own row. */
+export function menuOf(portal: PortalKind, groups: readonly NavGroup<MenuEntry>[]): readonly NavMenuGroup[] {
+  return groups.map((group) => ({ ...group, items: group.items.map((entry) => itemOf(portal, entry)) }))
+}
+
+function itemOf(portal: PortalKind, entry: MenuEntry): NavMenuItem {
+  if (typeof entry !== 'string' && 'path' in entry) return entry
+  const { key, ...here } = typeof entry === 'string' ? { key: entry } : entry
+  const path = tabPath(key)
+  if (isCommandCentre(portal, key)) return { title: 'Command Center', path, icon: LayoutDashboard, ...here }
+  const page = findTab(portal, key)
+  if (!page) throw new Error(`The ${portal} menu names a page that has no row: ${key}`)
+  const { title, icon, words, option, menuOption = option, right } = page
+  return { title, path, icon, words, requiresOption: menuOption, right, ...here }
 }

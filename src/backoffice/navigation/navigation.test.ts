@@ -2,10 +2,10 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { companyOptionDefault } from '../options/companyOptions'
 import { hasOfficePage, isBuilt, OFFICE_TABS } from '../tabs/officeTabs'
 import { tabOfPath } from './currentPage'
-import { iconByName, iconNameOf } from './navIcons'
 import {
   getMenuForPortal,
   getNavigationEntries,
+  iconInMenu,
   menusToText,
   type NavEntry,
   visibleEntries,
@@ -22,6 +22,7 @@ import {
 } from './storedModules'
 
 const everywhere = () => true
+const holdsNothing = () => false
 const NOTHING_EXPIRES = { count: 0, expiredCount: 0 }
 
 const titles = (entries: readonly NavEntry[]) => entries.map(({ title }) => title)
@@ -68,13 +69,13 @@ describe('the menu', () => {
 
   it('keeps the review of offline sales from whoever has no right to it, while the palette lists it', () => {
     const branch = menu('branch', 'branch_manager')
-    expect(under(sidebarEntries(branch, false, NOTHING_EXPIRES), 'Setup & Help')).not.toContain(
+    expect(under(sidebarEntries(branch, holdsNothing, NOTHING_EXPIRES), 'Setup & Help')).not.toContain(
       'Offline POS Review',
     )
-    expect(under(sidebarEntries(branch, true, NOTHING_EXPIRES), 'Setup & Help')).toContain(
+    expect(under(sidebarEntries(branch, everywhere, NOTHING_EXPIRES), 'Setup & Help')).toContain(
       'Offline POS Review',
     )
-    expect(titles(sidebarEntries(menu('customer', 'finance'), false, NOTHING_EXPIRES))).not.toContain(
+    expect(titles(sidebarEntries(menu('customer', 'finance'), holdsNothing, NOTHING_EXPIRES))).not.toContain(
       'Support',
     )
     expect(paletteItems(branch).map(({ title }) => title)).toContain('Offline POS Review')
@@ -93,7 +94,7 @@ describe('the menu', () => {
   ])('warns at the clients of papers that run out: %o', (expiring, badge) => {
     const entries = sidebarEntries(
       menu('branch', 'branch_manager', { 'docs.client_cards': true }),
-      true,
+      everywhere,
       expiring,
     )
     const clients = entries.flatMap((entry) => entry.children ?? []).find(({ title }) => title === 'Clients')
@@ -117,7 +118,7 @@ describe('the menu', () => {
 
 describe('what a browser remembers', () => {
   beforeEach(() => localStorage.clear())
-  const page = (path: string) => ({ title: path, path, iconName: 'Package', group: '' })
+  const page = (path: string) => ({ title: path, path, group: '' })
 
   it('takes no ninth pin, and an unpinned page frees its place', () => {
     let pins = Array.from({ length: MAX_PINNED_MODULES }, (_, at) => page(`/${at}`))
@@ -143,12 +144,15 @@ describe('what a browser remembers', () => {
     expect(readRecentModules()).toHaveLength(1)
   })
 
-  it('finds an icon again, also one that the icon set calls something else by now', () => {
-    const icons = ['branch', 'customer', 'admin'] as const
-    const used = icons.flatMap(getMenuForPortal).flatMap(({ items }) => items.map(({ icon }) => icon))
-    const chart = iconByName('BarChart3')
-    expect(used).toContain(chart)
-    expect(iconByName(iconNameOf(chart))).toBe(chart)
-    expect(iconByName('constructor')).toBe(iconByName('Package'))
+  it('finds the icon of whatever can be pinned', () => {
+    for (const portal of ['branch', 'customer', 'admin'] as const) {
+      for (const { items } of getMenuForPortal(portal)) {
+        for (const { path, icon } of items.filter(({ title }) => title !== 'Sales Overview')) {
+          const pin = withPinToggled([], { title: path, path })[0]!
+          expect(iconInMenu(portal, pin.path)).toBe(icon)
+        }
+      }
+    }
+    expect(iconInMenu('branch', '/gone')).toBeUndefined()
   })
 })

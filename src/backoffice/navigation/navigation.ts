@@ -1,6 +1,7 @@
+import type { LucideIcon } from 'lucide-react'
 import type { PortalScope } from '@/core/portal/portalScope'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
-import type { PortalKind } from '../tabs/officeTabs'
+import type { PortalKind } from '../tabs/officePage'
 import { ADMIN_NAV_MENU } from './adminMenu'
 import { BRANCH_NAV_MENU } from './branchMenu'
 import { CUSTOMER_NAV_MENU } from './customerMenu'
@@ -23,6 +24,10 @@ export const isOperatorRole = (role: string | null): boolean => role !== null &&
 
 export const getMenuForPortal = (portal: PortalKind): readonly NavMenuGroup[] => MENUS[portal]
 
+/** The icon under which a portal's menu lists a page; none where it lists it no longer. */
+export const iconInMenu = (portal: PortalKind, path: string): LucideIcon | undefined =>
+  MENUS[portal].flatMap(({ items }) => items).find((item) => item.path === path)?.icon
+
 export function resolvePortalKind(scopeType: PortalScope['type'], role: string | null): PortalKind {
   if (scopeType === 'global' && isOperatorRole(role)) return 'admin'
   return scopeType === 'branch' ? 'branch' : 'customer'
@@ -33,10 +38,12 @@ export function flattenMenuForNavigation(menu: readonly NavMenuGroup[]): NavEntr
     const first = items[0]
     if (hiddenInSidebar || !first) return []
     if (flat) return [...items]
+    const standsFor = items.find((item) => item.path === path) ?? first
     return {
       title: label,
       path: path ?? first.path,
       icon: icon ?? first.icon,
+      ...(standsFor.right && { right: standsFor.right }),
       ...(requiresOption && { requiresOption }),
       children: items,
     }

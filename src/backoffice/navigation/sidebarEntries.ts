@@ -1,3 +1,4 @@
+import type { PermissionKey } from '../permissions/permissionCatalogue'
 import type { NavEntry } from './navigation'
 import { type NavMenuItem, tabPath } from './navMenu'
 
@@ -7,16 +8,22 @@ export interface SidebarItem extends NavMenuItem {
   children?: readonly SidebarItem[]
 }
 
-const OFFLINE_REVIEW = tabPath('offline-pos-review')
 const CLIENTS = tabPath('clients')
+
+/** The rights that decide about some of the entries. */
+export const rightsIn = (entries: readonly NavEntry[]): PermissionKey[] => [
+  ...new Set(
+    entries.flatMap((entry) => [entry, ...(entry.children ?? [])]).flatMap(({ right }) => right ?? []),
+  ),
+]
 
 /** The visible entries without what the user has no right to, and with what waits to be looked at. */
 export function sidebarEntries(
   entries: readonly NavEntry[],
-  mayReviewOffline: boolean,
+  holds: (right: PermissionKey) => boolean,
   expiring: { count: number; expiredCount: number },
 ): SidebarItem[] {
-  const isAllowed = ({ path }: NavMenuItem) => mayReviewOffline || path !== OFFLINE_REVIEW
+  const isAllowed = ({ right }: NavMenuItem) => !right || holds(right)
   const withBadge = (item: NavMenuItem): SidebarItem =>
     item.path === CLIENTS && expiring.count > 0
       ? {

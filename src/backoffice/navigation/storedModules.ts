@@ -3,7 +3,6 @@
 export interface PinnedModule {
   title: string
   path: string
-  iconName: string
 }
 
 export interface RecentModule {
@@ -25,10 +24,10 @@ export const pinsKey = (userId: string | undefined, scopeType: string): string =
 export const readPinnedModules = (key: string): PinnedModule[] => readList(key)
 
 /** The list with the page pinned or unpinned. A full list takes no more. */
-export function withPinToggled(pins: readonly PinnedModule[], module: PinnedModule): PinnedModule[] {
-  const others = pins.filter(({ path }) => path !== module.path)
+export function withPinToggled(pins: readonly PinnedModule[], { title, path }: PinnedModule): PinnedModule[] {
+  const others = pins.filter((pin) => pin.path !== path)
   if (others.length < pins.length) return others
-  return pins.length < MAX_PINNED_MODULES ? [...pins, module] : [...pins]
+  return pins.length < MAX_PINNED_MODULES ? [...pins, { title, path }] : [...pins]
 }
 
 export const readRecentModules = (): RecentModule[] => readList(RECENT_KEY)

@@ -1,7 +1,8 @@
 import { Lock } from 'lucide-react'
 import { useCompanyOptions } from '../options/useCompanyOptions'
 import { NoticeCard } from '../tabs/NoticeCard'
-import { isBuilt, type OfficeTab, type TabPlace } from '../tabs/officeTabs'
+import type { OfficeTab, TabPlace } from '../tabs/officePage'
+import { isBuilt } from '../tabs/officeTabs'
 import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
 import { TabPage } from '../tabs/TabPage'
 

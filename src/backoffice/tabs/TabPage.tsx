@@ -1,9 +1,13 @@
-import { type ComponentType, createElement, Suspense } from 'react'
+import { Lock } from 'lucide-react'
+import { type ComponentType, createElement, type ReactNode, Suspense } from 'react'
 import { Navigate } from 'react-router'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
-import type { OfficeTab, TabPlace } from './officeTabs'
+import type { PermissionKey } from '../permissions/permissionCatalogue'
+import { usePermission } from '../permissions/usePermissions'
+import { NoticeCard } from './NoticeCard'
+import type { OfficeTab, TabPlace } from './officePage'
 
 type Load = NonNullable<OfficeTab['load']>
 
@@ -18,13 +22,49 @@ function pageOf(load: Load): ComponentType {
   return page
 }
 
+interface TabPageProps {
+  tab: OfficeTab
+  place: TabPlace
+  /** What stands in place of the page for whoever has no right to it. */
+  refusal?: ReactNode
+}
+
 /** A page inside the frame: whatever happens to it, the way to the others stays. */
-export function TabPage({ tab, place }: { tab: OfficeTab; place: TabPlace }) {
+export function TabPage({ tab, place, refusal = <NoRight /> }: TabPageProps) {
   if (tab.redirectTo) return <Navigate to={tab.redirectTo} replace />
   if (!tab.load || (tab.needsBranch && !place.branchId)) return null
-  return (
+  const page = (
     <ErrorBoundary resetKey={tab.key}>
       <Suspense fallback={<PageSkeleton />}>{createElement(pageOf(tab.load), tab.props?.(place))}</Suspense>
     </ErrorBoundary>
+  )
+  if (!tab.right) return page
+  return (
+    <ForHolders right={tab.right} place={place} refusal={refusal}>
+      {page}
+    </ForHolders>
+  )
+}
+
+interface ForHoldersProps {
+  right: PermissionKey
+  place: TabPlace
+  refusal: ReactNode
+  children: ReactNode
+}
+
+function ForHolders({ right, place, refusal, children }: ForHoldersProps) {
+  const { hasPermission, isLoading } = usePermission(right, place.tenantId, place.branchId)
+  if (isLoading) return <PageSkeleton />
+  return hasPermission ? children : refusal
+}
+
+function NoRight() {
+  return (
+    <NoticeCard
+      icon={Lock}
+      title="You have no right to this page"
+      text="Ask your administrator, who can give it to you."
+    />
   )
 }

@@ -4,7 +4,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { renderAdminTab } from '@/platform-admin/console/renderAdminTab'
 import { HeadOfficeTabRouter } from '../headoffice/HeadOfficeTabRouter'
 import { StoreTabRouter } from '../store/StoreTabRouter'
-import { findTab, OFFICE_TABS, type OfficeTab, type TabPlace } from './officeTabs'
+import type { OfficeTab, TabPlace } from './officePage'
+import { findTab, OFFICE_TABS } from './officeTabs'
 
 const options = vi.hoisted(() => ({ on: [] as string[] }))
 vi.mock('../options/useCompanyOptions', () => ({
@@ -14,6 +15,11 @@ const scope = vi.hoisted(() => ({ type: 'customer' }))
 vi.mock('@/core/portal/PortalProvider', () => ({ usePortalContext: () => ({ context: scope }) }))
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+
+const rights = vi.hoisted(() => ({ held: true }))
+vi.mock('../permissions/usePermissions', () => ({
+  usePermission: () => ({ hasPermission: rights.held, isLoading: false }),
+}))
 
 const openTab = vi.fn()
 const at = (tab: string, more: Partial<TabPlace> = {}): TabPlace => ({
@@ -41,6 +47,7 @@ beforeEach(() => {
   for (const tab of built.splice(0)) delete tab.load
   options.on = []
   scope.type = 'customer'
+  rights.held = true
   openTab.mockClear()
 })
 
@@ -80,6 +87,14 @@ it('closes a page whose feature the company does not have', async () => {
   expect(screen.getByRole('status')).toBeVisible()
 })
 
+it('shows a page to whoever holds its right', async () => {
+  const review = build('branch', 'offline-pos-review', load)
+  rights.held = false
+  await show(<StoreTabRouter tab={review} place={at('offline-pos-review')} />)
+  expect(screen.getByRole('heading')).toHaveTextContent('You have no right to this page')
+  expect(screen.queryByRole('status')).toBeNull()
+})
+
 it('names what head office does not have, and leads back', async () => {
   await show(<HeadOfficeTabRouter place={at('cashup')} />)
   expect(screen.getByText(/The requested tab “cashup” isn't available/)).toBeVisible()
@@ -100,12 +115,10 @@ it('keeps a page of the console open while the user goes from one of its keys to
   const loadCounting = async () => ({ default: Counting })
   build('admin', 'patron-app-management', loadCounting)
   build('admin', 'patron-app-rollout', loadCounting)
-  const granted = { hasPermission: true, isLoading: false }
-  const rights = { support: granted, patronApp: granted }
 
-  const { rerender } = render(renderAdminTab(at('patron-app-management'), rights))
+  const { rerender } = render(renderAdminTab(at('patron-app-management')))
   fireEvent.click(await screen.findByRole('button', { name: 'overview 0' }))
-  rerender(renderAdminTab(at('patron-app-rollout'), rights))
+  rerender(renderAdminTab(at('patron-app-rollout')))
   expect(screen.getByRole('button')).toHaveTextContent('rollout 1')
 })
 
@@ -115,8 +128,8 @@ it.each([
   ['Admin-Hub', 'Dashboard view unavailable', 'analytics'],
 ])('refuses %s in the console, and leads on', async (key, title, next) => {
   if (findTab('admin', key)) build('admin', key, load)
-  const refused = { hasPermission: false, isLoading: false }
-  await show(renderAdminTab(at(key), { support: refused, patronApp: refused }))
+  rights.held = false
+  await show(renderAdminTab(at(key)))
   expect(screen.getByRole('heading')).toHaveTextContent(title)
   expect(screen.queryByRole('status')).toBeNull()
   fireEvent.click(screen.getByRole('button'))

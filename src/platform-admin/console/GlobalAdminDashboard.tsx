@@ -1,5 +1,4 @@
 import { BackOfficeLayout } from '@/backoffice/frame/BackOfficeLayout'
-import { usePermission } from '@/backoffice/permissions/usePermissions'
 import { isCommandCentre } from '@/backoffice/tabs/officeTabs'
 import { useTabPlace } from '@/backoffice/tabs/useTabPlace'
 import { CommandCenter } from './CommandCenter'
@@ -8,15 +7,9 @@ import { renderAdminTab } from './renderAdminTab'
 /** The back office of the platform's operator. */
 export default function GlobalAdminDashboard() {
   const place = useTabPlace('analytics')
-  const support = usePermission('global_admin_support')
-  const patronApp = usePermission('view_patron_app_global')
   return (
     <BackOfficeLayout title="Platform" subtitle="Global Management">
-      {isCommandCentre('admin', place.tab) ? (
-        <CommandCenter />
-      ) : (
-        renderAdminTab(place, { support, patronApp })
-      )}
+      {isCommandCentre('admin', place.tab) ? <CommandCenter /> : renderAdminTab(place)}
     </BackOfficeLayout>
   )
 }

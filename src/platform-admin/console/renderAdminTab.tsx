@@ -1,47 +1,23 @@
 import { CircleAlert, Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
-import { findTab, isBuilt, type TabPlace } from '@/backoffice/tabs/officeTabs'
+import type { TabPlace } from '@/backoffice/tabs/officePage'
+import { findTab, isBuilt } from '@/backoffice/tabs/officeTabs'
 import { TabPage } from '@/backoffice/tabs/TabPage'
-import { PageSkeleton } from '@/core/routes/PageSkeleton'
 
-interface Answer {
-  hasPermission: boolean
-  isLoading: boolean
-}
-
-interface ConsoleRights {
-  support: Answer
-  patronApp: Answer
-}
-
-/** The page of the console that the address names, for whoever may see it. */
-export function renderAdminTab(place: TabPlace, rights: ConsoleRights): ReactNode {
+/** The page of the console that the address names. */
+export function renderAdminTab(place: TabPlace): ReactNode {
   const tab = findTab('admin', place.tab)
   if (!tab || !isBuilt(tab)) {
     return <UnknownTabNotice tab={place.tab} onBack={() => place.openTab('analytics')} />
   }
-  const page = <TabPage tab={tab} place={place} />
-  if (tab.key === 'offline-pos-review') {
-    return gated(
-      rights.support,
-      page,
-      <OfflineReviewRestrictedNotice onBack={() => place.openTab('support')} />,
-    )
-  }
-  if (tab.key.startsWith('patron-app-')) {
-    return gated(
-      rights.patronApp,
-      page,
-      <PatronAppRestrictedNotice onBack={() => place.openTab('analytics')} />,
-    )
-  }
-  return page
+  return <TabPage tab={tab} place={place} refusal={refusalOf(place)} />
 }
 
-function gated({ hasPermission, isLoading }: Answer, page: ReactNode, refusal: ReactNode): ReactNode {
-  if (isLoading) return <PageSkeleton />
-  return hasPermission ? page : refusal
+/** Some pages say more than that there is no right to them. */
+function refusalOf({ tab, openTab }: TabPlace): ReactNode {
+  if (tab === 'offline-pos-review') return <OfflineReviewRestrictedNotice onBack={() => openTab('support')} />
+  if (tab.startsWith('patron-app-')) return <PatronAppRestrictedNotice onBack={() => openTab('analytics')} />
 }
 
 export function UnknownTabNotice({ tab, onBack }: { tab: string; onBack: () => void }) {

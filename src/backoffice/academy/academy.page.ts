@@ -1,0 +1,10 @@
+import { GraduationCap } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'academy',
+  title: 'Learning Academy',
+  icon: GraduationCap,
+  portals: ['branch', 'customer', 'admin'],
+  words: 'help training manual lessons',
+})

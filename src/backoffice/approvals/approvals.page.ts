@@ -1,0 +1,10 @@
+import { Inbox } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'approvals',
+  title: 'Approvals',
+  icon: Inbox,
+  portals: ['customer', 'admin'],
+  words: 'authorise pending',
+})

@@ -1,0 +1,10 @@
+import { Store } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'branches',
+  title: 'Stores',
+  icon: Store,
+  portals: ['customer', 'admin'],
+  words: 'shops branch',
+})

@@ -1,0 +1,14 @@
+import { Store } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'onboard-branch',
+  title: 'Add Store',
+  icon: Store,
+  portals: ['customer'],
+  words: 'new store shop branch',
+  props: ({ openTab }) => ({
+    onComplete: () => openTab('branches'),
+    onCancel: () => openTab('overview'),
+  }),
+})

@@ -1,0 +1,10 @@
+import { TestTube2 } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'demo-system',
+  title: 'Demo System',
+  icon: TestTube2,
+  portals: ['customer', 'admin'],
+  words: 'training sample data',
+})

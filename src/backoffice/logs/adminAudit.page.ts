@@ -1,0 +1,10 @@
+import { ShieldAlert } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'admin-audit',
+  title: 'Admin Audit Log',
+  icon: ShieldAlert,
+  portals: ['branch'],
+  words: 'who changed history',
+})

@@ -1,0 +1,10 @@
+import { ShieldAlert } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'rls-diagnostics',
+  title: 'RLS Diagnostics',
+  icon: ShieldAlert,
+  portals: ['branch'],
+  words: 'rights row rules',
+})

@@ -1,0 +1,10 @@
+import { ShieldAlert } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'security-log',
+  title: 'Security Log',
+  icon: ShieldAlert,
+  portals: ['branch'],
+  words: 'void refund discount fraud audit',
+})

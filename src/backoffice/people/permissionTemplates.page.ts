@@ -1,0 +1,10 @@
+import { Shield } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'permission-templates',
+  title: 'Permission Templates',
+  icon: Shield,
+  portals: ['customer'],
+  words: 'roles rights access',
+})

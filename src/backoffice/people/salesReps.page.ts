@@ -1,0 +1,10 @@
+import { Users } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'sales-reps',
+  title: 'Sales Reps',
+  icon: Users,
+  portals: ['branch'],
+  words: 'staff representative agent',
+})

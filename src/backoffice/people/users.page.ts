@@ -1,0 +1,10 @@
+import { Users } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'users',
+  title: 'Users',
+  icon: Users,
+  portals: ['branch', 'customer', 'admin'],
+  words: 'staff people employees waiters cashiers pin password',
+})

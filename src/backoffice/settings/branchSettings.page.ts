@@ -1,0 +1,10 @@
+import { Settings } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'branch-settings',
+  title: 'Branch Details',
+  icon: Settings,
+  portals: ['branch'],
+  words: 'store shop address phone receipt',
+})

@@ -1,0 +1,10 @@
+import { UtensilsCrossed } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'menu-visibility',
+  title: 'POS Menu Visibility',
+  icon: UtensilsCrossed,
+  portals: ['branch'],
+  words: 'till menu hide',
+})

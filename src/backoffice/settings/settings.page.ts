@@ -1,0 +1,10 @@
+import { Layers } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'settings',
+  title: 'Settings',
+  icon: Layers,
+  portals: ['branch', 'customer', 'admin'],
+  words: 'company details logo vat number theme profile',
+})

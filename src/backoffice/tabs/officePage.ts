@@ -1,0 +1,57 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
+import type { PermissionKey } from '../permissions/permissionCatalogue'
+
+/** A branch, a company's or franchisee's head office, or the platform's operator: each has a back office of its own. */
+export type PortalKind = 'branch' | 'customer' | 'admin'
+
+/** What a page can be told about where it was opened. */
+export interface TabPlace {
+  tab: string
+  tenantId?: string
+  branchId?: string
+  /** The rest of the address. */
+  query: URLSearchParams
+  openTab: (key: string) => void
+}
+
+interface PageRow {
+  /** The page is at `/dashboard?tab=<key>`. */
+  key: string
+  title: string
+  icon: LucideIcon
+  portals: readonly PortalKind[]
+  /** What people call it beside its title: the palette finds it by these words too. */
+  words?: string
+  /** Without this feature menus leave the page out, and a notice stands in its place. */
+  option?: CompanyOptionKey
+  /** Without this feature menus leave the page out; its address opens it all the same. */
+  menuOption?: CompanyOptionKey
+  /** Who lacks it finds no entry in the menu, and a notice in place of the page. */
+  right?: PermissionKey
+  /** Without a branch there is nothing to show. */
+  needsBranch?: true
+  /** Franchisees have no such page. */
+  headOfficeOnly?: true
+  /** An address elsewhere in the application that stands for the page. */
+  redirectTo?: string
+}
+
+/** Loads the module whose default export is the page. Without it, nothing leads to the page yet. */
+type Load<Props> = () => Promise<{ default: (props: Props) => ReactNode }>
+
+export type OfficeTab = PageRow &
+  ({ load?: Load<object>; props?: undefined } | { load?: Load<never>; props: (place: TabPlace) => object })
+
+/**
+ * A page of the back office, as the file beside it describes it. What it is told is checked against what it asks for.
+ * Keys that share one `load` function keep their page open when the user goes from one to the other.
+ */
+export function officePage<Props extends object>(
+  row: PageRow & { props: (place: TabPlace) => Props; load?: Load<Props> },
+): OfficeTab
+export function officePage(row: PageRow & { props?: undefined; load?: Load<object> }): OfficeTab
+export function officePage(row: OfficeTab): OfficeTab {
+  return row
+}

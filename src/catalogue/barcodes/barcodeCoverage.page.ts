@@ -1,0 +1,10 @@
+import { Barcode } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'barcode-coverage',
+  title: 'Barcode Coverage',
+  icon: Barcode,
+  portals: ['branch', 'customer'],
+  words: 'missing barcodes',
+})

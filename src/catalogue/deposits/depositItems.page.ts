@@ -1,0 +1,11 @@
+import { HandCoins } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'deposit-items',
+  title: 'Deposit Items',
+  icon: HandCoins,
+  portals: ['customer'],
+  menuOption: 'ops.empties_deposits',
+  words: 'bottles crates returnable',
+})

@@ -1,0 +1,11 @@
+import { Recycle } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'empties',
+  title: 'Empties Counter',
+  icon: Recycle,
+  portals: ['branch', 'customer'],
+  menuOption: 'ops.empties_deposits',
+  words: 'bottles crates returnable deposit',
+})

@@ -1,0 +1,20 @@
+import { Megaphone } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default [
+  officePage({
+    key: 'menus',
+    title: 'Menus',
+    icon: Megaphone,
+    portals: ['customer'],
+    menuOption: 'ops.menus_distribution',
+    words: 'publish share branches',
+  }),
+  officePage({
+    key: 'menu-distribution',
+    title: 'Menus',
+    icon: Megaphone,
+    portals: ['customer'],
+    words: 'publish share branches',
+  }),
+]

@@ -1,0 +1,10 @@
+import { Split } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'stock-distribution',
+  title: 'Stock Distribution',
+  icon: Split,
+  portals: ['branch', 'customer'],
+  words: 'share products branches listing',
+})

@@ -1,0 +1,10 @@
+import { HeartPulse } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'compliance',
+  title: 'Compliance',
+  icon: HeartPulse,
+  portals: ['customer'],
+  words: 'standards score',
+})

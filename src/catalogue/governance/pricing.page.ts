@@ -1,0 +1,10 @@
+import { Lock } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'pricing',
+  title: 'Pricing',
+  icon: Lock,
+  portals: ['customer'],
+  words: 'price rules locked prices',
+})

@@ -1,0 +1,11 @@
+import { BookOpen } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'recipes',
+  title: 'Recipe Governance',
+  icon: BookOpen,
+  portals: ['customer'],
+  menuOption: 'catalogue.recipes_bom',
+  words: 'locked recipes standards',
+})

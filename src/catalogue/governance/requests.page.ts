@@ -1,0 +1,10 @@
+import { Inbox } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'requests',
+  title: 'Requests',
+  icon: Inbox,
+  portals: ['customer'],
+  words: 'stores ask',
+})

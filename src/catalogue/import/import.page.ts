@@ -1,0 +1,10 @@
+import { Upload } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'import',
+  title: 'Import CSV',
+  icon: Upload,
+  portals: ['branch', 'customer'],
+  words: 'upload spreadsheet stock',
+})

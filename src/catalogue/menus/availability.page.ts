@@ -1,0 +1,10 @@
+import { Timer } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'availability',
+  title: 'Availability',
+  icon: Timer,
+  portals: ['branch', 'customer'],
+  words: 'time of day hours schedule',
+})

@@ -1,0 +1,11 @@
+import { Gift } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'combos',
+  title: 'Combos',
+  icon: Gift,
+  portals: ['branch', 'customer'],
+  menuOption: 'catalogue.combos',
+  words: 'bundle meal deal',
+})

@@ -1,0 +1,11 @@
+import { Settings2 } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'modifiers',
+  title: 'Modifiers',
+  icon: Settings2,
+  portals: ['branch', 'customer'],
+  menuOption: 'catalogue.modifiers',
+  words: 'extras options add-ons',
+})

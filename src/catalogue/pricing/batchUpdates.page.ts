@@ -1,0 +1,10 @@
+import { RefreshCw } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'batch-updates',
+  title: 'Batch Updates',
+  icon: RefreshCw,
+  portals: ['branch'],
+  words: 'bulk price change edit many',
+})

@@ -1,0 +1,10 @@
+import { Gift } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'vouchers',
+  title: 'Vouchers',
+  icon: Gift,
+  portals: ['branch', 'customer'],
+  words: 'gift card coupon',
+})

@@ -1,0 +1,10 @@
+import { Package } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'products',
+  title: 'Products',
+  icon: Package,
+  portals: ['branch', 'customer'],
+  words: 'items menu price sku departments categories',
+})

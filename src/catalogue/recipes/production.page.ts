@@ -1,0 +1,21 @@
+import { BookOpen } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default [
+  officePage({
+    key: 'production',
+    title: 'Recipe Builder (View)',
+    icon: BookOpen,
+    portals: ['branch'],
+    menuOption: 'ops.production',
+    words: 'ingredients bom cost manufacture',
+  }),
+  officePage({
+    key: 'production',
+    title: 'Recipe Builder',
+    icon: BookOpen,
+    portals: ['customer'],
+    menuOption: 'ops.production',
+    words: 'ingredients bom cost manufacture',
+  }),
+]

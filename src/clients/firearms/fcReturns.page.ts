@@ -1,0 +1,11 @@
+import { FileText } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'fc-returns',
+  title: 'SAPS Returns',
+  icon: FileText,
+  portals: ['branch'],
+  option: 'compliance.firearms',
+  words: 'guns police',
+})

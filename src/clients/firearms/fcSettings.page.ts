@@ -1,0 +1,11 @@
+import { Shield } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'fc-settings',
+  title: 'Dealer Settings',
+  icon: Shield,
+  portals: ['branch'],
+  option: 'compliance.firearms',
+  words: 'guns firearms licence',
+})

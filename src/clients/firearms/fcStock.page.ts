@@ -1,0 +1,11 @@
+import { Package } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'fc-stock',
+  title: 'Firearms Stock',
+  icon: Package,
+  portals: ['branch'],
+  option: 'compliance.firearms',
+  words: 'guns weapons',
+})

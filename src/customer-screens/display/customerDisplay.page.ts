@@ -1,0 +1,10 @@
+import { Monitor } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'customer-display',
+  title: 'Customer Display',
+  icon: Monitor,
+  portals: ['branch'],
+  words: 'second screen pole display',
+})

@@ -1,0 +1,10 @@
+import { Calculator } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'cashup',
+  title: 'Cash Up',
+  icon: Calculator,
+  portals: ['branch'],
+  words: 'cash count drawer float shift till balance refund',
+})

@@ -1,0 +1,10 @@
+import { CalendarDays } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'trading-schedule',
+  title: 'Trading Schedule',
+  icon: CalendarDays,
+  portals: ['branch', 'customer'],
+  words: 'opening hours closed public holidays',
+})

@@ -1,0 +1,12 @@
+import { FileMinus } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'credit-notes',
+  title: 'Credit Notes',
+  icon: FileMinus,
+  portals: ['branch', 'customer'],
+  menuOption: 'nav.sell_buy_groups',
+  words: 'refund return reverse invoice',
+  props: ({ tab }) => ({ module: tab }),
+})

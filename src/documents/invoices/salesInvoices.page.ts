@@ -1,0 +1,12 @@
+import { Receipt } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'sales-invoices',
+  title: 'Invoices',
+  icon: Receipt,
+  portals: ['branch', 'customer'],
+  menuOption: 'nav.sell_buy_groups',
+  words: 'tax invoice bill',
+  props: ({ tab }) => ({ module: tab }),
+})

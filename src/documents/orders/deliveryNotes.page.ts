@@ -1,0 +1,11 @@
+import { Truck } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'delivery-notes',
+  title: 'Delivery Notes',
+  icon: Truck,
+  portals: ['branch', 'customer'],
+  menuOption: 'nav.sell_buy_groups',
+  words: 'dispatch',
+})

@@ -1,0 +1,11 @@
+import { PackageCheck } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'picking-slips',
+  title: 'Picking Slips',
+  icon: PackageCheck,
+  portals: ['branch', 'customer'],
+  option: 'docs.picking_slips',
+  words: 'pick pack warehouse',
+})

@@ -1,0 +1,11 @@
+import { ClipboardList } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'sales-orders',
+  title: 'Sales Orders',
+  icon: ClipboardList,
+  portals: ['branch', 'customer'],
+  menuOption: 'nav.sell_buy_groups',
+  words: 'customer order back order',
+})

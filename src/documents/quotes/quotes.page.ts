@@ -1,0 +1,10 @@
+import { FileText } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'quotes',
+  title: 'Quotes',
+  icon: FileText,
+  portals: ['branch', 'customer'],
+  words: 'quotation estimate pro forma',
+})

@@ -1,0 +1,12 @@
+import { CreditCard } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'debtors',
+  title: 'Debtors',
+  icon: CreditCard,
+  portals: ['branch', 'customer'],
+  menuOption: 'nav.sell_buy_groups',
+  words: 'accounts receivable owed statement age analysis',
+  props: ({ tab }) => ({ module: tab }),
+})

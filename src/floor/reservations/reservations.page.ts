@@ -1,0 +1,11 @@
+import { CalendarDays } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'reservations',
+  title: 'Reservations',
+  icon: CalendarDays,
+  portals: ['branch'],
+  menuOption: 'ops.reservations',
+  words: 'booking table guest',
+})

@@ -1,0 +1,10 @@
+import { DollarSign } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'commissions',
+  title: 'Commissions',
+  icon: DollarSign,
+  portals: ['branch'],
+  words: 'staff waiters tips pay',
+})

@@ -1,0 +1,10 @@
+import { Activity } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'waiter-performance',
+  title: 'Waiter Performance',
+  icon: Activity,
+  portals: ['branch'],
+  words: 'staff servers sales',
+})

@@ -1,0 +1,10 @@
+import { Clock } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'attendance',
+  title: 'Attendance',
+  icon: Clock,
+  portals: ['branch', 'customer'],
+  words: 'staff clock in time sheet hours roster',
+})

@@ -1,0 +1,11 @@
+import { Factory } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'commissary',
+  title: 'Commissary',
+  icon: Factory,
+  portals: ['customer'],
+  menuOption: 'ops.commissary',
+  words: 'central kitchen',
+})

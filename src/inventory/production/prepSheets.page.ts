@@ -1,0 +1,11 @@
+import { FileBarChart } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'prep-sheets',
+  title: 'Prep Sheets',
+  icon: FileBarChart,
+  portals: ['branch'],
+  menuOption: 'ops.prep_sheets',
+  words: 'preparation kitchen par',
+})

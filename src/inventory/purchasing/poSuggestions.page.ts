@@ -1,0 +1,10 @@
+import { ShoppingCart } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'po-suggestions',
+  title: 'PO Suggestions',
+  icon: ShoppingCart,
+  portals: ['customer'],
+  words: 'reorder replenish order suggestions',
+})

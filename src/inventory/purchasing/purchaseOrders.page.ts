@@ -1,0 +1,10 @@
+import { ShoppingBag } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'purchase-orders',
+  title: 'Purchase Orders',
+  icon: ShoppingBag,
+  portals: ['branch', 'customer'],
+  words: 'po order suppliers buy',
+})

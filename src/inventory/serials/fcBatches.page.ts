@@ -1,0 +1,11 @@
+import { Package } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'fc-batches',
+  title: 'Batches & Expiry',
+  icon: Package,
+  portals: ['branch'],
+  option: 'trace.batch_tracking',
+  words: 'lot batch expiry sell by best before',
+})

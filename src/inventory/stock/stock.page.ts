@@ -1,0 +1,10 @@
+import { Package } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'stock',
+  title: 'Stock',
+  icon: Package,
+  portals: ['branch', 'customer'],
+  words: 'inventory on hand quantity adjust',
+})

@@ -1,0 +1,10 @@
+import { ClipboardList } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'stocktakes',
+  title: 'Counts',
+  icon: ClipboardList,
+  portals: ['branch', 'customer'],
+  words: 'stock take stocktake count stock inventory',
+})

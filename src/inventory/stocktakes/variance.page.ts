@@ -1,0 +1,10 @@
+import { BarChart } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'variance',
+  title: 'Variance',
+  icon: BarChart,
+  portals: ['branch'],
+  words: 'shrinkage difference loss theft',
+})

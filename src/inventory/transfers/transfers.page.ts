@@ -1,0 +1,10 @@
+import { ArrowRightLeft } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'transfers',
+  title: 'Transfers',
+  icon: ArrowRightLeft,
+  portals: ['branch', 'customer'],
+  words: 'move stock between branches',
+})

@@ -1,0 +1,10 @@
+import { Trash2 } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'waste',
+  title: 'Waste',
+  icon: Trash2,
+  portals: ['branch'],
+  words: 'wastage spoilage breakage write off adjustment',
+})

@@ -1,0 +1,10 @@
+import { Smartphone } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'app-settings',
+  title: 'App Settings',
+  icon: Smartphone,
+  portals: ['branch'],
+  words: 'member app ordering',
+})

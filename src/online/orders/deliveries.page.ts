@@ -1,0 +1,10 @@
+import { ListOrdered } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'deliveries',
+  title: 'Open Orders',
+  icon: ListOrdered,
+  portals: ['branch'],
+  words: 'delivery driver collection',
+})

@@ -1,0 +1,11 @@
+import { ShoppingCart } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'platform-orders',
+  title: 'Online Orders',
+  icon: ShoppingCart,
+  portals: ['branch'],
+  menuOption: 'ops.delivery_platforms',
+  words: 'delivery platforms web orders app orders',
+})

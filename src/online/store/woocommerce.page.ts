@@ -1,0 +1,10 @@
+import { ShoppingBag } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'woocommerce',
+  title: 'Online Store',
+  icon: ShoppingBag,
+  portals: ['branch'],
+  words: 'web shop website e-commerce',
+})

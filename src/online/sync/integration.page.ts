@@ -1,0 +1,9 @@
+import { ArrowRightLeft } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'integration',
+  title: 'TQ Online Sync',
+  icon: ArrowRightLeft,
+  portals: ['admin'],
+})

@@ -1,0 +1,10 @@
+import { CreditCard } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'accounts',
+  title: 'Patron Accounts',
+  icon: CreditCard,
+  portals: ['customer'],
+  words: 'customers house account credit tab',
+})

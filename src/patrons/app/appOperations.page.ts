@@ -1,0 +1,44 @@
+import {
+  BarChart3,
+  Bell,
+  ClipboardCheck,
+  HandCoins,
+  type LucideIcon,
+  Megaphone,
+  ScrollText,
+  Settings,
+  ShoppingBag,
+  Smartphone,
+  Store,
+  Ticket,
+  Users,
+  Wallet,
+} from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+const section = (name: string, title: string, icon: LucideIcon, words?: string) =>
+  officePage({
+    key: `app-ops-${name}`,
+    title,
+    icon,
+    portals: ['customer'],
+    words,
+    props: () => ({ section: name }),
+  })
+
+/** The members' app, for the company. */
+export default [
+  section('overview', 'Overview & Readiness', Smartphone),
+  section('patrons', 'Patrons (360)', Users, 'customers members'),
+  section('orders', 'App Orders', ShoppingBag),
+  section('wallets', 'Wallets & Top-ups', Wallet, 'balance'),
+  section('ledger', 'Wallet Ledger', ClipboardCheck),
+  section('reports', 'Reports', BarChart3),
+  section('community', 'Community', Megaphone, 'posts campaigns'),
+  section('notifications', 'Notifications', Bell, 'push messages'),
+  section('support', 'Member Help', Ticket, 'tickets complaints'),
+  section('settlement', 'Settlement', HandCoins, 'payout'),
+  section('audit', 'Audit', ScrollText),
+  section('settings', 'App Settings', Settings),
+  section('branches', 'Branch Readiness', Store, 'stores'),
+]

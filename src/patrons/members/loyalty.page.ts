@@ -1,0 +1,10 @@
+import { Users } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'loyalty',
+  title: 'Patrons',
+  icon: Users,
+  portals: ['branch'],
+  words: 'customers members points rewards',
+})

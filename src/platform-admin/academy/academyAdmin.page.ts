@@ -1,0 +1,10 @@
+import { GraduationCap } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'academy-admin',
+  title: 'Academy Admin',
+  icon: GraduationCap,
+  portals: ['admin'],
+  words: 'help lessons',
+})

@@ -1,0 +1,10 @@
+import { Building2 } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'customers',
+  title: 'All Clients',
+  icon: Building2,
+  portals: ['admin'],
+  words: 'companies tenants',
+})

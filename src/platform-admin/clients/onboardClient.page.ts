@@ -1,0 +1,14 @@
+import { Building2 } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'onboard-client',
+  title: 'Add Client',
+  icon: Building2,
+  portals: ['admin'],
+  words: 'new company tenant',
+  props: ({ openTab }) => ({
+    onComplete: () => openTab('customers'),
+    onCancel: () => openTab('analytics'),
+  }),
+})

@@ -1,0 +1,10 @@
+import { Network } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'tree',
+  title: 'Client Tree',
+  icon: Network,
+  portals: ['admin'],
+  words: 'companies franchise hierarchy',
+})

@@ -1,0 +1,9 @@
+import { Beaker } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'demo-seed-audit',
+  title: 'Demo Runs',
+  icon: Beaker,
+  portals: ['admin'],
+})

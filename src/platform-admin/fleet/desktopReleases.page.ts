@@ -1,0 +1,10 @@
+import { Monitor } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'desktop-releases',
+  title: 'Desktop Releases',
+  icon: Monitor,
+  portals: ['admin'],
+  words: 'installer download update',
+})

@@ -1,0 +1,10 @@
+import { WifiOff } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'offline-terminals',
+  title: 'Offline Terminals',
+  icon: WifiOff,
+  portals: ['admin'],
+  words: 'tills down',
+})

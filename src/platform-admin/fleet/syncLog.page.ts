@@ -1,0 +1,10 @@
+import { Activity } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'sync-log',
+  title: 'Sync Log',
+  icon: Activity,
+  portals: ['admin'],
+  words: 'offline queue uploads',
+})

@@ -1,0 +1,10 @@
+import { Monitor } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'terminal-versions',
+  title: 'Terminal Versions',
+  icon: Monitor,
+  portals: ['admin'],
+  words: 'tills update release',
+})

@@ -1,0 +1,10 @@
+import { PieChart } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'billing',
+  title: 'Subscriptions',
+  icon: PieChart,
+  portals: ['admin'],
+  words: 'invoices plans payments',
+})

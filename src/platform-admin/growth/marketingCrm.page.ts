@@ -1,0 +1,10 @@
+import { Megaphone } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'marketing-crm',
+  title: 'Marketing & CRM',
+  icon: Megaphone,
+  portals: ['admin'],
+  words: 'leads campaigns',
+})

@@ -1,0 +1,10 @@
+import { Activity } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'platform-bi',
+  title: 'Platform BI',
+  icon: Activity,
+  portals: ['admin'],
+  words: 'statistics',
+})

@@ -1,0 +1,9 @@
+import { LayoutDashboard } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'admin-hub',
+  title: 'Admin Dashboard',
+  icon: LayoutDashboard,
+  portals: ['admin'],
+})

@@ -1,0 +1,10 @@
+import { Users } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'admin-users-hub',
+  title: 'Users',
+  icon: Users,
+  portals: ['admin'],
+  words: 'staff people administrators',
+})

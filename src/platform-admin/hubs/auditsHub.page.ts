@@ -1,0 +1,9 @@
+import { Activity } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'audits-hub',
+  title: 'Audits',
+  icon: Activity,
+  portals: ['admin'],
+})

@@ -1,0 +1,9 @@
+import { Beaker } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'demo-hub',
+  title: 'Demo & Testing',
+  icon: Beaker,
+  portals: ['admin'],
+})

@@ -1,0 +1,9 @@
+import { ShieldAlert } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'security-hub',
+  title: 'Security',
+  icon: ShieldAlert,
+  portals: ['admin'],
+})

@@ -1,0 +1,10 @@
+import { Activity } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'cloud-usage',
+  title: 'Cloud Usage',
+  icon: Activity,
+  portals: ['admin'],
+  words: 'cost',
+})

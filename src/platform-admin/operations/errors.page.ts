@@ -1,0 +1,10 @@
+import { CircleAlert } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'errors',
+  title: 'Error Log',
+  icon: CircleAlert,
+  portals: ['admin'],
+  words: 'faults crash',
+})

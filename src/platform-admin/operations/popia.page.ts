@@ -1,0 +1,10 @@
+import { Shield } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'popia',
+  title: 'POPIA Compliance',
+  icon: Shield,
+  portals: ['admin'],
+  words: 'privacy personal data',
+})

@@ -1,0 +1,10 @@
+import { ShieldAlert } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'security',
+  title: 'Security Watchdog',
+  icon: ShieldAlert,
+  portals: ['admin'],
+  words: 'attacks sign-ins sms balance',
+})

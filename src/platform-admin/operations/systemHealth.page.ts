@@ -1,0 +1,10 @@
+import { Activity } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'system-health',
+  title: 'System Health',
+  icon: Activity,
+  portals: ['admin'],
+  words: 'status uptime',
+})

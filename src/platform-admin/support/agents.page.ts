@@ -1,0 +1,10 @@
+import { UserCog } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'agents',
+  title: 'Agents',
+  icon: UserCog,
+  portals: ['admin'],
+  words: 'support staff',
+})

@@ -1,0 +1,10 @@
+import { MessageCircle } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'chat',
+  title: 'Live Chat',
+  icon: MessageCircle,
+  portals: ['admin'],
+  words: 'messages',
+})

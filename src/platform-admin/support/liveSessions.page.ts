@@ -1,0 +1,10 @@
+import { Radio } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'live-sessions',
+  title: 'Live Sessions',
+  icon: Radio,
+  portals: ['admin'],
+  words: 'remote support',
+})

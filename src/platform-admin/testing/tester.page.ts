@@ -1,0 +1,10 @@
+import { Bot } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'tester',
+  title: 'AI Tester',
+  icon: Bot,
+  portals: ['admin'],
+  words: 'qa',
+})

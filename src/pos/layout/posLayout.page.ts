@@ -1,0 +1,12 @@
+import { LayoutDashboard } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'pos-layout',
+  title: 'POS Screen Layout',
+  icon: LayoutDashboard,
+  portals: ['branch'],
+  needsBranch: true,
+  words: 'till buttons tiles',
+  props: ({ branchId = '' }) => ({ branchId }),
+})

@@ -1,0 +1,11 @@
+import { FileText } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'document-layouts',
+  title: 'Document Layouts',
+  icon: FileText,
+  portals: ['branch', 'customer'],
+  menuOption: 'nav.sell_buy_groups',
+  words: 'template logo invoice slip',
+})

@@ -1,0 +1,12 @@
+import { Printer } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'print-queue',
+  title: 'Print Queue',
+  icon: Printer,
+  portals: ['branch'],
+  needsBranch: true,
+  words: 'reprint slip failed',
+  props: ({ branchId = '' }) => ({ branchId }),
+})

@@ -5,6 +5,7 @@ import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isEasyPin } from '@/shared/easyPin'
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
 import { EntryField } from './EntryField'
@@ -81,7 +82,7 @@ function AccountSetup({ userId, email, name }: { userId: string; email?: string;
       notify.success('Account setup complete! Welcome to Tillora.')
       navigate('/dashboard', { replace: true })
     } catch (error) {
-      showProblem((error as Error).message || 'Setup failed')
+      showProblem(failureText(error, 'Setup failed'))
       setSaving(false)
     }
   }

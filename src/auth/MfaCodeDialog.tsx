@@ -46,7 +46,7 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: 
       onSuccess()
     } catch (error) {
       if (error instanceof ArrivalExpiredError) return onExpired(error.message)
-      showProblem((error as Error).message)
+      showProblem(error)
       setCode('')
     }
     setVerifying(false)
@@ -127,7 +127,7 @@ function useSentCode(open: boolean, onExpired: MfaCodeDialogProps['onExpired']) 
     } catch (error) {
       if (error instanceof ArrivalExpiredError) return onExpired(error.message)
       setRefused(true)
-      showProblem((error as Error).message)
+      showProblem(error)
     }
     running.current = false
     setSending(false)

@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { EntryField } from './EntryField'
 import { verifyMobileCode } from './mobileCode'
@@ -26,7 +27,7 @@ export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }:
       await verifyMobileCode(code, 'Invalid code')
       onVerified()
     } catch (error) {
-      showProblem((error as Error).message || 'Verification failed')
+      showProblem(failureText(error, 'Verification failed'))
       setVerifying(false)
     }
   }

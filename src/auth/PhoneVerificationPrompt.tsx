@@ -2,6 +2,7 @@ import { Smartphone } from 'lucide-react'
 import { type FormEvent, useEffect, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 import {
   AlertDialog,
@@ -53,7 +54,7 @@ function Prompt({ userId }: { userId: string }) {
       setSentTo(shown)
       notify.success(`Code sent to ${shown}`)
     } catch (error) {
-      showProblem((error as Error).message || 'Failed to send code')
+      showProblem(failureText(error, 'Failed to send code'))
     }
     setSending(false)
   }

@@ -60,7 +60,7 @@ function NewPassword({ email }: { email?: string }) {
       await backendClient.auth.signOut()
       setPhase('done')
     } catch (error) {
-      showProblem((error as Error).message)
+      showProblem(error)
       setPhase('idle')
     }
   }

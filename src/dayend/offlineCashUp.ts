@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { isAuthOrRlsError } from '@/core/rightsError'
 import { callServerFunction } from '@/core/serverFunctions'
 import type { Insert } from '@/core/writes'
+import { isCallerRefused } from '@/shared/failures/failures'
 import { clientOperationId } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
@@ -163,7 +163,7 @@ async function writeClosure(record: QueuedDayEndClosure): Promise<Stored> {
   const { data, error } = await withTimeout(request, REQUEST_LIMIT_MS, 'day-end insert')
   if (!error) return data ?? 'suppressed'
   if (error.code === '23505') return findOwnClosure(record, error.message)
-  if (!isAuthOrRlsError(error)) throw error
+  if (!isCallerRefused(error)) throw error
   const reply = await closeDayEnd(closure, record.terminal_id, 'close-day-end fallback failed')
   if (reply.suppressed) return 'suppressed'
   if (reply.duplicate && !reply.own) {

@@ -1,8 +1,8 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import { backendClient } from '@/core/backendClient'
 import type { Database, Tables } from '@/core/database.types'
-import { isAuthOrRlsError } from '@/core/rightsError'
 import { type CallOptions, callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { isCallerRefused } from '@/shared/failures/failures'
 import type { z } from '@/shared/zod'
 import type * as Actions from '../../backend/functions/sync-terminal-data/actions.list'
 import { REGISTRATION_REQUIRED } from './proxy/answers'
@@ -100,7 +100,7 @@ export async function selectWithProxyFallback<Table extends TableOrView>(
     }
   }
   const { data, error } = await query()
-  if (error) throw isAuthOrRlsError(error) ? (refusal ?? error) : error
+  if (error) throw isCallerRefused(error) ? (refusal ?? error) : error
   // Row rules answer a stranger with no rows instead of an error, and "nothing there" would empty his caches.
   if (!data?.length && !(await isSignedIn())) {
     throw refusal ?? nobodyAsks()

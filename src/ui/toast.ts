@@ -1,4 +1,5 @@
 import { type ExternalToast, toast as notifier } from 'sonner'
+import { toFriendlyError } from '@/shared/failures/failures'
 
 /** The kit's own area; messages without it go to the notifier's. */
 export const TOAST_AREA = 'toasts'
@@ -8,19 +9,6 @@ const CONFIRMATION_MS = 5_000
 const FAILURE_MS = 10_000
 
 export const TOAST_DURATION = CONFIRMATION_MS
-
-/** What browsers and the client library say when no reply came. It names parts of the machine and no way out. */
-const NO_REPLY =
-  /(\w*Error: )?(failed to fetch|load failed|networkerror when attempting to fetch resource\.?|failed to send a request to the edge function)/i
-
-/** All that the sign-in's client says of an answer that came from in front of a server in trouble. */
-const NO_WORDS = '{}'
-
-const inPlainWords = <Text>(text: Text) => {
-  if (typeof text !== 'string') return text
-  if (text === NO_WORDS) return 'The server has a problem. Please try again in a minute.'
-  return text.replace(NO_REPLY, 'The server did not answer. Check your internet connection.')
-}
 
 type ToastMessage = {
   title?: string
@@ -35,20 +23,26 @@ export function toast({ title, description, variant = 'default', ...options }: T
   const failed = variant === 'destructive'
   const message = {
     toasterId: TOAST_AREA,
-    description: title && inPlainWords(description),
+    description: title && description,
     closeButton: failed,
     duration: failed ? FAILURE_MS : CONFIRMATION_MS,
     ...options,
   }
-  return (failed ? notifier.error : notifier)(title ?? inPlainWords(description), message)
+  return (failed ? notifier.error : notifier)(title ?? description, message)
 }
 
-/** Messages in the area at the top right; errors stay longer than the rest. */
+/**
+ * Messages in the area at the top right; errors stay longer than the rest. `notify.error` takes the error itself and
+ * says what happened and what to do, or a text that was written for people.
+ */
 export const notify = Object.assign(
   (...message: Parameters<typeof notifier>) => notifier(...message),
   notifier,
   {
-    error: (message: Parameters<typeof notifier.error>[0], options?: ExternalToast) =>
-      notifier.error(inPlainWords(message), { duration: FAILURE_MS, closeButton: true, ...options }),
+    error(failure: unknown, options?: ExternalToast) {
+      const words = typeof failure === 'string' ? { message: failure } : toFriendlyError(failure)
+      const { message, ...rest } = words
+      return notifier.error(message, { duration: FAILURE_MS, closeButton: true, ...rest, ...options })
+    },
   },
 )

@@ -117,12 +117,9 @@ it('takes the keyboard from the page below a question that cannot be cancelled',
   await vi.waitFor(() => expect(password).toHaveFocus())
 })
 
-it.each([
-  ['Failed to save: TypeError: Failed to fetch', /^Failed to save: The server did not answer/],
-  // From a gateway, for a server that is down.
-  ['{}', /^The server has a problem/],
-])('says in plain words what "%s" means', async (message, words) => {
+it('says in plain words what an error means, and what to do', async () => {
   render(<NotifierArea />)
-  act(() => void notify.error(message))
-  expect(await screen.findByText(words)).toBeInTheDocument()
+  act(() => void notify.error(new TypeError('Failed to fetch')))
+  expect(await screen.findByText('Connection lost')).toBeInTheDocument()
+  expect(screen.getByText(/^Check your internet connection/)).toBeInTheDocument()
 })

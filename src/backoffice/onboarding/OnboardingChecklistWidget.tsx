@@ -3,6 +3,7 @@ import { PartyPopper, Rocket, X } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -37,7 +38,7 @@ export function OnboardingChecklistWidget() {
       setIsAsking(false)
       return queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
     },
-    onError: (error) => notify.error(`Could not update onboarding: ${error.message || 'Unknown error'}`),
+    onError: (error) => notify.error(`Could not update onboarding: ${failureText(error, 'Unknown error')}`),
   })
   if (!user || !checklist || checklist.completed_at) return null
 

@@ -5,6 +5,7 @@ import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
@@ -143,7 +144,7 @@ function useSkip(skipped: readonly StepKey[], setSkipped: (keys: readonly StepKe
       if (isLast) notify.success("🎉 Onboarding complete! You're all set.")
       return queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
     },
-    onError: (error) => notify.error(`This step could not be saved: ${error.message}`),
+    onError: (error) => notify.error(`This step could not be saved: ${failureText(error)}`),
   })
 }
 
@@ -158,6 +159,6 @@ function useFinish() {
       await queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
       navigate('/dashboard')
     },
-    onError: (error) => notify.error(`Could not mark setup complete: ${error.message || 'Unknown error'}`),
+    onError: (error) => notify.error(`Could not mark setup complete: ${failureText(error, 'Unknown error')}`),
   })
 }

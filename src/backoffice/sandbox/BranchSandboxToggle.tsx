@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { Switch } from '@/ui/Switch'
@@ -29,7 +30,7 @@ export function BranchSandboxToggle(props: BranchSandboxToggleProps) {
       notify.success('Branch marked as Sandbox')
       onChanged?.()
     },
-    onError: (error) => notify.error(error.message || 'Failed to update sandbox flag'),
+    onError: (error) => notify.error(failureText(error, 'Failed to update sandbox flag')),
   })
   if (!isGlobalAdmin) return null
 

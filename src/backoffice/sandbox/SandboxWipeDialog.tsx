@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query'
+import { failureText } from '@/shared/failures/failures'
 import { Alert } from '@/ui/Alert'
 import {
   AlertDialog,
@@ -45,7 +46,7 @@ export function SandboxWipeDialog(props: SandboxWipeDialogProps) {
       }
       onWiped?.()
     },
-    onError: (error) => notify.error(error.message || 'Sandbox wipe failed'),
+    onError: (error) => notify.error(failureText(error, 'Sandbox wipe failed')),
   })
 
   return (

@@ -3,6 +3,7 @@ import { Camera, Fingerprint, ScanFace, Settings, UserRound } from 'lucide-react
 import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import { Avatar } from '@/ui/Avatar'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
 import { notify } from '@/ui/toast'
@@ -34,7 +35,7 @@ export function ProfileMenu() {
       notify.success('Profile photo updated')
       window.dispatchEvent(new Event(PROFILE_UPDATED))
     },
-    onError: (error) => notify.error(error.message || 'Upload failed'),
+    onError: (error) => notify.error(failureText(error, 'Upload failed')),
   })
   const name = profile?.full_name || 'Account'
   const photo = {

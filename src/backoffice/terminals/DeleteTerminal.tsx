@@ -1,5 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -24,7 +25,7 @@ export function DeleteTerminal({ id, code, children }: { id: string; code: strin
       notify.success('Terminal deleted successfully')
       return queryClient.invalidateQueries({ queryKey: ['terminals'] })
     },
-    onError: (error) => notify.error(`Failed to delete terminal: ${error.message}`),
+    onError: (error) => notify.error(`Failed to delete terminal: ${failureText(error)}`),
   })
   return (
     <AlertDialog>

@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
@@ -48,7 +49,7 @@ export function NewTerminalForm(props: NewTerminalFormProps) {
       notify.success(`${kind === 'kiosk' ? 'Kiosk' : 'Terminal'} created with login credentials`)
     },
     onError(error) {
-      notify.error(`Failed to create terminal: ${error.message}`)
+      notify.error(`Failed to create terminal: ${failureText(error)}`)
       // It may have been made, and only the answer lost: then it stands in the list, and a reset gives its password.
       void queryClient.invalidateQueries({ queryKey: ['terminals'] })
     },

@@ -2,6 +2,7 @@ import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { KeyRound, Play, Power, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
+import { failureText } from '@/shared/failures/failures'
 import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -28,7 +29,7 @@ export function TerminalCard({ terminal, mayManage, isResetting, onReset }: Term
       notify.success(isActive ? 'Terminal deactivated' : 'Terminal activated')
       return queryClient.invalidateQueries({ queryKey: ['terminals'] })
     },
-    onError: (error) => notify.error(`Failed to update terminal: ${error.message}`),
+    onError: (error) => notify.error(`Failed to update terminal: ${failureText(error)}`),
   })
 
   async function launch() {

@@ -3,6 +3,7 @@ import { Monitor, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
@@ -40,7 +41,7 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
       setIsOpen(true)
       notify.success('Terminal password reset — save the new credentials')
     },
-    onError: (error) => notify.error(`Failed to reset password: ${error.message}`),
+    onError: (error) => notify.error(`Failed to reset password: ${failureText(error)}`),
   })
 
   return (

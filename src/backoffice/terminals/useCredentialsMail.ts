@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { emailCredentials, type IssuedCredentials } from './terminals'
 
@@ -9,7 +10,7 @@ export function useCredentialsMail(credentials: IssuedCredentials | null) {
   const mail = useMutation({
     mutationFn: (shown: IssuedCredentials) => emailCredentials(address, shown),
     onSuccess: () => notify.success(`Credentials emailed to ${address}`),
-    onError: (error) => notify.error(`Failed to email credentials: ${error.message}`),
+    onError: (error) => notify.error(`Failed to email credentials: ${failureText(error)}`),
   })
   return {
     address,

@@ -1,3 +1,4 @@
+import { jsonOf } from '@/shared/jsonOf'
 import { withTimeout } from '@/shared/withTimeout'
 import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from '../backendClient'
 import type { FunctionInput } from '../serverFunctions'
@@ -8,7 +9,6 @@ import {
   isNetworkFailure,
   isUnreportedAddress,
 } from './ignoredErrors'
-import { jsonOf } from './jsonOf'
 import { safeAddress } from './safeAddress'
 
 const REPEAT_WINDOW_MS = 30_000

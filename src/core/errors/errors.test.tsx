@@ -3,7 +3,6 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { hardenNodeMethod } from './domGuard'
 import { ErrorBoundary } from './ErrorBoundary'
-import { toFriendlyError } from './friendlyErrors'
 import { safeAddress } from './safeAddress'
 
 type Call = { name: string; body: Record<string, unknown> & { context: Record<string, unknown> } }
@@ -170,27 +169,4 @@ it('repeats an insertion that an outside script broke, and shows the keys again 
   expect(parent.appendChild(child)).toBe(child)
   expect(seen).toEqual([['__reactFiber$x'], []])
   expect(Object.keys(child)).toEqual(['__reactFiber$x'])
-})
-
-describe('friendly errors', () => {
-  it.each<[unknown, string, string | undefined]>([
-    [
-      { code: 4001, message: 'x' },
-      'Previous trading day still open',
-      'Run cash-up and day-end before starting a new sale. (Code 4001)',
-    ],
-    ['ERR_6002 paper end', 'No paper in printer', 'Replace the till roll and reprint. (Code 6002)'],
-    [
-      new TypeError('Failed to fetch'),
-      'Connection lost',
-      'Check your internet connection and retry. Recent changes are saved locally.',
-    ],
-    [{ code: '23505', message: 'duplicate key, code 3003' }, 'Duplicate SKU or barcode', expect.any(String)],
-    ['Nothing booked in 2025', 'Nothing booked in 2025', 'Code 2025'],
-    ['  ', 'Something went wrong', undefined],
-    [null, 'Something went wrong', undefined],
-    ['The drawer is stuck', 'The drawer is stuck', undefined],
-  ])('%o', (error, message, description) => {
-    expect(toFriendlyError(error)).toEqual({ message, description })
-  })
 })

@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react'
 import { useNavigate } from 'react-router'
+import { isNoReply } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { backendClient, openedForNewPassword } from '../backendClient'
 import { logEdgeCompat, probeBrowser } from '../performance/browserProbe'
@@ -225,7 +226,7 @@ async function restoreSession(): Promise<Session | null> {
   for (let attempt = 0; ; attempt++) {
     const { data, error } = await backendClient.auth.getSession()
     if (!error) return data.session
-    if (attempt >= retries || !/fetch|network|Failed/.test(error.message)) {
+    if (attempt >= retries || !isNoReply(error)) {
       console.warn('Session restore failed, clearing stale session:', error.message)
       backendClient.auth.signOut({ scope: 'local' }).catch(() => {})
       return null

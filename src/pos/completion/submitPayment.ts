@@ -1,3 +1,4 @@
+import { failureText } from '@/shared/failures/failures'
 import { roundCents } from '@/shared/money'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { backendNow } from '@/terminal/backendClock'
@@ -58,7 +59,7 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     tellChange(snapshot.clientSaleId, sale.change)
     return accepted
   } catch (error) {
-    notify.error(`Sale failed: ${(error as Error).message}`)
+    notify.error(`Sale failed: ${failureText(error)}`)
     throw error
   }
 }

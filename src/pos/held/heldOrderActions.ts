@@ -1,4 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
 import { holdCart, putCartAside, takeOff } from '../till/holdCart'
@@ -26,7 +27,7 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
     takeOff(till, lines)
     return true
   } catch (error) {
-    notify.error(`Failed to hold order: ${(error as Error).message}`)
+    notify.error(`Failed to hold order: ${failureText(error)}`)
     return false
   }
 }
@@ -39,7 +40,7 @@ export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean
   try {
     await takeOrder(branchId, order)
   } catch (error) {
-    notify.error((error as Error).message, {
+    notify.error(error, {
       description: hadGoods
         ? 'The sale that was on the screen is held too: take it from the list.'
         : undefined,
@@ -65,7 +66,7 @@ export async function removeHeldOrder(till: Till, order: HeldOrder): Promise<voi
   try {
     await removeOrder(branchId, order)
   } catch (error) {
-    notify.error((error as Error).message || 'Failed to remove')
+    notify.error(failureText(error, 'Failed to remove'))
     return
   }
   refreshLists()
@@ -84,6 +85,6 @@ async function holdAgain(till: Till, order: HeldOrder): Promise<void> {
       { keepOnDevice: true },
     )
   } catch (error) {
-    notify.error(`Failed to hold order: ${(error as Error).message}`)
+    notify.error(`Failed to hold order: ${failureText(error)}`)
   }
 }

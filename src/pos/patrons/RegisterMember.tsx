@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Place } from '@/core/place'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
@@ -37,7 +38,7 @@ export function RegisterMember({ place, member, onChange, onCancel, onRegistered
       notify.success('Patron registered successfully!')
       onRegistered(patron)
     } catch (error) {
-      notify.error(failureText(error as Error))
+      notify.error(refusalOf(error))
     } finally {
       setRunning(false)
     }
@@ -90,7 +91,9 @@ export function RegisterMember({ place, member, onChange, onCancel, onRegistered
   )
 }
 
-function failureText(error: Error): string {
+function refusalOf(error: unknown): string {
   const isKnown = error instanceof ServerFunctionError && error.reply.code === '23505'
-  return isKnown ? 'This phone number is already registered' : `Failed to register patron: ${error.message}`
+  return isKnown
+    ? 'This phone number is already registered'
+    : `Failed to register patron: ${failureText(error)}`
 }

@@ -1,4 +1,5 @@
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
@@ -25,7 +26,7 @@ async function openDrawer(till: Till, context: DrawerContext, override: Allowanc
   try {
     await openCashDrawer()
   } catch (error) {
-    notify.error((error as Error).message || 'Failed to open drawer', { description: CLOSED_DRAWER_HELP })
+    notify.error(failureText(error, 'Failed to open drawer'), { description: CLOSED_DRAWER_HELP })
     return
   }
   notify.success('Cash drawer opened')

@@ -1,3 +1,4 @@
+import { failureText } from '@/shared/failures/failures'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE, type ChargedTender } from '../cart/cart'
@@ -114,7 +115,7 @@ async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: C
       notify.warning('Account charge queued — will finalise when this terminal reconnects.')
     })
   } catch (error) {
-    notify.error(`Failed to charge account: ${(error as Error).message}`)
+    notify.error(`Failed to charge account: ${failureText(error)}`)
     throw error
   }
 }
@@ -173,7 +174,7 @@ async function chargeWallet(
     }
   } catch (error) {
     const isRefused = error instanceof ChargeError && !error.isOpen
-    notify.error(`App wallet payment declined: ${(error as Error).message}`, {
+    notify.error(`App wallet payment declined: ${failureText(error)}`, {
       id: CHARGE_MESSAGE,
       description: isRefused
         ? undefined

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { PinKeypad, typeOnKeypad } from '@/terminal/staff/PinKeypad'
 import { Button } from '@/ui/Button'
@@ -138,7 +139,7 @@ async function openDrawer() {
     await openCashDrawer()
     notify.success('Drawer opened — count the cash')
   } catch (error) {
-    notify.error((error as Error).message || 'Could not open drawer. Check printer connection.', {
+    notify.error(failureText(error, 'Could not open drawer. Check printer connection.'), {
       description: CLOSED_DRAWER_HELP,
     })
   }

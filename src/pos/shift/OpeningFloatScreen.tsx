@@ -1,6 +1,7 @@
 import { ArrowLeft, LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useAuth } from '@/core/session/AuthProvider'
+import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { isFutureTradingDay, sastDateString } from '@/shared/tradingDay'
 import { lastStaffId } from '@/terminal/lastStaff'
@@ -66,7 +67,7 @@ export function OpeningFloatScreen({
       onSessionCreated(sessionId, openingBalance)
     } catch (error) {
       console.error('[POSOpeningFloat]', error)
-      notify.error((error as Error).message || 'Failed to open shift. Please try again.')
+      notify.error(failureText(error, 'Failed to open shift. Please try again.'))
       hasBegun.current = false
     } finally {
       setIsOpening(false)

@@ -1,5 +1,6 @@
 import { Smartphone } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { maskPhone } from '@/shared/phone'
 import {
   AlertDialog,
@@ -55,7 +56,7 @@ function PhoneCheck({ fullName, existingPhone, onVerified, onLeave, ...person }:
       setStep('code')
       notify.success(`Code sent to ${shown}`)
     } catch (error) {
-      notify.error((error as Error).message || 'Failed to send code')
+      notify.error(failureText(error, 'Failed to send code'))
     } finally {
       setIsSending(false)
     }
@@ -69,7 +70,7 @@ function PhoneCheck({ fullName, existingPhone, onVerified, onLeave, ...person }:
       notify.success('Mobile number verified — clocking you in')
       onVerified()
     } catch (error) {
-      notify.error((error as Error).message || 'Verification failed')
+      notify.error(failureText(error, 'Verification failed'))
       setIsVerifying(false)
     }
   }

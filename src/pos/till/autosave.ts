@@ -1,4 +1,5 @@
 import { clockTime } from '@/shared/clockTime'
+import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { storedJson, storedKeys } from '@/shared/stored'
 import { withTimeout } from '@/shared/withTimeout'
@@ -122,7 +123,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
     })
   } catch (error) {
     console.error('Crash recovery → suspend failed:', error)
-    notify.error(`Could not auto-suspend recovered sale: ${(error as Error).message}`)
+    notify.error(`Could not auto-suspend recovered sale: ${failureText(error)}`)
     // It stands nowhere else, and a sale that was charged makes no room for it.
     if (till.cart.readCart().chargedTender) return false
     // On the screen it is saved again with every change.

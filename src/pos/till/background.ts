@@ -2,6 +2,7 @@ import { notifySaleInProgress } from '@/core/shell/androidDevice'
 import { isInstalledTerminal } from '@/core/shell/platform'
 import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/tradingDayOverride'
 import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
+import { failureText } from '@/shared/failures/failures'
 import { sastDateString } from '@/shared/tradingDay'
 import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
 import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
@@ -175,7 +176,7 @@ export async function retryOfflineSync(till: Till): Promise<void> {
     const { synced, failed, needsReview } = await syncOfflineSales()
     notify.success(`Offline sync complete: ${synced} synced, ${failed + needsReview} need attention`)
   } catch (error) {
-    notify.error(`Offline sync failed: ${(error as Error).message}`)
+    notify.error(`Offline sync failed: ${failureText(error)}`)
   }
   await refreshSyncSummary(till)
 }

@@ -1,5 +1,6 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { clockTime } from '@/shared/clockTime'
+import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
@@ -116,7 +117,7 @@ export async function suspendCart(till: Till, reason: string, { silent = false }
     await holdCart(till, abandonedCart(till, reason), { keepOnDevice: silent })
   } catch (error) {
     console.error('Suspend cart failed:', error)
-    if (!silent) notify.error(`Could not suspend sale: ${(error as Error).message}`)
+    if (!silent) notify.error(`Could not suspend sale: ${failureText(error)}`)
     return false
   }
   takeOff(till, lines)

@@ -2,9 +2,9 @@ import { queryClient } from '@/core/routes/queryClient'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { clearDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
 import { rollbackDayEnd } from '@/dayend/rollbackDayEnd'
+import { failureText } from '@/shared/failures/failures'
 import type { TradingDate } from '@/shared/tradingDay'
 import type { Approver } from '@/terminal/staff/managerOverride'
-import { plainError } from '@/terminal/sync/plainWords'
 import { notify } from '@/ui/toast'
 import { cashSessionKey } from './cashSession'
 import { type DayEndLock, dayEndLockKey } from './dayEndLock'
@@ -51,7 +51,7 @@ export async function rollbackDayEndFromLock(
     )
   } catch (error) {
     notify.error('Rollback failed', {
-      description: plainError(error as Error) || 'Could not delete the day-end closure.',
+      description: failureText(error, 'Could not delete the day-end closure.'),
     })
     // The answer may be all that was lost.
     void queryClient.invalidateQueries({ queryKey: lockKey })

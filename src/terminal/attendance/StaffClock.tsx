@@ -3,6 +3,7 @@ import { LoaderCircle, LogIn, LogOut } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { clockTime } from '@/shared/clockTime'
+import { failureText } from '@/shared/failures/failures'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Label } from '@/ui/Label'
@@ -39,7 +40,7 @@ export function StaffClock() {
       queryClient.setQueryData(RECENT, recent)
       if (result && tell(result)) setCode('')
     } catch (error) {
-      notify.error((error as Error).message || 'Clock action failed')
+      notify.error(failureText(error, 'Clock action failed'))
     } finally {
       setBusy(false)
       field.current?.focus()

@@ -1,6 +1,6 @@
-import { isAuthOrRlsError } from '@/core/rightsError'
 import { callServerFunction } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
+import { isCallerRefused } from '@/shared/failures/failures'
 import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { REGISTRATION_REQUIRED } from '../proxy/answers'
@@ -52,7 +52,7 @@ async function fetchAnyWay(branchId: string, tenantId?: string | null): Promise<
       return { rows: await addModifiers(rows, branchId, readModifierCatalog), departments: null }
     }
   } catch (error) {
-    if (!isAuthOrRlsError(error)) throw error
+    if (!isCallerRefused(error)) throw error
     refusal ??= new Error(REGISTRATION_REQUIRED)
   }
   throw refusal ?? new Error(NO_PRODUCTS)

@@ -22,7 +22,7 @@ vi.mock('../queue/drainAll', () => ({
 const MINUTE_MS = 60_000
 const toasts: unknown[] = []
 for (const kind of ['success', 'warning', 'error'] as const) {
-  vi.spyOn(notify, kind).mockImplementation((title) => toasts.push(title))
+  vi.spyOn(notify, kind).mockImplementation((title: unknown) => toasts.push(title))
 }
 
 beforeEach(() => {

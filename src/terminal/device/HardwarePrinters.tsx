@@ -4,6 +4,7 @@ import type { SystemPrinter } from '@/core/shell/bridge'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { HARDWARE_TEST_PRINT } from '@/core/shell/printBridge'
 import { androidPrintRaw } from '@/printing/transports/android'
+import { failureText } from '@/shared/failures/failures'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
@@ -69,7 +70,7 @@ function PrinterRow({ printer: { name, displayName, hasPermission } }: { printer
       await androidPrintRaw(name, HARDWARE_TEST_PRINT, { timeoutMs: PRINT_LIMIT_MS })
       notify.success('Test slip sent to the printer.')
     } catch (error) {
-      notify.error((error as Error).message || 'Test print failed.')
+      notify.error(failureText(error, 'Test print failed.'))
     } finally {
       setPrinting(false)
     }

@@ -1,5 +1,6 @@
 import { Download, FileDiff, GitCompareArrows, LoaderCircle, type LucideIcon } from 'lucide-react'
 import { useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { sastDateString } from '@/shared/tradingDay'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -8,7 +9,6 @@ import { DateField } from '@/ui/DateField'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
 import { notify } from '@/ui/toast'
-import { isUnreachable } from '../sync/plainWords'
 import { useTerminalPlace } from '../useTerminalPlace'
 import { type JournalEntity, type JournalFilter, LOCAL_JOURNAL_ENTITIES } from './journal'
 import { ReconcileOutcome } from './ReconcileOutcome'
@@ -46,7 +46,7 @@ export function LocalJournalPanel() {
     try {
       await run(task, { entity, branchId, tradingDate })
     } catch (error) {
-      notify.error(isUnreachable(error) ? failure : (error as Error).message || failure)
+      notify.error(failureText(error, failure))
     } finally {
       setRunning(null)
     }

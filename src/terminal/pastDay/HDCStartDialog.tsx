@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { notify } from '@/ui/toast'
 import { allowedBy, posAudit } from '../session/posAudit'
@@ -78,7 +79,7 @@ function CaptureRequest({
       onActivated?.()
       onOpenChange(false)
     } catch (error) {
-      notify.error((error as Error).message || 'Could not start Historical Day Capture')
+      notify.error(failureText(error, 'Could not start Historical Day Capture'))
       setBusy(false)
     }
   }

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
-import { isAuthOrRlsError } from '@/core/rightsError'
 import type { SyncCounts } from '@/dayend/offlineCashUp'
+import { isCallerRefused } from '@/shared/failures/failures'
 import { storedJson, storedList } from '@/shared/stored'
 import { getTerminalAuth } from '../terminalAuth'
 import { askTerminalProxy } from '../terminalProxy'
@@ -85,7 +85,7 @@ async function pushHDCSessionStart(session: HDCSession): Promise<void> {
     .abortSignal(AbortSignal.timeout(ANSWER_LIMIT_MS))
   // The row is there already when only the answer to an earlier attempt was lost.
   if (!error || error.code === '23505') return
-  if (!isAuthOrRlsError(error)) throw new Error(error.message)
+  if (!isCallerRefused(error)) throw new Error(error.message)
   await pushAsTerminal('sync_hdc_session_start', session, {
     stranger: 'Trusted terminal not registered — HDC session could not be saved to cloud',
     fallback: 'HDC session proxy push failed',
@@ -100,7 +100,7 @@ async function pushHDCSessionEnd(session: HDCSession): Promise<void> {
     .eq('client_session_id', client_session_id)
     .select('id')
     .abortSignal(AbortSignal.timeout(ANSWER_LIMIT_MS))
-  if (error && !isAuthOrRlsError(error)) throw new Error(error.message)
+  if (error && !isCallerRefused(error)) throw new Error(error.message)
   if (data?.length) return
   // Who may not see the row is told of no error: the update just changes nothing.
   await pushAsTerminal('sync_hdc_session_end', session, {

@@ -1,4 +1,5 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { type Cause, causeOf } from '@/shared/failures/failures'
 import { TimeoutError } from '@/shared/withTimeout'
 import { isQueuedSale, type PendingQueueItem } from './queueRecords'
 
@@ -23,14 +24,19 @@ const codeOf = (error: unknown) => error instanceof ServerFunctionError && error
 /** The same request will pass some other time, and isn't counted as an attempt. */
 export const isPassing = (error: unknown): boolean => isNoConnection(error) || codeOf(error) === 'BUSY'
 
+/** The till's own word for a sale that waits for a member of staff. */
+export const NOBODY_SIGNED_IN = /staff pin required/i
+
 const NEVER_ACCEPTED = /^(INVALID|OTHER_BRANCH|ORDER_SETTLED)$/
 
 export const isUnsendable = (error: unknown): boolean =>
   error instanceof UnsendableError || NEVER_ACCEPTED.test(String(codeOf(error)))
 
 /** Reasons that go away by themselves: the line, the rights of whoever was signed in, a till without staff. */
-const PASSING_REASON =
-  /edge function|non-2xx|trusted terminal|terminal device|terminal trust|not trusted|registration required|sign in|no rights at|jwt|row-level security|permission denied|42501|pgrst301|failed to fetch|fetch failed|timed? ?out|aborted|staff pin required/i
+const PASSING_CAUSES: Cause[] = ['line', 'server', 'session', 'rights', 'device']
+
+const isPassingReason = (text: string) =>
+  PASSING_CAUSES.includes(causeOf(text)) || NOBODY_SIGNED_IN.test(text)
 
 export const isRecoverableNeedsReviewSale = (record: PendingQueueItem): boolean =>
-  isQueuedSale(record) && record.status === 'needs_review' && PASSING_REASON.test(record.last_error ?? '')
+  isQueuedSale(record) && record.status === 'needs_review' && isPassingReason(record.last_error ?? '')

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { callServerFunction } from '@/core/serverFunctions'
 import { getOrCreateDeviceId } from '@/core/shell/deviceTrust'
+import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import {
   Dialog,
@@ -46,7 +47,7 @@ export default function ContactManagerDialog({ credentials, onClose }: ContactMa
       notify.success(notified > 1 ? `Manager notified (${notified} admins).` : 'Manager notified.')
       onClose()
     } catch (error) {
-      notify.error((error as Error).message || 'Failed to contact manager')
+      notify.error(failureText(error, 'Failed to contact manager'))
       setSending(false)
     }
   }

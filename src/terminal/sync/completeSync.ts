@@ -1,9 +1,9 @@
 import type { PartialPlace } from '@/core/place'
 import { forceRefreshShiftClosures } from '@/dayend/syncShiftClosures'
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { type CatalogResult, cacheOfflineCatalog } from '../catalogue/offlineCatalog'
-import { plainError } from './plainWords'
 import { type UploadSummary, uploadAll } from './uploadAll'
 
 const LAST_RUN_KEY = 'pos.lastCompleteSync'
@@ -85,7 +85,7 @@ export async function runCompleteSync({ branchId, tenantId }: PartialPlace): Pro
     change({ phase: 'done', upload })
     announce(result, upload)
   } catch (error) {
-    const message = plainError(error as Error) || 'unknown error'
+    const message = failureText(error, 'unknown error')
     change({ phase: 'error', errorPhase: progress.phase as SyncStage, error: message })
     notify.error(`Complete Sync failed: ${message}`)
   }

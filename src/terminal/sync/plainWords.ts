@@ -1,4 +1,6 @@
+import { type Cause, causeOf } from '@/shared/failures/failures'
 import type { PendingItemView } from '../queue/queueRepair'
+import { NOBODY_SIGNED_IN } from '../queue/uploadErrors'
 
 /*
  * What stands behind the words of servers and databases. Whoever reads this stands at a till with a customer before
@@ -10,33 +12,13 @@ export interface Explanation {
   what: string
 }
 
-const NO_ANSWER =
-  /failed to (fetch|send)|fetch failed|timed? ?out|aborted|edge function|non-2xx|network|could not be reached/i
-
-/** Whatever client was asked, each with its own word for a line that is gone. */
-export const isUnreachable = (error: unknown): boolean => NO_ANSWER.test((error as Error).message)
-
-/** What to tell people of a failure of the whole run. */
-export const plainError = (error: Error): string =>
-  isUnreachable(error)
-    ? 'The server could not be reached. Check the connection and try again.'
-    : error.message
-
 const BY_ITSELF = 'It is safe here and is sent by itself.'
 
 const REASONS: [RegExp, Explanation][] = [
   [
-    /staff pin required/i,
+    NOBODY_SIGNED_IN,
     { why: 'Nobody has signed in at this till since.', what: 'Sign in with a staff PIN, then press Repair.' },
   ],
-  [
-    /not trusted|not registered|terminal trust|terminal device|nobody is signed in|sign in|jwt|row-level|permission denied|no rights at/i,
-    {
-      why: 'The server does not accept this device.',
-      what: 'Sign the terminal out and in again, then press Repair. If it stays, a manager can sign in to the back office on this device, and it is sent in his name.',
-    },
-  ],
-  [NO_ANSWER, { why: 'The server did not answer.', what: BY_ITSELF }],
   [
     /over credit limit/i,
     {
@@ -53,6 +35,20 @@ const REASONS: [RegExp, Explanation][] = [
   ],
 ]
 
+const DEVICE_REFUSED: Explanation = {
+  why: 'The server does not accept this device.',
+  what: 'Sign the terminal out and in again, then press Repair. If it stays, a manager can sign in to the back office on this device, and it is sent in his name.',
+}
+const NO_ANSWER: Explanation = { why: 'The server did not answer.', what: BY_ITSELF }
+
+const BY_CAUSE: Partial<Record<Cause, Explanation>> = {
+  line: NO_ANSWER,
+  server: NO_ANSWER,
+  session: DEVICE_REFUSED,
+  rights: DEVICE_REFUSED,
+  device: DEVICE_REFUSED,
+}
+
 /** Why an operation waits, and what to do about it. */
 export function explainItem(item: PendingItemView, isOnline: boolean): Explanation {
   const { kind, status, lastError, isDiscarded } = item
@@ -64,7 +60,7 @@ export function explainItem(item: PendingItemView, isOnline: boolean): Explanati
       ? { why: 'Not sent yet.', what: BY_ITSELF }
       : { why: 'There is no connection.', what: BY_ITSELF }
   }
-  const known = REASONS.find(([pattern]) => pattern.test(lastError))?.[1]
+  const known = REASONS.find(([pattern]) => pattern.test(lastError))?.[1] ?? BY_CAUSE[causeOf(lastError)]
   if (known) return known
   if (kind === 'sale' && status === 'needs_review') {
     return {

@@ -1,3 +1,4 @@
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { discardPendingItem } from '../queue/discardPendingItem'
@@ -32,7 +33,7 @@ export async function repairAll(): Promise<void> {
     if (stillPending === 0) notify.success(text)
     else notify.warning(text, { description: 'What is left says in the list why it waits.' })
   } catch (error) {
-    notify.error(`Repair all failed: ${(error as Error).message || 'unknown'}`)
+    notify.error(`Repair all failed: ${failureText(error, 'unknown')}`)
   }
 }
 

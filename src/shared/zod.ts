@@ -1,6 +1,10 @@
-import { z } from 'zod'
+import * as z from 'zod/mini'
 
-// It tries whether it may write code for itself, and browsers report the try as a breach of the page's policy.
-z.config({ jitless: true })
+z.config({
+  // It tries whether it may write code for itself, and browsers report the try as a breach of the page's policy.
+  jitless: true,
+  // This edition brings no words of its own; a form's schema says what it misses, and this stands where it doesn't.
+  customError: ({ input }) => (input == null || input === '' ? 'Fill this in' : 'Check this'),
+})
 
 export { z }

@@ -31,8 +31,8 @@ function DayField({ changed }: { changed: Changed }) {
 }
 
 const schema = z.object({
-  name: z.string().min(1, 'Enter a name'),
-  price: z.number({ error: 'Enter a price' }).nullable(),
+  name: z.string().check(z.minLength(1, 'Enter a name')),
+  price: z.nullable(z.number('Enter a price')),
 })
 
 function ProductForm({ save }: { save: Changed }) {

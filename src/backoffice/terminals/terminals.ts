@@ -43,9 +43,9 @@ export function readBranchChoices(tenantId: string) {
 }
 
 export const terminalCredentialsSchema = z.object({
-  terminal_code: z.string().min(1),
-  username: z.string().min(3).max(50),
-  password: z.string().min(8).max(100),
+  terminal_code: z.string().check(z.minLength(1)),
+  username: z.string().check(z.minLength(3), z.maxLength(50)),
+  password: z.string().check(z.minLength(8), z.maxLength(100)),
 })
 export type TerminalCredentials = z.infer<typeof terminalCredentialsSchema>
 

@@ -13,10 +13,10 @@ import { NumberField } from '@/ui/NumberField'
 import { Select } from '@/ui/Select'
 
 const schema = z.object({
-  name: z.string().min(1, 'Enter a name'),
-  department: z.string().min(1, 'Choose a department'),
-  price: z.number({ error: 'Enter a price' }).min(0).nullable(),
-  from: z.string().min(1, 'Enter a day'),
+  name: z.string().check(z.minLength(1, 'Enter a name')),
+  department: z.string().check(z.minLength(1, 'Choose a department')),
+  price: z.nullable(z.number('Enter a price')),
+  from: z.string().check(z.minLength(1, 'Enter a day')),
   weighed: z.boolean(),
   active: z.boolean(),
 })

@@ -77,3 +77,59 @@ export async function updateExpected<Table extends TableName>(
   if (error) throw error
   return reachedRow(data, Object.keys(expected).length > 0 ? CHANGED_MEANWHILE : OUT_OF_REACH)
 }
+
+interface Change {
+  id: string
+  isNew: boolean
+  changes: object
+  seen: object
+}
+
+/**
+ * Saves what a form hands over as a row of a table. `fixed` are the columns of a new row that no field shows, such as
+ * its company. An answer may get lost: what has landed already is known again.
+ */
+export function saveRow<Table extends TableName>(table: Table, fixed: Partial<Insert<Table>> = {}) {
+  return async ({ id, isNew, changes, seen }: Change): Promise<Row<Table>> => {
+    if (!isNew) return changeSeenRow(table, id, seen, changes)
+    const { data, error } = await anyTable(table)
+      .insert({ ...fixed, ...changes, id })
+      .select()
+      .single()
+    if (!error) return data
+    // Made by an attempt before this one. Its fields may have been corrected since.
+    if (error.code === DUPLICATE && error.details?.includes(id)) {
+      return updateExpected(table, id, {}, changes as Update<Table>)
+    }
+    throw error
+  }
+}
+
+const DUPLICATE = '23505'
+
+async function changeSeenRow<Table extends TableName>(
+  table: Table,
+  id: string,
+  seen: object,
+  changes: object,
+): Promise<Row<Table>> {
+  // Lists and records have no order that a filter could compare.
+  const compared = Object.entries(seen).filter(([, value]) => value === null || typeof value !== 'object')
+  try {
+    return await updateExpected(
+      table,
+      id,
+      Object.fromEntries(compared) as Partial<Row<Table>>,
+      changes as Update<Table>,
+    )
+  } catch (error) {
+    if (!(error instanceof RowChangedError)) throw error
+    const { data: row } = await anyTable(table).select().eq('id', id).maybeSingle().throwOnError()
+    if (row && Object.entries(changes).every(([column, value]) => row[column] === value)) return row
+    const wasChanged = row && compared.some(([column, value]) => row[column] !== value)
+    throw new RowChangedError(wasChanged ? CHANGED_UNDER_FORM : OUT_OF_REACH)
+  }
+}
+
+const CHANGED_UNDER_FORM =
+  'Somebody else has changed this meanwhile. Your changes are still here: check them, then save again.'

@@ -5,6 +5,7 @@ import {
   type FieldPathByValue,
   type FieldPathValue,
   type FieldValues,
+  get,
   useController,
 } from 'react-hook-form'
 import { Checkbox } from '@/ui/Checkbox'
@@ -33,6 +34,8 @@ type Captions = Omit<FieldProps, 'children' | 'error' | 'inline'>
 interface FormFieldProps<T extends FieldValues, N extends FieldPath<T>> extends Captions {
   control: Control<T>
   name: N
+  /** How a changed value says what it was: `was={money}` gives "Was R104.99". */
+  was?: (value: NonNullable<FieldPathValue<T, N>>) => ReactNode
   /** Spread what it is given on the control: `{(field) => <NumberField {...field} />}`. */
   children: (field: BoundField<FieldPathValue<T, N>>) => ReactNode
 }
@@ -40,13 +43,21 @@ interface FormFieldProps<T extends FieldValues, N extends FieldPath<T>> extends 
 export function FormField<T extends FieldValues, N extends FieldPath<T>>({
   control,
   name,
+  was,
   children,
   ...captions
 }: FormFieldProps<T, N>) {
-  const { field, fieldState } = useController({ control, name })
+  const { field, fieldState, formState } = useController({ control, name })
   const { onChange, ...bound } = field
+  const before: NonNullable<FieldPathValue<T, N>> | null | undefined = fieldState.isDirty
+    ? get(formState.defaultValues, name)
+    : null
   return (
-    <Field error={fieldState.error?.message} {...captions}>
+    <Field
+      error={fieldState.error?.message}
+      {...captions}
+      hint={was && before != null ? <>Was {was(before)}</> : captions.hint}
+    >
       {(aria) => children({ ...aria, ...bound, onValueChange: onChange })}
     </Field>
   )

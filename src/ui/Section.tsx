@@ -34,14 +34,12 @@ export function Section({ title, note, action, className, children }: SectionPro
 /** A part of a form: what it is about at the left, its fields in a column of their own. */
 export function FormSection({ title, note, className, children }: SectionProps) {
   return (
-    <section
-      className={cn(
-        'grid grid-cols-1 gap-x-8 gap-y-3 border-t py-5 first:border-t-0 lg:grid-cols-[10rem_minmax(0,40rem)]',
-        className,
-      )}
-    >
-      <Heading title={title} note={note} />
-      <div className="grid grid-cols-1 content-start gap-4 sm:grid-cols-6">{children}</div>
+    // In a dialog there is less room than the window has.
+    <section className={cn('@container border-t py-5 first:border-t-0', className)}>
+      <div className="grid grid-cols-1 gap-x-8 gap-y-3 @3xl:grid-cols-[10rem_minmax(0,40rem)]">
+        <Heading title={title} note={note} />
+        <div className="grid grid-cols-1 content-start gap-4 sm:grid-cols-6">{children}</div>
+      </div>
     </section>
   )
 }

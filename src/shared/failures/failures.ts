@@ -1,4 +1,4 @@
-import { asRecord, causeOf, explain, messageOf } from './causes'
+import { asRecord, type Cause, causeOf, explain, messageOf } from './causes'
 import { type FailureWords, FRIENDLY_ERROR_CODES } from './numberedErrors'
 
 export { type Cause, causeOf } from './causes'
@@ -64,4 +64,16 @@ export function refusedColumns(error: unknown): string[] {
   if (missing) return [missing]
   // Keys may be made of expressions, such as lower(name).
   return (key ?? '').split(', ').flatMap((part) => /\b\w+\b(?!\()/.exec(part)?.[0] ?? [])
+}
+
+const AT_THE_FIELD: Partial<Record<Cause, string>> = {
+  taken: 'Another record has this already',
+  invalid: 'Check this',
+}
+
+/** The failure as it stands under its field, where there is no need to say which one it is. */
+export function refusedValueText(error: unknown): string {
+  const { cause, words } = explain(error)
+  if (/null value in column/.test(messageOf(error))) return 'Fill this in'
+  return (words && AT_THE_FIELD[cause]) || failureText(error)
 }

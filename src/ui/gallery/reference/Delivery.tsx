@@ -1,35 +1,65 @@
-import { Ellipsis } from 'lucide-react'
+import { z } from '@/shared/zod'
 import { Button } from '@/ui/Button'
 import { type Fact, FactRow, Facts } from '@/ui/Facts'
-import { FootBar } from '@/ui/FootBar'
 import { Page } from '@/ui/gallery/reference/Frame'
 import { count, money, sum } from '@/ui/gallery/reference/figures'
-import { Input } from '@/ui/Input'
+import { LookupField, type LookupOption } from '@/ui/LookupField'
 import { NumberField } from '@/ui/NumberField'
-import { PageHeader } from '@/ui/PageHeader'
-import { Popover, PopoverAnchor, PopoverContent } from '@/ui/Popover'
-import { choiceClasses } from '@/ui/popup'
+import { plainText } from '@/ui/plainText'
+import { FormLines, type LineColumn } from '@/ui/record/FormLines'
+import { RecordPage } from '@/ui/record/OpenedRecord'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
 import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 
-type Line = { code: string; name: string; ordered: number; received: number; cost: number }
+type Line = {
+  id: string
+  product: LookupOption | null
+  ordered: number
+  received: number | null
+  cost: number | null
+}
 
-const LINES: Line[] = [
-  { code: 'BUT-0114', name: 'Traditional boerewors 800 g', ordered: 48, received: 48, cost: 68.4 },
-  { code: 'BUT-0121', name: 'Lamb loin chops 800 g', ordered: 24, received: 20, cost: 142.5 },
-  { code: 'BUT-0107', name: 'Beef mince 1 kg', ordered: 60, received: 60, cost: 84.9 },
-  { code: 'BUT-0133', name: 'Chicken braai pack 2 kg', ordered: 30, received: 30, cost: 96.2 },
-  { code: 'BUT-0140', name: 'Pork rashers 500 g', ordered: 36, received: 36, cost: 47.8 },
-  { code: 'BUT-0102', name: 'Beef potjie pieces 1 kg', ordered: 20, received: 20, cost: 79.6 },
-  { code: 'BUT-0128', name: 'Chilli bites 250 g', ordered: 40, received: 40, cost: 58.3 },
+const GOODS: [string, string, number, number][] = [
+  ['BUT-0114', 'Traditional boerewors 800 g', 48, 68.4],
+  ['BUT-0121', 'Lamb loin chops 800 g', 24, 142.5],
+  ['BUT-0107', 'Beef mince 1 kg', 60, 84.9],
+  ['BUT-0133', 'Chicken braai pack 2 kg', 30, 96.2],
+  ['BUT-0140', 'Pork rashers 500 g', 36, 47.8],
+  ['BUT-0102', 'Beef potjie pieces 1 kg', 20, 79.6],
+  ['BUT-0128', 'Chilli bites 250 g', 40, 58.3],
+  ['BUT-0151', 'Sosaties, lamb, 6 pack', 18, 74.9],
+  ['BUT-0152', 'Sosaties, chicken, 6 pack', 24, 61.5],
+  ['BUT-0156', 'Sosaties, chicken, 12 pack', 0, 118],
 ]
-const FOUND = [
-  { code: 'BUT-0151', name: 'Sosaties, lamb, 6 pack', ordered: 18 },
-  { code: 'BUT-0152', name: 'Sosaties, chicken, 6 pack', ordered: 24 },
-  { code: 'BUT-0156', name: 'Sosaties, chicken, 12 pack', ordered: 0 },
-]
-const goods = sum(LINES.map(({ received, cost }) => received * cost))
-const charged = sum(LINES.map(({ ordered, cost }) => ordered * cost))
+const PRODUCTS = GOODS.map(([code, name, ordered, cost]) => ({
+  value: code,
+  label: name,
+  detail: code,
+  ordered,
+  cost,
+}))
+
+let stored = {
+  id: '4127',
+  lines: PRODUCTS.slice(0, 7).map(
+    ({ ordered, cost, ...product }): Line => ({
+      id: product.value,
+      product,
+      ordered,
+      received: product.value === 'BUT-0121' ? 20 : ordered,
+      cost,
+    }),
+  ),
+}
+
+async function search(text: string) {
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  const words = plainText(text).split(/\s+/)
+  return PRODUCTS.filter((each) =>
+    words.every((word) => plainText(`${each.label} ${each.value}`).includes(word)),
+  )
+}
 
 const HEAD: Fact[] = [
   { label: 'Supplier', value: <span className="font-medium">Overberg Meat</span> },
@@ -40,134 +70,73 @@ const HEAD: Fact[] = [
   { label: 'Due', value: '15 Feb, 30 days' },
 ]
 
-function Short({ ordered, received }: Line) {
-  return received < ordered ? <State needs="soon">{ordered - received} short</State> : null
-}
+const schema = z.object({
+  lines: z
+    .array(
+      z.object({
+        id: z.string(),
+        product: z.custom<LookupOption | null>((product) => product !== null, 'Choose a product'),
+        ordered: z.number(),
+        received: z.nullable(z.number()).check(z.refine((received) => received !== null, 'How many?')),
+        cost: z.nullable(z.number()),
+      }),
+    )
+    .check(z.minLength(1, 'Add a line')),
+})
 
-function LineRow({ line }: { line: Line }) {
-  const { code, name, ordered, received, cost } = line
-  return (
-    <TableRow className="border-hairline">
-      <TableCell className="pl-0 text-muted-foreground max-sm:hidden">{code}</TableCell>
-      <TableCell className="truncate max-sm:pl-0">
-        {name}
-        <p className="text-muted-foreground text-xs tabular-nums sm:hidden">
-          {received} at {money(cost)} <Short {...line} />
-        </p>
-      </TableCell>
-      <TableCell numeric className="text-muted-foreground max-sm:hidden">
-        {ordered}
-      </TableCell>
-      <TableCell numeric className="max-sm:hidden">
-        {received}
-      </TableCell>
-      <TableCell className="max-sm:hidden">
-        <Short {...line} />
-      </TableCell>
-      <TableCell numeric className="max-sm:hidden">
-        {money(cost)}
-      </TableCell>
-      <TableCell numeric className="pr-0">
-        {money(received * cost)}
-      </TableCell>
-    </TableRow>
-  )
-}
+const EMPTY = { product: null, ordered: 0, received: null, cost: null }
 
-function Choices() {
-  return (
-    <PopoverContent
-      align="start"
-      onOpenAutoFocus={(event) => event.preventDefault()}
-      className="w-(--radix-popover-trigger-width) min-w-72 p-1"
-    >
-      {FOUND.map(({ code, name, ordered }, place) => (
-        <div key={code} data-highlighted={place === 0 ? '' : undefined} className={choiceClasses}>
-          <span className="grow truncate">{name}</span>
-          {ordered > 0 && <span className="text-muted-foreground text-xs">{ordered} ordered</span>}
-          <span className="text-muted-foreground text-xs max-sm:hidden">{code}</span>
-        </div>
-      ))}
-    </PopoverContent>
-  )
-}
+const COLUMNS: LineColumn<Line>[] = [
+  {
+    name: 'product',
+    label: 'Product',
+    field: ({ value, onValueChange, ...field }, _line, change) => (
+      <LookupField
+        {...field}
+        shown={value?.label ?? ''}
+        queryKey={['goods']}
+        search={search}
+        onChoose={(product) =>
+          change({ product, ordered: product?.ordered ?? 0, cost: product?.cost ?? null })
+        }
+      />
+    ),
+  },
+  { label: 'Ordered', width: 80, numeric: true, text: ({ ordered }) => ordered || null },
+  {
+    name: 'received',
+    label: 'Received',
+    width: 96,
+    numeric: true,
+    field: (field) => <NumberField {...field} min={0} decimals={3} trimZeros />,
+  },
+  {
+    label: 'Difference',
+    width: 88,
+    text: ({ ordered, received }) =>
+      received !== null && received < ordered && <State needs="soon">{ordered - received} short</State>,
+  },
+  {
+    name: 'cost',
+    label: 'Cost without VAT',
+    width: 128,
+    numeric: true,
+    field: (field) => <NumberField {...field} min={0} />,
+  },
+  { label: 'Amount', width: 112, numeric: true, text: (line) => money(amountOf(line)) },
+]
 
-/** The next line is always there. Enter takes the first choice and goes on to the quantity, then to the next line. */
-function TypedLine() {
-  const received = {
-    'aria-label': 'Received',
-    value: null,
-    onValueChange: () => {},
-    className: 'h-control-sm',
-  }
-  return (
-    <TableRow className="h-12">
-      <TableCell className="pl-0 text-muted-foreground max-sm:hidden">New line</TableCell>
-      <TableCell className="max-sm:pl-0 sm:pl-0">
-        <Popover open>
-          <PopoverAnchor>
-            <Input aria-label="Product" defaultValue="sosat" className="h-control-sm" />
-          </PopoverAnchor>
-          <Choices />
-        </Popover>
-      </TableCell>
-      <TableCell className="max-sm:hidden" />
-      <TableCell className="pr-0 max-sm:hidden">
-        <NumberField {...received} />
-      </TableCell>
-      <TableCell className="max-sm:hidden" />
-      <TableCell className="pr-0 max-sm:hidden">
-        <NumberField aria-label="Cost" value={null} onValueChange={() => {}} className="h-control-sm" />
-      </TableCell>
-      <TableCell className="pr-0">
-        <div className="sm:hidden">
-          {/* The column is headed "Amount". */}
-          <NumberField {...received} placeholder="Received" />
-        </div>
-      </TableCell>
-    </TableRow>
-  )
-}
+const amountOf = ({ received, cost }: Line) => (received ?? 0) * (cost ?? 0)
 
-function Lines() {
-  return (
-    <Table className="table-fixed">
-      <TableHeader>
-        <TableRow>
-          <TableHead className="w-24 pl-0 max-sm:hidden">Code</TableHead>
-          <TableHead className="max-sm:pl-0">Product</TableHead>
-          <TableHead numeric className="w-24 max-sm:hidden">
-            Ordered
-          </TableHead>
-          <TableHead numeric className="w-28 max-sm:hidden">
-            Received
-          </TableHead>
-          <TableHead className="w-28 max-sm:hidden" />
-          <TableHead numeric className="w-36 max-sm:hidden">
-            Cost without VAT
-          </TableHead>
-          <TableHead numeric className="w-32 pr-0 max-sm:w-28">
-            Amount
-          </TableHead>
-        </TableRow>
-      </TableHeader>
-      <TableBody>
-        {LINES.map((line) => (
-          <LineRow key={line.code} line={line} />
-        ))}
-        <TypedLine />
-      </TableBody>
-    </Table>
-  )
-}
-
-function Totals() {
-  const lines = `${LINES.length} lines, ${count(sum(LINES.map(({ received }) => received)))} units`
+function Totals({ lines }: { lines: Line[] }) {
+  const goods = sum(lines.map(amountOf))
+  const short = sum(lines.map(({ ordered, received, cost }) => (ordered - (received ?? 0)) * (cost ?? 0)))
+  const label = `${lines.length} lines, ${count(sum(lines.map(({ received }) => received ?? 0)))} units`
   return (
     <div className="ml-auto w-full sm:w-80">
       <Facts
         facts={[
-          { label: lines, value: money(goods) },
+          { label, value: money(goods) },
           { label: 'VAT 15%', value: money(goods * 0.15) },
         ]}
       />
@@ -175,41 +144,44 @@ function Totals() {
         Total
         <span className="text-xl tracking-[-0.01em]">{money(goods * 1.15)}</span>
       </p>
-      <Facts
-        facts={[
-          { label: 'Supplier invoice', value: money(charged * 1.15) },
-          { label: 'Charged too much', value: <State needs="soon">{money((charged - goods) * 1.15)}</State> },
-        ]}
-      />
+      {short > 0 && (
+        <Facts
+          facts={[{ label: 'Charged too much', value: <State needs="soon">{money(short * 1.15)}</State> }]}
+        />
+      )}
     </div>
+  )
+}
+
+function DeliveryForm({ delivery }: { delivery: typeof stored }) {
+  const form = useRecordForm({
+    schema,
+    record: delivery,
+    async save({ values }) {
+      stored = { ...stored, lines: values.lines }
+      return stored
+    },
+  })
+  return (
+    <RecordForm form={form} title="GRV 4127" state={<State>Draft</State>} action={<Button>Receive</Button>}>
+      <FactRow facts={HEAD} />
+      <FormLines control={form.control} name="lines" empty={EMPTY} columns={COLUMNS} />
+      <Totals lines={form.watch('lines')} />
+    </RecordForm>
   )
 }
 
 export function Delivery() {
   return (
-    <>
-      <Page>
-        <PageHeader
-          back={{ to: '/deliveries/4127', label: 'Deliveries' }}
-          title="GRV 4127"
-          state={<State>Draft</State>}
-          actions={
-            <>
-              <Button variant="outline" size="icon" aria-label="More">
-                <Ellipsis />
-              </Button>
-              <Button className="max-sm:hidden">Receive into stock</Button>
-            </>
-          }
-        />
-        <FactRow facts={HEAD} />
-        <Lines />
-        <Totals />
-      </Page>
-      <FootBar className="sm:hidden">
-        <p className="mr-auto font-semibold tabular-nums">{money(goods * 1.15)}</p>
-        <Button>Receive into stock</Button>
-      </FootBar>
-    </>
+    <Page>
+      <RecordPage
+        name="delivery"
+        queryKey={['deliveries']}
+        read={async () => stored}
+        back={{ to: '/deliveries/4127', label: 'Deliveries' }}
+      >
+        {(delivery) => <DeliveryForm delivery={delivery ?? stored} />}
+      </RecordPage>
+    </Page>
   )
 }

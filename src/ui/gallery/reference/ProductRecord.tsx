@@ -1,223 +1,215 @@
-import { Ellipsis } from 'lucide-react'
-import { useState } from 'react'
-import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
+import { z } from '@/shared/zod'
+import { confirm } from '@/ui/confirm'
 import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { FootBar } from '@/ui/FootBar'
+import { FormCheckbox, FormField } from '@/ui/Form'
 import { Page } from '@/ui/gallery/reference/Frame'
 import { money } from '@/ui/gallery/reference/figures'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
-import { PageHeader } from '@/ui/PageHeader'
+import { RecordPage } from '@/ui/record/OpenedRecord'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
 import { FormSection, Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 
-const SAVED = {
-  name: 'Traditional boerewors 800 g',
-  code: 'BUT-0114',
-  barcode: '6001284400716',
+const BLANK = {
+  name: '',
+  sku: '',
+  barcode: null as string | null,
   department: 'Butchery',
+  supplier: null as string | null,
+  price: null as number | null,
+  cost: null as number | null,
+  vat: 'standard',
+  isWeighed: false,
+  allowsDiscount: true,
+  isOnFirstPage: false,
+  lowest: null as number | null,
+  upTo: null as number | null,
+}
+
+let stored = {
+  ...BLANK,
+  id: '4127',
+  name: 'Traditional boerewors 800 g',
+  sku: 'BUT-0114',
+  barcode: '6001284400716',
   supplier: 'Overberg Meat',
   price: 109.99,
   cost: 68.4,
-  vat: 'standard',
+  isOnFirstPage: true,
   lowest: 12,
   upTo: 60,
 }
-const TYPED = { ...SAVED, barcode: '6001284400723', price: 114.99 }
+type Product = typeof stored
+
+/** As the database refuses a code that two products would share. */
+const TAKEN = {
+  code: '23505',
+  message: 'duplicate key value violates unique constraint',
+  details: 'Key (barcode)=(6001284400723) already exists.',
+}
+
+async function save({ id, changes }: { id: string; changes: object }): Promise<Product> {
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  if ('barcode' in changes && changes.barcode === '6001284400723') throw TAKEN
+  stored = { ...stored, ...changes, id }
+  return stored
+}
+
+const schema = z.object({
+  name: z.string().check(z.minLength(1, 'Enter a name')),
+  sku: z.string().check(z.minLength(1, 'Enter a code')),
+  barcode: z.string(),
+  department: z.string(),
+  supplier: z.nullable(z.string()),
+  price: z.number('Enter a price'),
+  vat: z.string(),
+  cost: z.nullable(z.number()),
+  isWeighed: z.boolean(),
+  allowsDiscount: z.boolean(),
+  isOnFirstPage: z.boolean(),
+  lowest: z.nullable(z.number()),
+  upTo: z.nullable(z.number()),
+})
 
 const options = (...names: string[]) => names.map((name) => ({ value: name, label: name }))
 
-function FormToggle({ label, checked }: { label: string; checked: boolean }) {
+const VAT = [
+  { value: 'standard', label: 'Standard, 15%' },
+  { value: 'zero', label: 'Zero-rated' },
+]
+
+function ProductForm({ product }: { product: Product | null }) {
+  const form = useRecordForm({ schema, record: product ?? BLANK, save, success: 'Product saved' })
+  const { control } = form
   return (
-    <Field inline label={label} className="sm:col-span-2">
-      {(aria) => <Checkbox {...aria} defaultChecked={checked} />}
-    </Field>
+    <RecordForm
+      form={form}
+      title={product?.name ?? 'New product'}
+      state={product && <State>On sale</State>}
+      menu={[
+        { label: 'Print labels', onSelect: () => {} },
+        product && {
+          label: 'Delete',
+          destructive: true,
+          onSelect: () =>
+            confirm({
+              title: `Delete ${product.name}?`,
+              consequence: 'The tills of all branches stop selling it at once.',
+              action: 'Delete',
+              destructive: true,
+            }),
+        },
+      ]}
+      aside={product && <ProductFacts />}
+    >
+      <FormSection title="Product">
+        <FormField control={control} name="name" label="Name" required className="sm:col-span-6">
+          {(field) => <Input {...field} />}
+        </FormField>
+        <FormField control={control} name="department" label="Department" className="sm:col-span-3">
+          {(field) => <Select {...field} options={options('Butchery', 'Bakery', 'Dairy')} />}
+        </FormField>
+        <FormField control={control} name="supplier" label="Supplier" className="sm:col-span-3">
+          {(field) => <Select {...field} options={options('Overberg Meat', 'Swartland Dairy')} />}
+        </FormField>
+        <FormField control={control} name="sku" label="Code" required className="sm:col-span-3">
+          {(field) => <Input {...field} />}
+        </FormField>
+        <FormField control={control} name="barcode" label="Barcode" className="sm:col-span-3">
+          {(field) => <Input {...field} className="tabular-nums" />}
+        </FormField>
+      </FormSection>
+      <FormSection title="Price" note="The same in all branches">
+        <FormField
+          control={control}
+          name="price"
+          label="Price with VAT"
+          required
+          was={money}
+          className="sm:col-span-2"
+        >
+          {(field) => <NumberField {...field} prefix="R" min={0} />}
+        </FormField>
+        <FormField control={control} name="vat" label="VAT" className="sm:col-span-2">
+          {(field) => <Select {...field} options={VAT} />}
+        </FormField>
+        <FormField
+          control={control}
+          name="cost"
+          label="Cost without VAT"
+          was={money}
+          className="sm:col-span-2"
+        >
+          {(field) => <NumberField {...field} prefix="R" min={0} />}
+        </FormField>
+      </FormSection>
+      <FormSection title="At the till">
+        <FormCheckbox control={control} name="isWeighed" label="Weighed" className="sm:col-span-2" />
+        <FormCheckbox
+          control={control}
+          name="allowsDiscount"
+          label="Discount allowed"
+          className="sm:col-span-2"
+        />
+        <FormCheckbox
+          control={control}
+          name="isOnFirstPage"
+          label="On the first page"
+          className="sm:col-span-2"
+        />
+      </FormSection>
+      <FormSection title="Stock" note="Sea Point">
+        <FormField control={control} name="lowest" label="Order when below" className="sm:col-span-2">
+          {(field) => <NumberField {...field} decimals={0} min={0} />}
+        </FormField>
+        <FormField control={control} name="upTo" label="Order up to" className="sm:col-span-2">
+          {(field) => <NumberField {...field} decimals={0} min={0} />}
+        </FormField>
+      </FormSection>
+    </RecordForm>
+  )
+}
+
+function ProductFacts() {
+  return (
+    <>
+      <Section title="Sea Point">
+        <Facts
+          facts={[
+            { label: 'On hand', value: <State needs="soon">9, a day left</State> },
+            { label: 'On order, for Monday', value: '48' },
+            { label: 'Sold this week', value: '57' },
+            { label: 'Sold last week', value: '61' },
+          ]}
+        />
+      </Section>
+      <Section title="Last changes">
+        <Facts
+          facts={[
+            { label: 'Price R104.99 to R109.99', value: '4 Jan' },
+            { label: 'Cost R64.10 to R68.40', value: '4 Jan' },
+            { label: 'Counted, 2 short', value: '31 Dec' },
+          ]}
+        />
+      </Section>
+    </>
   )
 }
 
 export function ProductRecord() {
-  const [product, setProduct] = useState(TYPED)
-  const set = (change: Partial<typeof SAVED>) => setProduct((now) => ({ ...now, ...change }))
-  const changed = Object.keys(SAVED).filter(
-    (key) => product[key as keyof typeof SAVED] !== SAVED[key as keyof typeof SAVED],
-  ).length
-  const taken = product.barcode === TYPED.barcode
-  const margin = 1 - product.cost / (product.price / 1.15)
   return (
-    <>
-      <Page>
-        <PageHeader
-          back={{ to: '/products', label: 'Products' }}
-          title={SAVED.name}
-          state={<State>On sale</State>}
-          actions={
-            <>
-              <Button variant="outline" className="max-sm:hidden">
-                Print labels
-              </Button>
-              <Button variant="outline" size="icon" aria-label="More">
-                <Ellipsis />
-              </Button>
-            </>
-          }
-        />
-        <div className="grid grid-cols-1 gap-x-12 gap-y-6 border-t xl:grid-cols-[minmax(0,52rem)_minmax(0,17rem)] xl:justify-between">
-          <form>
-            <FormSection title="Product">
-              <Field label="Name" className="sm:col-span-6">
-                {(aria) => <Input {...aria} value={product.name} onValueChange={(name) => set({ name })} />}
-              </Field>
-              <Field label="Department" className="sm:col-span-3">
-                {(aria) => (
-                  <Select
-                    {...aria}
-                    options={options('Butchery', 'Bakery', 'Dairy')}
-                    value={product.department}
-                    onValueChange={(department) => set({ department })}
-                  />
-                )}
-              </Field>
-              <Field label="Supplier" className="sm:col-span-3">
-                {(aria) => (
-                  <Select
-                    {...aria}
-                    options={options('Overberg Meat', 'Swartland Dairy')}
-                    value={product.supplier}
-                    onValueChange={(supplier) => set({ supplier })}
-                  />
-                )}
-              </Field>
-              <Field label="Code" className="sm:col-span-3">
-                {(aria) => <Input {...aria} value={product.code} onValueChange={(code) => set({ code })} />}
-              </Field>
-              <Field
-                label="Barcode"
-                className="sm:col-span-3"
-                error={taken ? 'Boerewors, lamb 800 g has this barcode already' : undefined}
-              >
-                {(aria) => (
-                  <Input
-                    {...aria}
-                    className="tabular-nums"
-                    value={product.barcode}
-                    onValueChange={(barcode) => set({ barcode })}
-                  />
-                )}
-              </Field>
-            </FormSection>
-            <FormSection title="Price" note="The same in all branches">
-              <Field
-                label="Price with VAT"
-                className="sm:col-span-2"
-                hint={product.price !== SAVED.price && `Was ${money(SAVED.price)}`}
-              >
-                {(aria) => (
-                  <NumberField
-                    {...aria}
-                    prefix="R"
-                    value={product.price}
-                    onValueChange={(price) => set({ price: price ?? 0 })}
-                  />
-                )}
-              </Field>
-              <Field label="VAT" className="sm:col-span-2">
-                {(aria) => (
-                  <Select
-                    {...aria}
-                    options={[
-                      { value: 'standard', label: 'Standard, 15%' },
-                      { value: 'zero', label: 'Zero-rated' },
-                    ]}
-                    value={product.vat}
-                    onValueChange={(vat) => set({ vat })}
-                  />
-                )}
-              </Field>
-              <Field
-                label="Cost without VAT"
-                className="sm:col-span-2"
-                hint={`Leaves ${(margin * 100).toFixed(1)}%, ${money(product.price / 1.15 - product.cost)}`}
-              >
-                {(aria) => (
-                  <NumberField
-                    {...aria}
-                    prefix="R"
-                    value={product.cost}
-                    onValueChange={(cost) => set({ cost: cost ?? 0 })}
-                  />
-                )}
-              </Field>
-            </FormSection>
-            <FormSection title="At the till">
-              <FormToggle label="Weighed" checked={false} />
-              <FormToggle label="Discount allowed" checked />
-              <FormToggle label="On the first page" checked />
-            </FormSection>
-            <FormSection title="Stock" note="Sea Point">
-              <Field label="Order when below" className="sm:col-span-2">
-                {(aria) => (
-                  <NumberField
-                    {...aria}
-                    decimals={0}
-                    value={product.lowest}
-                    onValueChange={(lowest) => set({ lowest: lowest ?? 0 })}
-                  />
-                )}
-              </Field>
-              <Field label="Order up to" className="sm:col-span-2">
-                {(aria) => (
-                  <NumberField
-                    {...aria}
-                    decimals={0}
-                    value={product.upTo}
-                    onValueChange={(upTo) => set({ upTo: upTo ?? 0 })}
-                  />
-                )}
-              </Field>
-            </FormSection>
-          </form>
-          <aside className="grid content-start gap-8 py-5 max-xl:border-t">
-            <Section title="Sea Point">
-              <Facts
-                facts={[
-                  { label: 'On hand', value: <State needs="soon">9, a day left</State> },
-                  { label: 'On order, for Monday', value: '48' },
-                  { label: 'Sold this week', value: '57' },
-                  { label: 'Sold last week', value: '61' },
-                ]}
-              />
-            </Section>
-            <Section title="Last changes">
-              <Facts
-                facts={[
-                  { label: 'Price R104.99 to R109.99', value: '4 Jan' },
-                  { label: 'Cost R64.10 to R68.40', value: '4 Jan' },
-                  { label: 'Counted, 2 short', value: '31 Dec' },
-                ]}
-              />
-            </Section>
-          </aside>
-        </div>
-      </Page>
-      {changed > 0 && (
-        <FootBar>
-          <p className="mr-auto">
-            <span className="font-semibold">{changed} changes</span>
-            {taken && (
-              <span className="text-muted-foreground max-sm:hidden">
-                . The barcode belongs to another product.
-              </span>
-            )}
-          </p>
-          <Button variant="ghost" onClick={() => setProduct(SAVED)}>
-            Discard
-          </Button>
-          <Button>Save</Button>
-        </FootBar>
-      )}
-    </>
+    <Page>
+      <RecordPage
+        name="product"
+        queryKey={['products']}
+        read={async (id) => (id === 'gone' ? null : { ...stored, id })}
+        back={{ to: '/products', label: 'Products' }}
+      >
+        {(product) => <ProductForm product={product} />}
+      </RecordPage>
+    </Page>
   )
 }

@@ -1,0 +1,50 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import type { ComponentProps } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { LookupField } from '@/ui/LookupField'
+import { type ProductChoice, readProductChoice, searchProducts } from './productChoices'
+
+interface ProductSelectProps
+  extends Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'type'> {
+  /** The product's id. */
+  value: string | null
+  onValueChange: (id: string | null) => void
+  /** For what else the product brings along, such as its cost. */
+  onProduct?: (product: ProductChoice) => void
+}
+
+const choiceKey = (id: string | null) => ['products', 'choice', id]
+
+/** One of the company's products, found by name, code or barcode. */
+export function ProductSelect({ value, onValueChange, onProduct, ...props }: ProductSelectProps) {
+  const { customerId: tenantId = '' } = usePortalContext().context
+  const client = useQueryClient()
+  const { data: chosen } = useQuery({
+    queryKey: choiceKey(value),
+    queryFn: () => readProductChoice(value!),
+    enabled: value !== null,
+    staleTime: Number.POSITIVE_INFINITY,
+  })
+  return (
+    <LookupField
+      placeholder="Name, code or barcode"
+      {...props}
+      shown={value === null ? '' : (chosen?.name ?? '…')}
+      queryKey={['products', 'search', tenantId]}
+      search={async (text) => {
+        const products = await searchProducts(tenantId, text)
+        return products.map((product) => ({
+          value: product.id,
+          label: product.name,
+          detail: product.sku,
+          product,
+        }))
+      }}
+      onChoose={(option) => {
+        if (option) client.setQueryData(choiceKey(option.value), option.product)
+        onValueChange(option?.value ?? null)
+        if (option) onProduct?.(option.product)
+      }}
+    />
+  )
+}

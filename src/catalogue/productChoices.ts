@@ -1,0 +1,82 @@
+import { backendClient } from '@/core/backendClient'
+
+/** As many as a list under a field shows without scrolling. */
+const CHOICES = 8
+
+const COLUMNS = 'id, name, sku, barcode, unit, cost_excl, base_price, retail_incl' as const
+
+const readChoices = () => backendClient.from('products').select(COLUMNS)
+
+export type ProductChoice = NonNullable<Awaited<ReturnType<typeof readChoices>>['data']>[number]
+
+/** A value inside `or(...)`: in quotes, in which only these two mean something. */
+const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&')}"`
+
+/** What was typed is searched for as it stands, also where it holds a pattern's own signs. */
+const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
+
+/**
+ * The products on sale that fit best: by all words of the name, by the beginning of a code, or by a whole barcode,
+ * which stands first because it was scanned.
+ */
+export async function searchProducts(tenantId: string, text: string): Promise<ProductChoice[]> {
+  const ofCompany = () => readChoices().eq('customer_id', tenantId).eq('is_active', true)
+  const [byBarcode, byOtherBarcode, byText] = await Promise.all([
+    ofCompany().eq('barcode', text).limit(1).throwOnError(),
+    backendClient
+      .from('product_barcodes')
+      .select(`products!inner(${COLUMNS})`)
+      .eq('barcode', text)
+      .eq('products.customer_id', tenantId)
+      .eq('products.is_active', true)
+      .limit(1)
+      .throwOnError(),
+    text
+      .split(/\s+/)
+      .reduce(
+        (query, word) =>
+          query.or(`name.ilike.${quoted(containing(word))},sku.ilike.${quoted(containing(word))}`),
+        ofCompany(),
+      )
+      .order('name')
+      .order('id')
+      .limit(CHOICES)
+      .throwOnError(),
+  ])
+  const found = [...byBarcode.data, ...byOtherBarcode.data.map(({ products }) => products), ...byText.data]
+  return [...new Map(found.map((product) => [product.id, product])).values()].slice(0, CHOICES)
+}
+
+type Waiting = {
+  id: string
+  resolve: (product: ProductChoice | null) => void
+  reject: (error: unknown) => void
+}
+let waiting: Waiting[] = []
+
+/** A document asks for the names of all its lines at once: they go in one request. */
+export function readProductChoice(id: string): Promise<ProductChoice | null> {
+  return new Promise((resolve, reject) => {
+    if (waiting.length === 0) setTimeout(readWaiting)
+    waiting.push({ id, resolve, reject })
+  })
+}
+
+/** An address has room for as many ids. */
+const IDS_A_REQUEST = 100
+
+async function readWaiting(): Promise<void> {
+  const asked = waiting
+  waiting = []
+  for (let from = 0; from < asked.length; from += IDS_A_REQUEST) {
+    const part = asked.slice(from, from + IDS_A_REQUEST)
+    const { data, error } = await readChoices().in(
+      'id',
+      part.map(({ id }) => id),
+    )
+    for (const { id, resolve, reject } of part) {
+      if (error) reject(error)
+      else resolve(data.find((product) => product.id === id) ?? null)
+    }
+  }
+}

@@ -1,0 +1,156 @@
+import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type ComponentProps, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { Input } from '@/ui/Input'
+import { Popover, PopoverAnchor, PopoverContent } from '@/ui/Popover'
+import { choiceClasses } from '@/ui/popup'
+
+export interface LookupOption {
+  value: string
+  label: string
+  /** A second, muted text on the line, such as a code. */
+  detail?: string | null
+}
+
+export interface LookupFieldProps<Option extends LookupOption>
+  extends Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'type'> {
+  /** What is chosen, as people know it. */
+  shown: string
+  onChoose: (option: Option | null) => void
+  /** Names the answers in memory, with the place that they are for. */
+  queryKey: readonly unknown[]
+  /** Asks the backend for the handful that fits best. */
+  search: (text: string) => Promise<Option[]>
+}
+
+const TYPING_PAUSE_MS = 200
+const KEPT_MS = 60_000
+
+/** A field that finds its value on the backend, for what is too much to be offered in a list. */
+export function LookupField<Option extends LookupOption>(props: LookupFieldProps<Option>) {
+  const { shown, onChoose, queryKey, search, onBlur, onKeyDown, ...rest } = props
+  const listId = useId()
+  const input = useRef<HTMLInputElement>(null)
+  const client = useQueryClient()
+  /** Null while nothing is typed: then the field shows what is chosen. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const [active, setActive] = useState(0)
+  const text = typed?.trim() ?? ''
+  const settled = useSettled(text)
+  const lookup = (wanted: string) => ({
+    queryKey: [...queryKey, wanted],
+    queryFn: () => search(wanted),
+    staleTime: KEPT_MS,
+  })
+  const { data: found, error } = useQuery({
+    ...lookup(settled),
+    enabled: settled !== '' && text !== '',
+    placeholderData: keepPreviousData,
+    retry: false,
+  })
+  const isOpen = text !== '' && (found !== undefined || error !== null)
+
+  function choose(option: Option | null) {
+    setTyped(null)
+    onChoose(option)
+  }
+
+  function handleKey(event: KeyboardEvent<HTMLInputElement>) {
+    onKeyDown?.(event)
+    if (text === '') return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step) {
+      setActive(Math.min((found?.length ?? 1) - 1, Math.max(0, active + step)))
+    } else if (event.key === 'Escape') {
+      // The dialog around it stays.
+      event.stopPropagation()
+      setTyped(null)
+    } else if (event.key === 'Enter') {
+      const option = text === settled ? found?.[active] : undefined
+      if (option) choose(option)
+      else {
+        event.stopPropagation()
+        void chooseOnceFound()
+      }
+    } else return
+    event.preventDefault()
+  }
+
+  /** A scanner's Enter comes with the last digit, before anybody could have looked it up. */
+  async function chooseOnceFound() {
+    const [best] = await client.fetchQuery(lookup(text)).catch(() => [])
+    if (!best || input.current?.value.trim() !== text) return
+    choose(best)
+    input.current.dispatchEvent(new window.KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+  }
+
+  return (
+    <Popover open={isOpen}>
+      <PopoverAnchor asChild>
+        <Input
+          role="combobox"
+          aria-expanded={isOpen}
+          aria-controls={listId}
+          aria-activedescendant={isOpen ? `${listId}-${active}` : undefined}
+          autoComplete="off"
+          {...rest}
+          ref={(element) => {
+            input.current = element
+            if (typeof rest.ref === 'function') rest.ref(element)
+          }}
+          value={typed ?? shown}
+          onValueChange={(next) => {
+            setTyped(next)
+            setActive(0)
+          }}
+          onFocus={(event) => event.target.select()}
+          onBlur={(event) => {
+            if (typed !== null && text === '' && shown) onChoose(null)
+            setTyped(null)
+            onBlur?.(event)
+          }}
+          onKeyDown={handleKey}
+        />
+      </PopoverAnchor>
+      <PopoverContent
+        align="start"
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        onCloseAutoFocus={(event) => event.preventDefault()}
+        className="w-(--radix-popover-trigger-width) min-w-72 p-1"
+      >
+        <div id={listId} role="listbox" aria-label="Found">
+          {error && !found && <p className="px-2 py-1.5 text-destructive">The server did not answer</p>}
+          {found?.length === 0 && <p className="px-2 py-1.5 text-muted-foreground">Nothing found</p>}
+          {found?.map((option, place) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the field above handles the keys
+            <div
+              key={option.value}
+              id={`${listId}-${place}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={place === active}
+              data-highlighted={place === active ? '' : undefined}
+              className={choiceClasses}
+              onPointerMove={() => setActive(place)}
+              // The field keeps the focus, and with it what was typed.
+              onPointerDown={(event) => event.preventDefault()}
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => choose(option)}
+            >
+              <span className="min-w-0 grow truncate">{option.label}</span>
+              <span className="shrink-0 text-muted-foreground text-xs">{option.detail}</span>
+            </div>
+          ))}
+        </div>
+      </PopoverContent>
+    </Popover>
+  )
+}
+
+function useSettled(text: string): string {
+  const [settled, settle] = useState(text)
+  useEffect(() => {
+    const timer = setTimeout(settle, TYPING_PAUSE_MS, text)
+    return () => clearTimeout(timer)
+  }, [text])
+  return settled
+}

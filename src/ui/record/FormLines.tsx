@@ -1,0 +1,226 @@
+import { X } from 'lucide-react'
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react'
+import { type Control, type FieldPath, type FieldValues, useController } from 'react-hook-form'
+import { newId } from '@/shared/ids'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import type { BoundField } from '@/ui/Form'
+
+/** The id is made here, once, so that a line that was sent twice stands once. */
+type AnyLine = { id: string }
+
+type ColumnBase = {
+  label: string
+  /** In pixels. The first column takes what the others leave. */
+  width?: number
+  numeric?: boolean
+}
+
+type TypedColumn<Line> = {
+  [Name in keyof Line & string]: ColumnBase & {
+    name: Name
+    /** A control, as in `FormField`. `change` sets other fields of the same line, such as the cost of a product. */
+    field: (field: BoundField<Line[Name]>, line: Line, change: (changes: Partial<Line>) => void) => ReactNode
+  }
+}[keyof Line & string]
+
+type ReadColumn<Line> = ColumnBase & { name?: undefined; field?: undefined; text: (line: Line) => ReactNode }
+
+export type LineColumn<Line> = TypedColumn<Line> | ReadColumn<Line>
+
+type Faults = Record<string, { message?: string } | undefined>
+
+interface FormLinesProps<Values extends FieldValues, Line extends AnyLine> {
+  control: Control<Values>
+  name: FieldPath<Values>
+  /** What the next line begins with. */
+  empty: Omit<Line, 'id'>
+  columns: readonly LineColumn<Line>[]
+}
+
+/** A line that is done reads like text. Its fields show themselves to whoever wants to change it. */
+const QUIET =
+  'border-hairline border-b sm:[&_input:not(:hover,:focus,[aria-invalid=true])]:border-transparent sm:[&_input]:bg-transparent'
+
+const CONTROLS = 'input, button[role=combobox], textarea'
+
+/**
+ * A document's lines. The next one is always open and counts once something stands in it. Enter goes on to the next
+ * field, and from the last one to the next line.
+ */
+export function FormLines<Values extends FieldValues, Line extends AnyLine>(
+  props: FormLinesProps<Values, Line>,
+) {
+  const { control, name, empty, columns } = props
+  const { field, fieldState } = useController({ control, name })
+  const lines = (field.value ?? []) as Line[]
+  const [next, setNext] = useState(() => ({ ...empty, id: newId() }) as Line)
+  const list = useRef<HTMLDivElement>(null)
+  const faults = fieldState.error as
+    | (Faults[] & { message?: string; root?: { message?: string } })
+    | undefined
+  const fault = faults?.message ?? faults?.root?.message
+
+  const { ref } = field
+  useEffect(() => {
+    ref({
+      focus: () =>
+        (
+          list.current?.querySelector<HTMLElement>('[aria-invalid=true]') ?? lastControl(list.current)
+        )?.focus(),
+    })
+  }, [ref])
+
+  /** A control may report twice in a row: what was chosen, and what it brings along. */
+  const latest = useRef(lines)
+  latest.current = lines
+  function set(changed: Line[]) {
+    latest.current = changed
+    field.onChange(changed)
+  }
+  function change({ id }: Line, changes: Partial<Line>) {
+    if (latest.current.some((line) => line.id === id)) {
+      return set(latest.current.map((line) => (line.id === id ? { ...line, ...changes } : line)))
+    }
+    set([...latest.current, { ...next, ...changes }])
+    setNext({ ...empty, id: newId() } as Line)
+  }
+  function remove(line: Line, place: number) {
+    set(lines.filter((each) => each !== line))
+    // The button that was pressed is gone, and the one in its place belongs to the next line.
+    requestAnimationFrame(() => rowAt(list.current, place)?.querySelector<HTMLElement>(CONTROLS)?.focus())
+  }
+
+  const widths = columns.map(({ width }) => (width ? `${width}px` : 'minmax(0,1fr)'))
+  const grid = { '--columns': `${widths.join(' ')} 1.25rem` } as CSSProperties
+  return (
+    <div ref={list} style={grid}>
+      <div
+        aria-hidden
+        className="grid grid-cols-(--columns) gap-x-7 border-b pt-4 pb-2 text-muted-foreground text-xs max-sm:hidden"
+      >
+        {columns.map(({ label, numeric }) => (
+          <span key={label} className={cn(numeric && 'text-right')}>
+            {label}
+          </span>
+        ))}
+      </div>
+      {[...lines, next].map((line, place) => (
+        // biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in ways of its own
+        <div
+          key={line.id}
+          role="group"
+          aria-label={line === next ? 'New line' : `Line ${place + 1}`}
+          onKeyDown={goOn}
+          className={cn(
+            'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
+            line === next ? 'sm:py-2' : QUIET,
+          )}
+        >
+          {columns.map((column, at) => (
+            <Cell
+              key={column.label}
+              column={column}
+              line={line}
+              fault={column.name && faults?.[place]?.[column.name]?.message}
+              isFirst={at === 0}
+              isOpen={line === next}
+              onChange={(changes) => change(line, changes)}
+            />
+          ))}
+          {line !== next && (
+            <Button
+              variant="ghost"
+              size="icon"
+              aria-label={`Remove line ${place + 1}`}
+              className="size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
+              onClick={() => remove(line, place)}
+            >
+              <X />
+            </Button>
+          )}
+        </div>
+      ))}
+      {fault && (
+        <p role="alert" className="mt-1.5 text-destructive text-xs">
+          {fault}
+        </p>
+      )}
+    </div>
+  )
+}
+
+const rowAt = (list: HTMLElement | null, place: number) =>
+  list?.querySelectorAll<HTMLElement>(':scope > [role=group]')[place]
+
+const lastControl = (list: HTMLElement | null) =>
+  [...(list?.querySelectorAll<HTMLElement>(':scope > [role=group]') ?? [])]
+    .at(-1)
+    ?.querySelector<HTMLElement>(CONTROLS)
+
+/** Enter would save the document in the middle of its lines. */
+function goOn(event: KeyboardEvent<HTMLElement>) {
+  const row = event.currentTarget
+  const from = event.target as HTMLElement
+  if (event.key !== 'Enter' || !row.contains(from) || !from.matches('input')) return
+  event.preventDefault()
+  const rest = [...row.parentElement!.querySelectorAll<HTMLElement>(CONTROLS)]
+  rest[rest.indexOf(from) + 1]?.focus()
+}
+
+interface CellProps<Line extends AnyLine> {
+  column: LineColumn<Line>
+  line: Line
+  fault: string | undefined
+  isFirst: boolean
+  isOpen: boolean
+  onChange: (changes: Partial<Line>) => void
+}
+
+function Cell<Line extends AnyLine>({ column, line, fault, isFirst, isOpen, onChange }: CellProps<Line>) {
+  const id = useId()
+  const place = cn('min-w-0', isFirst && 'max-sm:col-span-3 max-sm:pr-10', column.numeric && 'text-right')
+  if ('text' in column) {
+    const text = !isOpen && column.text(line)
+    return (
+      <div className={cn(place, 'tabular-nums', !text && 'max-sm:hidden')}>
+        <span className="text-muted-foreground text-xs sm:hidden">{column.label}</span>
+        <div className="flex h-control items-center [.text-right>&]:justify-end">{text}</div>
+      </div>
+    )
+  }
+  const { name } = column
+  const field: BoundField<Line[keyof Line & string]> = {
+    id,
+    name: `${line.id}.${name}`,
+    ref: () => {},
+    value: line[name],
+    onValueChange: (value) => onChange({ [name]: value } as unknown as Partial<Line>),
+    onBlur: () => {},
+    'aria-describedby': fault && `${id}-error`,
+    'aria-invalid': fault ? true : undefined,
+    'aria-required': undefined,
+  }
+  return (
+    // The text in the field stands under the heading, and its frame reaches further.
+    <div className={cn(place, 'sm:-mx-3')}>
+      <label htmlFor={id} className="text-muted-foreground text-xs sm:sr-only">
+        {column.label}
+      </label>
+      {column.field(field, line, onChange)}
+      {fault && (
+        <p id={`${id}-error`} role="alert" className="mt-1 text-left text-destructive text-xs">
+          {fault}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,131 @@
+import { useQuery } from '@tanstack/react-query'
+import { Fragment, type ReactNode, useMemo, useRef } from 'react'
+import { DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { EmptyState } from '@/ui/EmptyState'
+import { ErrorState } from '@/ui/ErrorState'
+import { PageHeader } from '@/ui/PageHeader'
+import { Skeleton } from '@/ui/Skeleton'
+import { FormDialog, type FormDialogProps } from './FormDialog'
+import { type RecordFrame, RecordFrameContext, useRecordFrame } from './frame'
+import { NEW, useOpenRecord } from './useOpenRecord'
+
+interface OpenedRecordProps<Row> {
+  /** What it is, for people: "product". */
+  name: string
+  /** Begins with the word under which lists of it are read, and names the company or branch. */
+  queryKey: readonly [string, ...unknown[]]
+  /** Null for a record that isn't there, or that isn't for who asks. */
+  read: (id: string) => Promise<Row | null>
+  /** Gets null for a new record. Holds a `RecordForm`. */
+  children: (record: Row | null) => ReactNode
+}
+
+/** Opens the record that the address names in a dialog over its list. */
+export function RecordDialog<Row>({
+  as,
+  className,
+  ...props
+}: OpenedRecordProps<Row> & Pick<FormDialogProps, 'as' | 'className'>) {
+  const { id, close } = useOpenRecord()
+  const [lists] = props.queryKey
+  const refresh = useMemo(() => [lists], [lists])
+  return (
+    <FormDialog open={id !== null} onClose={close} as={as} className={className} refresh={refresh}>
+      {id && <Opened key={id} id={id} {...props} />}
+    </FormDialog>
+  )
+}
+
+/** A record that has the page to itself. `back` is its list. */
+export function RecordPage<Row>({
+  back,
+  ...props
+}: OpenedRecordProps<Row> & { back: { to: string; label: string } }) {
+  const { id, settle, close } = useOpenRecord()
+  const [lists] = props.queryKey
+  const guard = useRef<RecordFrame['guard']['current']>(null)
+  const latest = useRef({ settle, close, back })
+  latest.current = { settle, close, back }
+  const frame = useMemo(
+    (): RecordFrame => ({
+      kind: 'page',
+      back: { to: back.to, label: back.label },
+      guard,
+      refresh: [lists],
+      onSaved: (id, isNew) => isNew && latest.current.settle(id),
+      leave: () => latest.current.close(),
+    }),
+    [back.to, back.label, lists],
+  )
+  if (!id) return null
+  return (
+    <RecordFrameContext value={frame}>
+      <Opened key={id} id={id} {...props} />
+    </RecordFrameContext>
+  )
+}
+
+function Opened<Row>({ id, name, queryKey, read, children }: OpenedRecordProps<Row> & { id: string }) {
+  const isNew = id === NEW
+  const { data, error, refetch } = useQuery({
+    queryKey: [...queryKey, 'one', id],
+    queryFn: () => read(id),
+    enabled: !isNew,
+  })
+  if (isNew) return <Fragment>{children(null)}</Fragment>
+  if (data) return <Fragment>{children(data)}</Fragment>
+  const title = name.charAt(0).toUpperCase() + name.slice(1)
+  if (data === null) {
+    return (
+      <Bare title={title}>
+        <EmptyState
+          title={`This ${name} is not here`}
+          description="It was deleted, or it belongs to a place that isn’t yours."
+        />
+      </Bare>
+    )
+  }
+  if (error) {
+    return (
+      <Bare title={title}>
+        <ErrorState
+          title={`The ${name} could not be loaded`}
+          safe="Nothing was changed."
+          advice="Check the connection, then try again."
+          onRetry={refetch}
+          detail={error.message}
+        />
+      </Bare>
+    )
+  }
+  return (
+    <Bare title={title}>
+      <div className="grid gap-4 py-5">
+        {['first', 'second', 'third'].map((place) => (
+          <Skeleton key={place} className="h-control max-w-[40rem]" />
+        ))}
+      </div>
+    </Bare>
+  )
+}
+
+/** The frame of a record without the record. */
+function Bare({ title, children }: { title: string; children: ReactNode }) {
+  const { kind, back } = useRecordFrame()
+  if (kind === 'page') {
+    return (
+      <>
+        <PageHeader back={back} title={title} />
+        <div className="border-t">{children}</div>
+      </>
+    )
+  }
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{title}</DialogTitle>
+      </DialogHeader>
+      <DialogBody>{children}</DialogBody>
+    </>
+  )
+}

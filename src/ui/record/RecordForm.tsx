@@ -1,0 +1,180 @@
+import { Ellipsis } from 'lucide-react'
+import { type ReactNode, useEffect, useId } from 'react'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { FootBar } from '@/ui/FootBar'
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
+import { PageHeader } from '@/ui/PageHeader'
+import { useRecordFrame } from './frame'
+import type { RecordFormState } from './useRecordForm'
+
+export interface RecordAction {
+  label: string
+  onSelect: () => unknown
+  destructive?: boolean
+  disabled?: boolean
+}
+
+interface RecordFormProps {
+  form: RecordFormState
+  /** The record's name. */
+  title: string
+  /** One fact beside the name. */
+  subtitle?: ReactNode
+  /** A `State`. */
+  state?: ReactNode
+  /** The one main action of a page, such as "Receive". While something is unsaved, that is Save. */
+  action?: ReactNode
+  /** What else can be done with the record, behind "...". */
+  menu?: readonly (RecordAction | false | null | undefined)[]
+  /** `Facts` that are only read. */
+  aside?: ReactNode
+  /** For whoever may see the record and not change it. */
+  readOnly?: boolean
+  saveLabel?: string
+  /** Fields, or `FormSection`s with fields. */
+  children: ReactNode
+}
+
+/** The inside of a record, in a page or in a dialog: its name, its fields, and Save for as long as something waits. */
+export function RecordForm(props: RecordFormProps) {
+  const { form, readOnly, children } = props
+  const frame = useRecordFrame()
+  const id = useId()
+  useEffect(() => {
+    frame.guard.current = form.mayLeave
+    return () => {
+      frame.guard.current = null
+    }
+  }, [frame, form.mayLeave])
+  const Layout = frame.kind === 'page' ? PageLayout : DialogLayout
+  return (
+    <Layout {...props} formId={id}>
+      <form
+        id={id}
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault()
+          // A dialog that opened out of another form is no part of it.
+          event.stopPropagation()
+          void form.submit()
+        }}
+      >
+        <fieldset disabled={readOnly} className="grid grid-cols-1 gap-4 has-[>section]:gap-0">
+          {children}
+        </fieldset>
+      </form>
+    </Layout>
+  )
+}
+
+type LayoutProps = RecordFormProps & { formId: string }
+
+function PageLayout({ form, title, subtitle, state, action, menu, aside, formId, ...rest }: LayoutProps) {
+  const { back } = useRecordFrame()
+  const { readOnly, saveLabel = 'Save', children } = rest
+  const isWaiting = !readOnly && (form.isDirty || form.isNew)
+  return (
+    <>
+      <PageHeader
+        back={back}
+        title={title}
+        subtitle={subtitle}
+        state={state}
+        actions={
+          <>
+            <RecordMenu actions={menu} />
+            {!isWaiting && action}
+          </>
+        }
+      />
+      <div
+        className={cn(
+          'grid grid-cols-1 gap-x-12 gap-y-6 border-t max-sm:pb-14',
+          // A document's facts bring a line of their own.
+          'has-[>form>fieldset>dl:first-child]:border-t-0',
+          aside && 'xl:grid-cols-[minmax(0,52rem)_minmax(0,17rem)] xl:justify-between',
+        )}
+      >
+        {children}
+        {aside && <aside className="grid content-start gap-8 py-5 max-xl:border-t">{aside}</aside>}
+      </div>
+      {isWaiting && (
+        <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
+          <p className="mr-auto">
+            <span className="font-semibold">{form.isNew ? 'Not saved yet' : counted(form.changeCount)}</span>
+            {form.hasFaults && (
+              <span className="text-muted-foreground max-sm:hidden">. Look at what is marked red.</span>
+            )}
+          </p>
+          {form.isDirty && (
+            <Button variant="ghost" disabled={form.isSaving} onClick={form.discard}>
+              Discard
+            </Button>
+          )}
+          <Button type="submit" form={formId} disabled={form.isSaving}>
+            {form.isSaving ? 'Saving...' : saveLabel}
+          </Button>
+        </FootBar>
+      )}
+    </>
+  )
+}
+
+const counted = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`)
+
+function DialogLayout({ form, title, subtitle, state, action, menu, aside, formId, ...rest }: LayoutProps) {
+  const { leave } = useRecordFrame()
+  const { readOnly, saveLabel = 'Save', children } = rest
+  return (
+    <>
+      <DialogHeader>
+        <div className="flex items-center gap-3">
+          <DialogTitle>{title}</DialogTitle>
+          {state}
+        </div>
+        {subtitle && <DialogDescription>{subtitle}</DialogDescription>}
+      </DialogHeader>
+      <DialogBody>
+        {children}
+        {aside && <aside className="mt-6 grid gap-8 border-t pt-5">{aside}</aside>}
+      </DialogBody>
+      <DialogFooter>
+        <div className="sm:mr-auto">
+          <RecordMenu actions={menu} />
+        </div>
+        {action}
+        <Button variant="outline" disabled={form.isSaving} onClick={leave}>
+          {readOnly ? 'Close' : 'Cancel'}
+        </Button>
+        {!readOnly && (
+          <Button type="submit" form={formId} disabled={form.isSaving || !(form.isDirty || form.isNew)}>
+            {form.isSaving ? 'Saving...' : saveLabel}
+          </Button>
+        )}
+      </DialogFooter>
+    </>
+  )
+}
+
+function RecordMenu({ actions = [] }: { actions: RecordFormProps['menu'] }) {
+  const offered = actions.filter((action) => !!action)
+  if (offered.length === 0) return null
+  return (
+    <Menu>
+      <MenuTrigger asChild>
+        <Button variant="outline" size="icon" aria-label="More">
+          <Ellipsis />
+        </Button>
+      </MenuTrigger>
+      <MenuContent align="end">
+        {offered.map(({ label, onSelect, ...look }) => (
+          <MenuItem key={label} onSelect={() => void onSelect()} {...look}>
+            {label}
+          </MenuItem>
+        ))}
+      </MenuContent>
+    </Menu>
+  )
+}

@@ -1,0 +1,40 @@
+import { stableStringify } from '@/shared/stableJson'
+import type { z } from '@/shared/zod'
+
+export type RecordSchema = z.ZodMiniObject
+
+/** What stands in the fields. An amount is null while its field is empty. */
+export type FormValues<Schema extends RecordSchema> = {
+  [Name in keyof z.input<Schema>]: z.input<Schema>[Name] extends number
+    ? z.input<Schema>[Name] | null
+    : z.input<Schema>[Name]
+}
+
+/** A row as it was read, which may hold more columns than the form has fields. */
+export type ReadRecord<Schema extends RecordSchema> = {
+  [Name in keyof z.input<Schema>]?: z.input<Schema>[Name] | null
+} & { id?: string | null }
+
+type Wrapped = { type: string; innerType?: { _zod: { def: Wrapped } } }
+
+/** Fields can't show "nothing": an empty text stands for it, and is stored as nothing again. */
+const EMPTY: Record<string, unknown> = { string: '', boolean: false, array: [] }
+
+function emptyOf(field: { _zod: { def: unknown } }): unknown {
+  let def = field._zod.def as Wrapped
+  while (def.innerType) def = def.innerType._zod.def
+  return EMPTY[def.type] ?? null
+}
+
+export const toForm = (schema: RecordSchema, record: object): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(schema.shape).map(([name, field]) => [
+      name,
+      (record as Record<string, unknown>)[name] ?? emptyOf(field),
+    ]),
+  )
+
+export const toStored = (value: unknown): unknown => (value === '' ? null : value)
+
+export const isSame = (one: unknown, other: unknown): boolean =>
+  stableStringify(one) === stableStringify(other)

@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import { useBlocker } from 'react-router'
+import { confirm } from '@/ui/confirm'
+
+const askToDiscard = () =>
+  confirm({
+    title: 'Discard your changes?',
+    consequence: 'What you have typed here has not been saved.',
+    action: 'Discard',
+    cancel: 'Keep editing',
+    destructive: true,
+  })
+
+/**
+ * Asks before typed work is thrown away by a link, the menu, Back or a reload. Dialogs ask by themselves before they
+ * close: `mayLeave`. After `letGo` the way is free until something is typed again.
+ */
+export function useLeaveGuard(isDirty: boolean) {
+  const isFree = useRef(false)
+  useEffect(() => {
+    if (isDirty) isFree.current = false
+  }, [isDirty])
+
+  // Lists and filters rewrite the address where they stand, and so does who is signed out.
+  const blocker = useBlocker(({ historyAction }) => isDirty && !isFree.current && historyAction !== 'REPLACE')
+  const ask = useEffectEvent(async () => {
+    if (await askToDiscard()) blocker.proceed?.()
+    else blocker.reset?.()
+  })
+  useEffect(() => {
+    if (blocker.state === 'blocked') void ask()
+  }, [blocker.state])
+
+  useEffect(() => {
+    if (!isDirty) return
+    const hold = (event: BeforeUnloadEvent) => event.preventDefault()
+    window.addEventListener('beforeunload', hold)
+    return () => window.removeEventListener('beforeunload', hold)
+  }, [isDirty])
+
+  const letGo = useCallback(() => {
+    isFree.current = true
+  }, [])
+  const mayLeave = useCallback(async () => {
+    if (isDirty && !isFree.current && !(await askToDiscard())) return false
+    isFree.current = true
+    return true
+  }, [isDirty])
+  return { mayLeave, letGo }
+}

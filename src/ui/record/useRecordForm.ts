@@ -1,0 +1,151 @@
+import { zodResolver } from '@hookform/resolvers/zod'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type DefaultValues, type Path, type PathValue, useForm } from 'react-hook-form'
+import { refusedColumns, refusedValueText } from '@/shared/failures/failures'
+import { newId } from '@/shared/ids'
+import type { z } from '@/shared/zod'
+import { type FormValues, isSame, type ReadRecord, type RecordSchema, toForm, toStored } from './formValues'
+import { useRecordFrame } from './frame'
+import { useLeaveGuard } from './useLeaveGuard'
+import { type SaveOptions, useSave } from './useSave'
+
+/** What a form hands over to be saved. */
+export interface RecordChange<Values = Record<string, unknown>> {
+  /** Of a new record it is made once, so that a repeat after a lost answer adds nothing. */
+  id: string
+  isNew: boolean
+  /** All fields, as the schema has checked them. */
+  values: Values
+  /** Only the fields that were changed; of a new record all. */
+  changes: Partial<Values>
+  /** What stood in the changed fields when the user saw them. */
+  seen: Partial<Values>
+}
+
+interface RecordFormOptions<Schema extends RecordSchema>
+  extends Omit<SaveOptions<RecordChange<z.output<Schema>>, unknown>, 'onFailed'> {
+  /** Its fields are the form's, called as the columns are. */
+  schema: Schema
+  /** The row as it was read; for a new record what it begins with, without an id. */
+  record: ReadRecord<Schema>
+  /** `saveRow('products')`, or the document's own function. */
+  save: (change: RecordChange<z.output<Schema>>) => Promise<unknown>
+}
+
+/** What `RecordForm` needs of it. */
+export interface RecordFormState {
+  submit: () => unknown
+  discard: () => void
+  isNew: boolean
+  isDirty: boolean
+  isSaving: boolean
+  changeCount: number
+  hasFaults: boolean
+  mayLeave: () => Promise<boolean>
+}
+
+/** A form over one record: what is sent, what is asked and what is said come out the same on every page. */
+export function useRecordForm<Schema extends RecordSchema>({
+  schema,
+  record,
+  save,
+  success = 'Saved',
+  onSaved,
+  ...options
+}: RecordFormOptions<Schema>) {
+  type Fields = FormValues<Schema>
+  type Change = RecordChange<z.output<Schema>>
+  const frame = useRecordFrame()
+  const [id] = useState(() => record.id ?? newId())
+  /** The row that the fields are compared with, and the one that the page last handed in. */
+  const seen = useRef<object>(record)
+  const handedIn = useRef<object>(record)
+  const isNew = useRef(!record.id)
+  const form = useForm<Fields, unknown, z.output<Schema>>({
+    // Its types know the fields as they are checked, and not as they are typed.
+    resolver: zodResolver(schema) as never,
+    defaultValues: toForm(schema, record) as DefaultValues<Fields>,
+  })
+  const { isDirty } = form.formState
+  const { mayLeave, letGo } = useLeaveGuard(isDirty)
+
+  /** Shows a newer state of the record, and keeps what was typed since `before`. Returns whether there was any. */
+  function showNewer(next: object, before = toForm(schema, seen.current)): boolean {
+    const typed = form.getValues() as Record<string, unknown>
+    const fresh = toForm(schema, next)
+    seen.current = next
+    form.reset(fresh as Fields)
+    const kept = Object.keys(fresh).filter(
+      (name) => !isSame(typed[name], before[name]) && !isSame(typed[name], fresh[name]),
+    )
+    for (const name of kept) {
+      form.setValue(name as Path<Fields>, typed[name] as PathValue<Fields, Path<Fields>>, {
+        shouldDirty: true,
+      })
+    }
+    return kept.length > 0
+  }
+
+  const follow = useEffectEvent(() => {
+    const isNewer = !isSame(toForm(schema, record), toForm(schema, handedIn.current))
+    handedIn.current = record
+    if (isNewer) showNewer(record)
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the record is what is followed
+  useEffect(follow, [record])
+
+  const saving = useSave<Change & { typed: Record<string, unknown> }>(save, {
+    ...options,
+    refresh: options.refresh ?? frame.refresh,
+    success: typeof success === 'string' ? success : (result, change) => success(result, change),
+    async onSaved(result, change) {
+      const wasNew = isNew.current
+      isNew.current = false
+      const isTyping = showNewer({ ...seen.current, ...change.values, ...Object(result) }, change.typed)
+      await onSaved?.(result, change)
+      if (isTyping) return
+      letGo()
+      frame.onSaved(id, wasNew)
+    },
+    onFailed(error) {
+      const field = refusedColumns(error).findLast((column) => column in schema.shape)
+      if (!field) return false
+      const message = refusedValueText(error)
+      form.setError(field as Path<Fields>, { type: 'refused', message }, { shouldFocus: true })
+      return true
+    },
+  })
+
+  const submit = form.handleSubmit((values) => {
+    if (saving.isPending) return
+    const typed = structuredClone(form.getValues()) as Record<string, unknown>
+    const before = toForm(schema, seen.current)
+    const changed = Object.keys(schema.shape).filter(
+      (name) => isNew.current || !isSame(typed[name], before[name]),
+    )
+    const pick = (from: object, read = (value: unknown) => value) =>
+      Object.fromEntries(changed.map((name) => [name, read((from as Record<string, unknown>)[name]) ?? null]))
+    saving.mutate({
+      id,
+      isNew: isNew.current,
+      values,
+      changes: pick(values, toStored) as Partial<z.output<Schema>>,
+      seen: pick(seen.current) as Partial<z.output<Schema>>,
+      typed,
+    })
+  })
+
+  return {
+    control: form.control,
+    watch: form.watch,
+    setValue: form.setValue,
+    submit,
+    discard: () => form.reset(),
+    isNew: !record.id,
+    isDirty,
+    changeCount: Object.keys(form.formState.dirtyFields).length,
+    hasFaults: Object.keys(form.formState.errors).length > 0,
+    isSaving: saving.isPending,
+    mayLeave,
+  }
+}

@@ -1,0 +1,39 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { causeOf, failureText } from '@/shared/failures/failures'
+import { notify } from '@/ui/toast'
+
+export interface SaveOptions<Input, Result> {
+  /** What to say when it is done: "Terminal deleted". */
+  success?: string | ((result: Result, input: Input) => string)
+  /** Stands before what went wrong: "Failed to delete terminal". */
+  failure?: string
+  /** The first words of the queries that show what was changed: `['products', 'branch-products']`. */
+  refresh?: readonly string[]
+  onSaved?: (result: Result, input: Input) => unknown
+  /** Returns true where it has shown the failure itself. */
+  onFailed?: (error: Error) => boolean
+}
+
+/** After these, what stands on the screen may be wrong: the request may have landed, or somebody else was first. */
+const LEAVES_DOUBT = ['line', 'server', 'changed']
+
+/** One change to the backend, from a button or a form: says how it went, and has its lists read again. */
+export function useSave<Input = void, Result = unknown>(
+  save: (input: Input) => Promise<Result>,
+  { success, failure, refresh = [], onSaved, onFailed }: SaveOptions<Input, Result>,
+) {
+  const client = useQueryClient()
+  const readAgain = () => Promise.all(refresh.map((key) => client.invalidateQueries({ queryKey: [key] })))
+  return useMutation({
+    mutationFn: save,
+    async onSuccess(result, input) {
+      if (success) notify.success(typeof success === 'string' ? success : success(result, input))
+      await onSaved?.(result, input)
+      await readAgain()
+    },
+    onError(error) {
+      if (!onFailed?.(error)) notify.error(failure ? `${failure}: ${failureText(error)}` : error)
+      if (LEAVES_DOUBT.includes(causeOf(error))) void readAgain()
+    },
+  })
+}

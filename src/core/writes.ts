@@ -78,6 +78,12 @@ export async function updateExpected<Table extends TableName>(
   return reachedRow(data, Object.keys(expected).length > 0 ? CHANGED_MEANWHILE : OUT_OF_REACH)
 }
 
+/** Null for a row that isn't there, or that the caller may not see. */
+export async function readRow<Table extends TableName>(table: Table, id: string): Promise<Row<Table> | null> {
+  const { data } = await anyTable(table).select().eq('id', id).maybeSingle().throwOnError()
+  return data
+}
+
 interface Change {
   id: string
   isNew: boolean
@@ -97,11 +103,10 @@ export function saveRow<Table extends TableName>(table: Table, fixed: Partial<In
       .select()
       .single()
     if (!error) return data
-    // Made by an attempt before this one. Its fields may have been corrected since.
-    if (error.code === DUPLICATE && error.details?.includes(id)) {
-      return updateExpected(table, id, {}, changes as Update<Table>)
-    }
-    throw error
+    // It may have been made by an attempt before this one, and its fields corrected since.
+    const isMade = error.code === DUPLICATE && (await readRow(table, id))
+    if (!isMade) throw error
+    return updateExpected(table, id, {}, changes as Update<Table>)
   }
 }
 
@@ -124,9 +129,10 @@ async function changeSeenRow<Table extends TableName>(
     )
   } catch (error) {
     if (!(error instanceof RowChangedError)) throw error
-    const { data: row } = await anyTable(table).select().eq('id', id).maybeSingle().throwOnError()
-    if (row && Object.entries(changes).every(([column, value]) => row[column] === value)) return row
-    const wasChanged = row && compared.some(([column, value]) => row[column] !== value)
+    const row = await readRow(table, id)
+    const holds = ([column, value]: [string, unknown]) => row?.[column as keyof Row<Table>] === value
+    if (row && Object.entries(changes).every(holds)) return row
+    const wasChanged = row && !compared.every(holds)
     throw new RowChangedError(wasChanged ? CHANGED_UNDER_FORM : OUT_OF_REACH)
   }
 }

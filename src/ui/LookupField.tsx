@@ -1,5 +1,6 @@
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ComponentProps, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/Popover'
 import { choiceClasses } from '@/ui/popup'
@@ -79,7 +80,8 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
   async function chooseOnceFound() {
     const [best] = await client.fetchQuery(lookup(text)).catch(() => [])
     if (!best || input.current?.value.trim() !== text) return
-    choose(best)
+    // The field must have let go of the text, or it would look it up once more.
+    flushSync(() => choose(best))
     input.current.dispatchEvent(new window.KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
   }
 

@@ -2,6 +2,7 @@
 
 -- Some imports and screens know a column by another name. Whichever of the two a writer sets or changes
 -- counts.
+-- What a trigger refuses in place of a unique key names its column as the key would: forms show it there.
 create function prepare_product() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
@@ -13,7 +14,7 @@ begin
     where customer_id = new.customer_id and sku = new.sku and id <> new.id;
     if found and access.serves_company(new.customer_id) then
       raise exception 'DUPLICATE_SKU: "%" is already used by product "%"', new.sku, taken_by
-        using errcode = 'P0SKU';
+        using errcode = 'P0SKU', detail = format('Key (sku)=(%s) already exists.', new.sku);
     end if;
   end if;
 
@@ -110,7 +111,7 @@ begin
   limit 1;
   if found and access.serves_company(company) then
     raise exception 'Barcode already assigned to "%" (%).', owner.name, owner.sku
-      using errcode = 'unique_violation';
+      using errcode = 'unique_violation', detail = format('Key (barcode)=(%s) already exists.', new.barcode);
   end if;
   return new;
 end $$;

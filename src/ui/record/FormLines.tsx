@@ -173,7 +173,8 @@ function goOn(event: KeyboardEvent<HTMLElement>) {
   if (event.key !== 'Enter' || !row.contains(from) || !from.matches('input')) return
   event.preventDefault()
   const rest = [...row.parentElement!.querySelectorAll<HTMLElement>(CONTROLS)]
-  rest[rest.indexOf(from) + 1]?.focus()
+  // What was chosen may fill the next field first, and a field marks what stands in it when it is entered.
+  queueMicrotask(() => rest[rest.indexOf(from) + 1]?.focus())
 }
 
 interface CellProps<Line extends AnyLine> {

@@ -15,7 +15,7 @@ interface OpenedRecordProps<Row> {
   /** Begins with the word under which lists of it are read, and names the company or branch. */
   queryKey: readonly [string, ...unknown[]]
   /** Null for a record that isn't there, or that isn't for who asks. */
-  read: (id: string) => Promise<Row | null>
+  read: (id: string) => PromiseLike<Row | null>
   /** Gets null for a new record. Holds a `RecordForm`. */
   children: (record: Row | null) => ReactNode
 }
@@ -69,7 +69,7 @@ function Opened<Row>({ id, name, queryKey, read, children }: OpenedRecordProps<R
   const isNew = id === NEW
   const { data, error, refetch } = useQuery({
     queryKey: [...queryKey, 'one', id],
-    queryFn: () => read(id),
+    queryFn: async () => read(id),
     enabled: !isNew,
   })
   if (isNew) return <Fragment>{children(null)}</Fragment>

@@ -1,9 +1,10 @@
 import { zodResolver } from '@hookform/resolvers/zod'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type DefaultValues, type Path, type PathValue, useForm } from 'react-hook-form'
-import { refusedColumns, refusedValueText } from '@/shared/failures/failures'
+import { isNoReply, refusedColumns, refusedValueText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import type { z } from '@/shared/zod'
+import { notify } from '@/ui/toast'
 import { type FormValues, isSame, type ReadRecord, type RecordSchema, toForm, toStored } from './formValues'
 import { useRecordFrame } from './frame'
 import { useLeaveGuard } from './useLeaveGuard'
@@ -61,6 +62,7 @@ export function useRecordForm<Schema extends RecordSchema>({
   const seen = useRef<object>(record)
   const handedIn = useRef<object>(record)
   const isNew = useRef(!record.id)
+  const isUnanswered = useRef(false)
   const form = useForm<Fields, unknown, z.output<Schema>>({
     // Its types know the fields as they are checked, and not as they are typed.
     resolver: zodResolver(schema) as never,
@@ -89,7 +91,12 @@ export function useRecordForm<Schema extends RecordSchema>({
   const follow = useEffectEvent(() => {
     const isNewer = !isSame(toForm(schema, record), toForm(schema, handedIn.current))
     handedIn.current = record
-    if (isNewer) showNewer(record)
+    if (!isNewer || showNewer(record) || !isUnanswered.current) return
+    // All that was typed stands there now: only the answer was lost.
+    isUnanswered.current = false
+    notify.success(typeof success === 'string' ? success : 'Saved')
+    letGo()
+    frame.onSaved(id, false)
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is what is followed
   useEffect(follow, [record])
@@ -108,6 +115,7 @@ export function useRecordForm<Schema extends RecordSchema>({
       frame.onSaved(id, wasNew)
     },
     onFailed(error) {
+      isUnanswered.current = isNoReply(error)
       const field = refusedColumns(error).findLast((column) => column in schema.shape)
       if (!field) return false
       const message = refusedValueText(error)

@@ -6,30 +6,30 @@ import { type ProductChoice, readProductChoice, searchProducts } from './product
 
 interface ProductSelectProps
   extends Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'type'> {
-  /** The product's id. */
-  value: string | null
-  onValueChange: (id: string | null) => void
+  /** The product's id. None is an empty text, as in a `Select`. */
+  value: string | null | undefined
+  onValueChange: (id: string) => void
   /** For what else the product brings along, such as its cost. */
   onProduct?: (product: ProductChoice) => void
 }
 
-const choiceKey = (id: string | null) => ['products', 'choice', id]
+const choiceKey = (id: string | null | undefined) => ['products', 'choice', id]
 
 /** One of the company's products, found by name, code or barcode. */
 export function ProductSelect({ value, onValueChange, onProduct, ...props }: ProductSelectProps) {
-  const { customerId: tenantId = '' } = usePortalContext().context
+  const { tenantId = '' } = usePortalContext().context
   const client = useQueryClient()
   const { data: chosen } = useQuery({
     queryKey: choiceKey(value),
     queryFn: () => readProductChoice(value!),
-    enabled: value !== null,
+    enabled: Boolean(value),
     staleTime: Number.POSITIVE_INFINITY,
   })
   return (
     <LookupField
       placeholder="Name, code or barcode"
       {...props}
-      shown={value === null ? '' : (chosen?.name ?? '…')}
+      shown={value ? (chosen?.name ?? '…') : ''}
       queryKey={['products', 'search', tenantId]}
       search={async (text) => {
         const products = await searchProducts(tenantId, text)
@@ -42,7 +42,7 @@ export function ProductSelect({ value, onValueChange, onProduct, ...props }: Pro
       }}
       onChoose={(option) => {
         if (option) client.setQueryData(choiceKey(option.value), option.product)
-        onValueChange(option?.value ?? null)
+        onValueChange(option?.value ?? '')
         if (option) onProduct?.(option.product)
       }}
     />

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../backend/testing'
 import { onRefusal } from './refusals'
-import { deleteRow, updateExpected } from './writes'
+import { deleteRow, saveRow, updateExpected } from './writes'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('./backendClient', () => core)
@@ -36,4 +36,24 @@ it('never takes for done what the row rules have refused without an error', asyn
   await deleteRow('terminals', terminalId)
   await expect(deleteRow('terminals', terminalId)).rejects.toThrow(/no longer exists/)
   stopListening()
+})
+
+it('knows again what a form has saved, and tells it from what somebody else has changed', async () => {
+  await signIn('customer_admin')
+  const id = crypto.randomUUID()
+  const save = saveRow('products', { customer_id: tenant.id })
+  const made = { id, isNew: true, changes: { name: 'Rusks', sku: 'R1', retail_incl: 20 }, seen: {} }
+  await save(made)
+  // The answer was lost, and the name corrected before the second try.
+  const corrected = { ...made, changes: { ...made.changes, name: 'Rusks 500 g' } }
+  expect(await save(corrected)).toMatchObject({ id, name: 'Rusks 500 g' })
+  await expect(save({ ...made, id: crypto.randomUUID() })).rejects.toMatchObject({ code: 'P0SKU' })
+
+  const change = (seen: number, retail_incl: number) =>
+    save({ id, isNew: false, changes: { retail_incl }, seen: { retail_incl: seen } })
+  await change(20, 25)
+  expect(await change(20, 25)).toMatchObject({ retail_incl: 25 })
+  await expect(change(20, 30)).rejects.toThrow(/Somebody else/)
+  await signIn('cashier')
+  await expect(change(25, 30)).rejects.toThrow(/you may not/)
 })

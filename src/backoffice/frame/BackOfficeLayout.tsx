@@ -37,7 +37,8 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         </header>
         {isDemoMode && <DemoBanner />}
         <SandboxBanner />
-        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6">
+        {/* A record's changes wait at the foot of the window, however short its form is. */}
+        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 has-[[data-foot-bar]]:flex has-[[data-foot-bar]]:flex-col has-[[data-foot-bar]]:pb-0! lg:p-6">
           <PrintHeading />
           {children}
         </main>

@@ -1,5 +1,6 @@
 import { FileDown, Printer } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { downloadFile } from '@/shared/files'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -63,7 +64,7 @@ export function ReportActions(props: ReportActionsProps) {
       notify.success('PDF downloaded')
     } catch (error) {
       console.error('PDF export error:', error)
-      notify.error((error as Error).message || 'Failed to generate PDF')
+      notify.error(failureText(error, 'Failed to generate PDF'))
     } finally {
       setGenerating(false)
     }

@@ -1,3 +1,4 @@
+import { failureText } from '@/shared/failures/failures'
 import { downloadFile } from '@/shared/files'
 import { returnFocus } from '@/shared/printPage'
 import { notify } from '@/ui/toast'
@@ -72,6 +73,6 @@ export async function printReport(containerId?: string, title?: string): Promise
     notify.info(isFirefox ? FIREFOX_MESSAGE : BLOCKED_MESSAGE)
   } catch (error) {
     console.error('Print error:', error)
-    notify.error((error as Error).message || 'Failed to prepare print')
+    notify.error(failureText(error, 'Failed to prepare print'))
   }
 }

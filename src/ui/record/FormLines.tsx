@@ -8,7 +8,13 @@ import {
   useRef,
   useState,
 } from 'react'
-import { type Control, type FieldPath, type FieldValues, useController } from 'react-hook-form'
+import {
+  type Control,
+  type FieldPathByValue,
+  type FieldPathValue,
+  type FieldValues,
+  useController,
+} from 'react-hook-form'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -38,9 +44,13 @@ export type LineColumn<Line> = TypedColumn<Line> | ReadColumn<Line>
 
 type Faults = Record<string, { message?: string } | undefined>
 
-interface FormLinesProps<Values extends FieldValues, Line extends AnyLine> {
+interface FormLinesProps<
+  Values extends FieldValues,
+  Name extends FieldPathByValue<Values, readonly AnyLine[]>,
+  Line extends AnyLine,
+> {
   control: Control<Values>
-  name: FieldPath<Values>
+  name: Name
   /** What the next line begins with. */
   empty: Omit<Line, 'id'>
   columns: readonly LineColumn<Line>[]
@@ -56,9 +66,12 @@ const CONTROLS = 'input, button[role=combobox], textarea'
  * A document's lines. The next one is always open and counts once something stands in it. Enter goes on to the next
  * field, and from the last one to the next line.
  */
-export function FormLines<Values extends FieldValues, Line extends AnyLine>(
-  props: FormLinesProps<Values, Line>,
-) {
+export function FormLines<
+  Values extends FieldValues,
+  Name extends FieldPathByValue<Values, readonly AnyLine[]>,
+  Line extends AnyLine & FieldPathValue<Values, Name>[number] = AnyLine &
+    FieldPathValue<Values, Name>[number],
+>(props: FormLinesProps<Values, Name, Line>) {
   const { control, name, empty, columns } = props
   const { field, fieldState } = useController({ control, name })
   const lines = (field.value ?? []) as Line[]

@@ -3,16 +3,21 @@ import type { z } from '@/shared/zod'
 
 export type RecordSchema = z.ZodMiniObject
 
-/** What stands in the fields. An amount is null while its field is empty. */
+/** An amount is null while its field is empty. */
+type Typed<Value> = Value extends number
+  ? Value | null
+  : Value extends readonly (infer Line extends { id: string })[]
+    ? { [Name in keyof Line]: Typed<Line[Name]> }[]
+    : Value
+
+/** What stands in the fields. */
 export type FormValues<Schema extends RecordSchema> = {
-  [Name in keyof z.input<Schema>]: z.input<Schema>[Name] extends number
-    ? z.input<Schema>[Name] | null
-    : z.input<Schema>[Name]
+  [Name in keyof z.input<Schema>]: Typed<z.input<Schema>[Name]>
 }
 
 /** A row as it was read, which may hold more columns than the form has fields. */
 export type ReadRecord<Schema extends RecordSchema> = {
-  [Name in keyof z.input<Schema>]?: z.input<Schema>[Name] | null
+  [Name in keyof z.input<Schema>]?: Typed<z.input<Schema>[Name]> | null
 } & { id?: string | null }
 
 type Wrapped = { type: string; innerType?: { _zod: { def: Wrapped } } }

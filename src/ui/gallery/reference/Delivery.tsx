@@ -15,7 +15,7 @@ import { State } from '@/ui/State'
 type Line = {
   id: string
   product: LookupOption | null
-  ordered: number
+  ordered: number | null
   received: number | null
   cost: number | null
 }
@@ -76,7 +76,7 @@ const schema = z.object({
       z.object({
         id: z.string(),
         product: z.custom<LookupOption | null>((product) => product !== null, 'Choose a product'),
-        ordered: z.number(),
+        ordered: z.nullable(z.number()),
         received: z.nullable(z.number()).check(z.refine((received) => received !== null, 'How many?')),
         cost: z.nullable(z.number()),
       }),
@@ -84,7 +84,7 @@ const schema = z.object({
     .check(z.minLength(1, 'Add a line')),
 })
 
-const EMPTY = { product: null, ordered: 0, received: null, cost: null }
+const EMPTY = { product: null, ordered: null, received: null, cost: null }
 
 const COLUMNS: LineColumn<Line>[] = [
   {
@@ -97,12 +97,12 @@ const COLUMNS: LineColumn<Line>[] = [
         queryKey={['goods']}
         search={search}
         onChoose={(product) =>
-          change({ product, ordered: product?.ordered ?? 0, cost: product?.cost ?? null })
+          change({ product, ordered: product?.ordered ?? null, cost: product?.cost ?? null })
         }
       />
     ),
   },
-  { label: 'Ordered', width: 80, numeric: true, text: ({ ordered }) => ordered || null },
+  { label: 'Ordered', width: 80, numeric: true, text: ({ ordered }) => ordered },
   {
     name: 'received',
     label: 'Received',
@@ -113,8 +113,7 @@ const COLUMNS: LineColumn<Line>[] = [
   {
     label: 'Difference',
     width: 88,
-    text: ({ ordered, received }) =>
-      received !== null && received < ordered && <State needs="soon">{ordered - received} short</State>,
+    text: (line) => missing(line) > 0 && <State needs="soon">{missing(line)} short</State>,
   },
   {
     name: 'cost',
@@ -126,11 +125,12 @@ const COLUMNS: LineColumn<Line>[] = [
   { label: 'Amount', width: 112, numeric: true, text: (line) => money(amountOf(line)) },
 ]
 
+const missing = ({ ordered, received }: Line) => (received === null ? 0 : (ordered ?? 0) - received)
 const amountOf = ({ received, cost }: Line) => (received ?? 0) * (cost ?? 0)
 
 function Totals({ lines }: { lines: Line[] }) {
   const goods = sum(lines.map(amountOf))
-  const short = sum(lines.map(({ ordered, received, cost }) => (ordered - (received ?? 0)) * (cost ?? 0)))
+  const short = sum(lines.map((line) => missing(line) * (line.cost ?? 0)))
   const label = `${lines.length} lines, ${count(sum(lines.map(({ received }) => received ?? 0)))} units`
   return (
     <div className="ml-auto w-full sm:w-80">

@@ -198,7 +198,10 @@ export function Frame({ children }: { children: ReactNode }) {
 export function Page({ className, ...props }: { className?: string; children: ReactNode }) {
   return (
     <main
-      className={cn('mx-auto flex w-full max-w-[90rem] grow flex-col gap-3 px-4 py-3 lg:px-6', className)}
+      className={cn(
+        'mx-auto flex w-full max-w-[90rem] grow flex-col gap-3 px-4 py-3 has-[[data-foot-bar]]:pb-0! lg:px-6',
+        className,
+      )}
       {...props}
     />
   )

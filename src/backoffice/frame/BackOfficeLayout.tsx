@@ -29,7 +29,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
     <SidebarFrame>
       <ModulePalette />
       <AppSidebar />
-      <div className="flex min-w-0 grow flex-col pb-(--foot)">
+      <div className="flex min-w-0 grow flex-col pb-(--foot) has-[[data-foot-bar]]:[&>footer]:hidden">
         <header className="sticky top-0 z-30 flex min-h-14 items-center gap-2 border-b bg-card px-3 text-card-foreground">
           <SidebarTrigger className="max-sm:hidden" />
           <HeaderPlace title={title} />

@@ -115,7 +115,7 @@ export function FormLines<
   const widths = columns.map(({ width }) => (width ? `${width}px` : 'minmax(0,1fr)'))
   const grid = { '--columns': `${widths.join(' ')} 1.25rem` } as CSSProperties
   return (
-    <div ref={list} style={grid}>
+    <div ref={list} style={grid} data-lines>
       <div
         aria-hidden
         className="grid grid-cols-(--columns) gap-x-7 border-b pt-4 pb-2 text-muted-foreground text-xs max-sm:hidden"

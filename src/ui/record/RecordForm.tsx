@@ -37,6 +37,11 @@ interface RecordFormProps {
   children: ReactNode
 }
 
+const FIELDS = 'grid grid-cols-1 gap-4 has-[>section]:gap-0'
+/** Sections and documents see to their own width; bare fields would run across the whole page. */
+const ON_PAGE =
+  'not-has-[>:is(section,dl,[data-lines])]:max-w-[40rem] not-has-[>:is(section,dl,[data-lines])]:py-5'
+
 /** The inside of a record, in a page or in a dialog: its name, its fields, and Save for as long as something waits. */
 export function RecordForm(props: RecordFormProps) {
   const { form, readOnly, children } = props
@@ -61,7 +66,7 @@ export function RecordForm(props: RecordFormProps) {
           void form.submit()
         }}
       >
-        <fieldset disabled={readOnly} className="grid grid-cols-1 gap-4 has-[>section]:gap-0">
+        <fieldset disabled={readOnly} className={cn(FIELDS, frame.kind === 'page' && ON_PAGE)}>
           {children}
         </fieldset>
       </form>

@@ -112,14 +112,19 @@ export function saveRow<Table extends TableName>(table: Table, fixed: Partial<In
 
 const DUPLICATE = '23505'
 
+/** What is compared stands in the address, of which servers take some 8 kB for all fields together. */
+const LONGEST_COMPARED = 200
+
+/** Lists and objects have no form that a filter could compare. */
+const isComparable = (value: unknown) => typeof value !== 'object' && String(value).length <= LONGEST_COMPARED
+
 async function changeSeenRow<Table extends TableName>(
   table: Table,
   id: string,
   seen: object,
   changes: object,
 ): Promise<Row<Table>> {
-  // Lists and records have no order that a filter could compare.
-  const compared = Object.entries(seen).filter(([, value]) => value === null || typeof value !== 'object')
+  const compared = Object.entries(seen).filter(([, value]) => value === null || isComparable(value))
   try {
     return await updateExpected(
       table,

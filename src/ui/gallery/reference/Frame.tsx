@@ -185,7 +185,7 @@ export function Frame({ children }: { children: ReactNode }) {
   return (
     <SidebarFrame>
       <MainMenu />
-      <div className="flex min-w-0 grow flex-col bg-card pb-(--foot) text-card-foreground">
+      <div className="flex min-w-0 grow flex-col bg-card pb-(--foot) text-card-foreground has-[[data-fills-page]]:h-dvh">
         <Header />
         {children}
       </div>
@@ -198,7 +198,11 @@ export function Frame({ children }: { children: ReactNode }) {
 export function Page({ className, ...props }: { className?: string; children: ReactNode }) {
   return (
     <main
-      className={cn('mx-auto flex w-full max-w-[90rem] flex-col gap-3 px-4 py-3 lg:px-6', className)}
+      className={cn(
+        'mx-auto flex w-full max-w-[90rem] flex-col gap-3 px-4 py-3 lg:px-6',
+        'has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:grow has-[[data-fills-page]]:pb-0',
+        className,
+      )}
       {...props}
     />
   )

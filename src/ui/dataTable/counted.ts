@@ -1,0 +1,3 @@
+const format = new Intl.NumberFormat('en-ZA')
+
+export const counted = (number: number): string => format.format(number)

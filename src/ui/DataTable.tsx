@@ -166,10 +166,11 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
   return (
     <div
       data-fills-page={fill || undefined}
-      className={cn('flex min-h-0 flex-col gap-2', fill && 'h-full grow', title && 'gap-3', props.className)}
+      className={cn('flex min-h-0 flex-col gap-2', fill && 'h-full grow', props.className)}
     >
       {title && (
         <PageHeader
+          className="mb-1"
           title={title}
           subtitle={found.everyRow && counted(found.everyRow.length)}
           actions={
@@ -222,8 +223,11 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
                 description={chosen
                   .map((each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`)
                   .join(' · ')}
-                action={{ label: chosen.length > 0 ? 'Clear all' : 'Clear the search', onClick: view.clear }}
-              />
+              >
+                <Button variant="outline" className="mt-5" onClick={view.clear}>
+                  {chosen.length > 0 ? 'Clear all' : 'Clear the search'}
+                </Button>
+              </EmptyState>
             ))}
           {found.more?.failed && (
             <p role="alert" className="flex items-center justify-center gap-3 py-3">

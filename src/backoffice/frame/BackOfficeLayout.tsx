@@ -29,7 +29,8 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
     <SidebarFrame>
       <ModulePalette />
       <AppSidebar />
-      <div className="flex min-w-0 grow flex-col pb-(--foot)">
+      {/* A list that fills the page scrolls by itself: then the window has nothing left to scroll. */}
+      <div className="flex min-w-0 grow flex-col pb-(--foot) has-[[data-fills-page]]:h-dvh has-[[data-fills-page]]:[&>footer]:hidden">
         <header className="sticky top-0 z-30 flex min-h-14 items-center gap-2 border-b bg-card px-3 text-card-foreground">
           <SidebarTrigger className="max-sm:hidden" />
           <HeaderPlace title={title} />
@@ -37,7 +38,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         </header>
         {isDemoMode && <DemoBanner />}
         <SandboxBanner />
-        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6">
+        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 has-[[data-fills-page]]:flex has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:flex-col has-[[data-fills-page]]:pb-0 lg:p-6">
           <PrintHeading />
           {children}
         </main>

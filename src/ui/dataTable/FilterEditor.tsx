@@ -1,10 +1,8 @@
 import { Command } from 'cmdk'
 import { Search } from 'lucide-react'
 import { CheckMark } from '@/ui/Checkbox'
-import { cn } from '@/ui/cn'
 import { DateField } from '@/ui/DateField'
 import { type DataFilter, type FilterOption, periodOf, periodText } from '@/ui/dataTable/filters'
-import { choiceClasses } from '@/ui/popup'
 
 /** A longer list opens with a line to search it. */
 const SEARCHED_FROM = 9
@@ -46,7 +44,7 @@ function ChoiceEditor<Row>({ filter, options, values, onChange }: FilterEditorPr
               onSelect={() =>
                 onChange(checked ? values.filter((each) => each !== value) : [...values, value])
               }
-              className={cn(choiceClasses, 'cursor-pointer data-[selected=true]:bg-muted')}
+              className="flex min-h-8 cursor-pointer select-none items-center gap-2 rounded-sm px-2 py-1 text-control pointer-coarse:min-h-10 pointer-fine:data-[selected=true]:bg-muted"
             >
               <CheckMark checked={checked} />
               <span className="truncate">{label}</span>

@@ -1,5 +1,6 @@
 import { ListFilter, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { FilterEditor } from '@/ui/dataTable/FilterEditor'
@@ -125,20 +126,37 @@ export function FilterSheet<Row>(props: FiltersProps<Row> & { found: string | un
           <DialogTitle>Filters</DialogTitle>
           <DialogDescription className="sr-only">What the list is narrowed to</DialogDescription>
         </DialogHeader>
-        <DialogBody className="space-y-4 px-0 sm:px-0">
-          {filters.map((filter) => (
-            <section key={filter.key} aria-label={filter.label}>
-              <h3 className="px-4 font-semibold">{filter.label}</h3>
-              <div className="px-1">
-                <FilterEditor
-                  filter={filter}
-                  options={optionsOf(filter)}
-                  values={view.valuesOf(filter.key)}
-                  onChange={(next) => view.choose(filter.key, next)}
-                />
-              </div>
-            </section>
-          ))}
+        <DialogBody>
+          <Accordion
+            type="single"
+            collapsible
+            defaultValue={filters.length === 1 ? filters[0]!.key : undefined}
+          >
+            {filters.map((filter) => {
+              const options = optionsOf(filter)
+              const values = view.valuesOf(filter.key)
+              return (
+                <AccordionItem key={filter.key} value={filter.key}>
+                  <AccordionTrigger>
+                    <span className="flex min-w-0 grow items-baseline justify-between gap-3">
+                      {filter.label}
+                      <span className="truncate font-normal text-muted-foreground">
+                        {values.length > 0 && filterText({ filter, values }, options)}
+                      </span>
+                    </span>
+                  </AccordionTrigger>
+                  <AccordionContent className="-mx-3">
+                    <FilterEditor
+                      filter={filter}
+                      options={options}
+                      values={values}
+                      onChange={(next) => view.choose(filter.key, next)}
+                    />
+                  </AccordionContent>
+                </AccordionItem>
+              )
+            })}
+          </Accordion>
         </DialogBody>
         <DialogFooter className="flex-row">
           <Button variant="outline" className="grow" disabled={set === 0} onClick={view.clear}>

@@ -16,7 +16,7 @@ type MarkedBarProps<Row> = {
   actions: readonly TableAction<readonly Row[]>[]
 }
 
-/** A phone has room for these beside the number; the rest folds into a menu. */
+/** A phone has room for two buttons beside the number: what doesn't fit folds into the second one. */
 const ON_PHONES = 2
 
 export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<Row>) {
@@ -42,7 +42,8 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
       if (rows) mark(rows)
     })
 
-  const folded = actions.slice(ON_PHONES)
+  const inSight = actions.length > ON_PHONES ? ON_PHONES - 1 : ON_PHONES
+  const folded = actions.slice(inSight)
   return (
     <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
       <p className="shrink-0 font-semibold tabular-nums">{counted(marked.size)} marked</p>
@@ -64,7 +65,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
             variant="outline"
             size="sm"
             disabled={isBusy || action.disabled}
-            className={place < ON_PHONES ? 'min-w-0 shrink truncate' : 'max-sm:hidden'}
+            className={place < inSight ? undefined : 'max-sm:hidden'}
             onClick={() => run(action)}
           >
             {action.label}

@@ -78,7 +78,7 @@ export const ALIGNED = { left: 'text-left', right: 'text-right tabular-nums', ce
 /** What a column without a width keeps before the table scrolls sideways. */
 const MIN_WIDTH = 150
 const SELECT_WIDTH = 40
-const MENU_WIDTH = 48
+const MENU_WIDTH = 44
 
 /** What stands in a row beside its columns. */
 export type Extras = { selectable: boolean; menu: boolean }

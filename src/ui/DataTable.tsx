@@ -1,11 +1,11 @@
 import { SearchX } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useMemo } from 'react'
+import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import type { TableAction } from '@/ui/dataTable/actions'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
-import { counted } from '@/ui/dataTable/counted'
 import { DataTableToolbar, StaleNotice } from '@/ui/dataTable/DataTableToolbar'
 import { type DataFilter, filterText, optionsOf } from '@/ui/dataTable/filters'
 import {
@@ -23,7 +23,7 @@ import { TableTools } from '@/ui/dataTable/TableTools'
 import { type Sort, type TableView, useAddress, useMemory, useTableView } from '@/ui/dataTable/tableView'
 import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { useMarks } from '@/ui/dataTable/useMarks'
-import { usePrinting } from '@/ui/dataTable/usePrinting'
+import { usePrintedRows } from '@/ui/dataTable/usePrintedRows'
 import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
 import { PageHeader } from '@/ui/PageHeader'
@@ -135,7 +135,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
   const label = props.label ?? title ?? ''
   const choice = useColumnChoice(`table-columns:${label}`)
   const marks = useMarks(found)
-  const { printed, print } = usePrinting(found.rows ?? [])
+  const { printed, print } = usePrintedRows(found.rows ?? [])
   const shown = useMemo(
     () => columns.filter(({ key }, place) => place === 0 || !choice.isHidden(key)),
     [columns, choice],
@@ -172,7 +172,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
         <PageHeader
           className="mb-1"
           title={title}
-          subtitle={found.everyRow && counted(found.everyRow.length)}
+          subtitle={found.everyRow && count(found.everyRow.length)}
           actions={
             <>
               {tools}
@@ -243,7 +243,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
         <PrintedTable label={label} columns={shown} rows={printed}>
           {found.count !== undefined && printed.length < found.count && (
             <p className="pt-2">
-              The first {counted(printed.length)} of {counted(found.count)}
+              The first {count(printed.length)} of {count(found.count)}
             </p>
           )}
         </PrintedTable>

@@ -21,6 +21,7 @@ type DataTableBodyProps<Row> = {
   details: readonly DataColumn<Row>[]
   onRowClick?: (row: Row) => void
   rowMenu?: (row: Row) => RowActions
+  striped?: boolean
   marked?: ReadonlyMap<string, Row>
   onMark: (row: Row) => void
 }
@@ -149,6 +150,7 @@ export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Ro
             reachable={index === active}
             clickable={onRowClick !== undefined}
             menu={rowMenu}
+            striped={props.striped}
             marked={marked?.has(id)}
           />
         )

@@ -17,6 +17,7 @@ type DataTableRowProps<Row> = {
   reachable: boolean
   clickable: boolean
   menu?: (row: Row) => RowActions
+  striped?: boolean
   marked: boolean | undefined
 }
 
@@ -71,6 +72,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
         index > 0 && '*:border-t *:border-hairline',
+        props.striped && [index % 2 === 1 && 'bg-background', 'hover:bg-muted'],
         clickable && 'cursor-pointer hover:bg-muted',
         marked && 'bg-muted',
       )}

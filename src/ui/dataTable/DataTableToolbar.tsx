@@ -1,8 +1,8 @@
 import { Search } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { count as counted } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { counted } from '@/ui/dataTable/counted'
 import { FilterChips, FilterSheet, type FiltersProps } from '@/ui/dataTable/Filters'
 import { Input } from '@/ui/Input'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
@@ -16,7 +16,10 @@ type SearchFieldProps = {
 
 export function SearchField({ text, onType, onLeave, placeholder = 'Search' }: SearchFieldProps) {
   return (
-    <div className="relative min-w-0 grow basis-40 sm:max-w-64">
+    <div
+      data-printed={text ? `Search: ${text}` : undefined}
+      className="relative min-w-0 grow basis-40 sm:max-w-64"
+    >
       <Search
         aria-hidden="true"
         className="pointer-events-none absolute top-1/2 left-2.5 size-4 -translate-y-1/2 text-muted-foreground"

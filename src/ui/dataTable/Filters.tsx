@@ -5,6 +5,7 @@ import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { FilterEditor } from '@/ui/dataTable/FilterEditor'
 import { type DataFilter, type FilterOption, filterText } from '@/ui/dataTable/filters'
+import { chosenFilters } from '@/ui/dataTable/foundRows'
 import type { TableView } from '@/ui/dataTable/tableView'
 import { FilterChip } from '@/ui/FilterChip'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
@@ -110,13 +111,19 @@ export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>
 export function FilterSheet<Row>(props: FiltersProps<Row> & { found: string | undefined }) {
   const { filters, optionsOf, view, found } = props
   const [open, setOpen] = useState(false)
-  const set = filters.filter(({ key }) => view.valuesOf(key).length > 0).length
+  const chosen = chosenFilters(props)
+  const set = chosen.length
   return (
     <Dialog open={open} onOpenChange={setOpen}>
       <Button
         variant="outline"
         size="sm"
         aria-label={set > 0 ? `Filters, ${set} set` : 'Filters'}
+        data-printed={
+          chosen
+            .map((each) => `${each.filter.label}: ${filterText(each, optionsOf(each.filter))}`)
+            .join(' · ') || undefined
+        }
         onClick={() => setOpen(true)}
       >
         <ListFilter /> {set > 0 && set}

@@ -1,8 +1,8 @@
 import { Ellipsis, X } from 'lucide-react'
 import { useState } from 'react'
+import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { MenuItems, type TableAction } from '@/ui/dataTable/actions'
-import { counted } from '@/ui/dataTable/counted'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import { readForUser } from '@/ui/dataTable/readForUser'
 import type { Marks } from '@/ui/dataTable/useMarks'
@@ -46,7 +46,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
   const folded = actions.slice(inSight)
   return (
     <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
-      <p className="shrink-0 font-semibold tabular-nums">{counted(marked.size)} marked</p>
+      <p className="shrink-0 font-semibold tabular-nums">{count(marked.size)} marked</p>
       {found.count !== undefined && found.count > marked.size && (
         <Button
           variant="ghost"
@@ -55,7 +55,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
           disabled={isBusy}
           onClick={markAll}
         >
-          Mark all {counted(found.count)} found
+          Mark all {count(found.count)} found
         </Button>
       )}
       <div className="ml-auto flex min-w-0 items-center gap-2">

@@ -33,6 +33,8 @@ type TableGridProps<Row> = {
   marks?: Marks<Row>
   /** Takes the height that its parent has left. */
   fill?: boolean
+  /** Every other row has another ground, and the totals stand there without rows too. */
+  isReport?: boolean
   className?: string
   headerClassName?: string
   /** What stands under the header when there are no rows, or after the last one. */
@@ -111,6 +113,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
             details={details}
             onRowClick={props.onRowClick}
             rowMenu={rowMenu}
+            striped={props.isReport}
             marked={marks?.marked}
             onMark={(row) => marks?.toggle(row)}
           />
@@ -121,7 +124,9 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
           <DataTableSkeleton columns={shown} selectable={extras.selectable} rowHeight={rowHeight} count={3} />
         )}
         {/* A total of the rows that happen to be read would pass for that of all. */}
-        {rows.length > 0 && !more && <DataTableFooter rows={rows} columns={shown} {...extras} />}
+        {(rows.length > 0 || props.isReport) && !more && (
+          <DataTableFooter rows={rows} columns={shown} {...extras} />
+        )}
       </table>
       {props.children}
     </div>

@@ -1,5 +1,6 @@
+import { day } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
-import { dayToDate, readDay } from '@/ui/dateText'
+import { readDay } from '@/ui/dateText'
 
 export type FilterOption = { value: string; label: string }
 
@@ -65,8 +66,8 @@ export function filterRows<Row>(
     return left.filter((row) => {
       const value = readValue(row)
       if (hasNone(value)) return false
-      const day = dayOf(value)
-      return (!from || day >= from) && (!to || day <= to)
+      const at = dayOf(value)
+      return (!from || at >= from) && (!to || at <= to)
     })
   }, rows)
 }
@@ -84,8 +85,6 @@ export function optionsOf<Row>(
   return [...values].sort(inOrder.compare).map((value) => ({ value, label: value || 'None' }))
 }
 
-const dayText = new Intl.DateTimeFormat('en-ZA', { day: 'numeric', month: 'short', year: 'numeric' })
-
 /** What a filter is set to, in words. */
 export function filterText<Row>(
   { filter, values }: ChosenFilter<Row>,
@@ -97,7 +96,6 @@ export function filterText<Row>(
       .join(', ')
   }
   const { from, to } = periodOf(values)
-  const name = (day: string) => dayText.format(dayToDate(day))
-  if (from && to) return from === to ? name(from) : `${name(from)} to ${name(to)}`
-  return from ? `from ${name(from)}` : `until ${name(to)}`
+  if (from && to) return from === to ? day(from) : `${day(from)} to ${day(to)}`
+  return from ? `from ${day(from)}` : `until ${day(to)}`
 }

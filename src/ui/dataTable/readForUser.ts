@@ -1,4 +1,4 @@
-import { counted } from '@/ui/dataTable/counted'
+import { count as counted } from '@/shared/officeText'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import { notify } from '@/ui/toast'
 

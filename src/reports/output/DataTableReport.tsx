@@ -153,7 +153,7 @@ export function DataTableReport<Row>({
         <Menu>
           <MenuTrigger asChild>
             <Button variant="outline" size="sm" className="ml-auto">
-              <Columns3 /> Columns
+              <Columns3 /> Columns{' '}
               {shown.length < columns.length && (
                 <span className="text-muted-foreground tabular-nums">
                   {shown.length}/{columns.length}

@@ -29,6 +29,7 @@ import { ErrorState } from '@/ui/ErrorState'
 import { PageHeader } from '@/ui/PageHeader'
 
 export type { TableAction } from '@/ui/dataTable/actions'
+export type { RowOf } from '@/ui/dataTable/backendRows'
 export type { DataColumn } from '@/ui/dataTable/columns'
 export type { DataFilter } from '@/ui/dataTable/filters'
 
@@ -217,17 +218,13 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
             (found.everyRow?.length === 0 || (!view.typed && chosen.length === 0) ? (
               <EmptyState title="Nothing here yet" {...props.empty} />
             ) : (
-              <EmptyState
-                icon={SearchX}
-                title={view.typed ? `Nothing matches “${view.typed}”` : 'Nothing matches'}
-                description={chosen
-                  .map((each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`)
-                  .join(' · ')}
-              >
-                <Button variant="outline" className="mt-5" onClick={view.clear}>
-                  {chosen.length > 0 ? 'Clear all' : 'Clear the search'}
-                </Button>
-              </EmptyState>
+              <NothingFound
+                search={view.typed}
+                filters={chosen.map(
+                  (each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`,
+                )}
+                onClear={view.clear}
+              />
             ))}
           {found.more?.failed && (
             <p role="alert" className="flex items-center justify-center gap-3 py-3">
@@ -252,5 +249,22 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
         <MarkedBar label={label} found={found} marks={marks} actions={markedActions} />
       )}
     </div>
+  )
+}
+
+type NothingFoundProps = { search: string; filters: readonly string[]; onClear: () => void }
+
+/** Names what the list is narrowed to: a filter that was set yesterday looks like an empty list. */
+function NothingFound({ search, filters, onClear }: NothingFoundProps) {
+  return (
+    <EmptyState
+      icon={SearchX}
+      title={search ? `Nothing matches “${search}”` : 'Nothing matches'}
+      description={filters.join(' · ')}
+    >
+      <Button variant="outline" className="mt-5" onClick={onClear}>
+        {filters.length > 0 ? 'Clear all' : 'Clear the search'}
+      </Button>
+    </EmptyState>
   )
 }

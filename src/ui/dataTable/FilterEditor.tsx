@@ -32,7 +32,7 @@ function ChoiceEditor<Row>({ filter, options, values, onChange }: FilterEditorPr
           />
         </div>
       )}
-      <Command.List className="max-h-72 overflow-y-auto overscroll-contain p-1">
+      <Command.List className="max-h-72 outline-none overflow-y-auto overscroll-contain p-1">
         <Command.Empty className="px-2 py-3 text-muted-foreground text-control">Nothing found</Command.Empty>
         {options.map(({ value, label }) => {
           const checked = values.includes(value)
@@ -61,7 +61,7 @@ function DaysEditor<Row>({ values, onChange }: FilterEditorProps<Row>) {
   const { from, to } = periodOf(values)
   const field = 'grid gap-1 text-muted-foreground text-xs'
   return (
-    <div className="grid grid-cols-2 gap-2 p-3">
+    <div className="grid grid-cols-1 gap-2 p-3">
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the date field is one */}
       <label className={field}>
         From

@@ -45,7 +45,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
   const inSight = actions.length > ON_PHONES ? ON_PHONES - 1 : ON_PHONES
   const folded = actions.slice(inSight)
   return (
-    <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
+    <FootBar className="-mx-4 flex-wrap py-2 lg:-mx-6 max-sm:mx-0">
       <p className="shrink-0 font-semibold tabular-nums">{count(marked.size)} marked</p>
       {found.count !== undefined && found.count > marked.size && (
         <Button
@@ -65,7 +65,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
             variant="outline"
             size="sm"
             disabled={isBusy || action.disabled}
-            className={place < inSight ? undefined : 'max-sm:hidden'}
+            className={place < inSight ? undefined : 'max-md:hidden'}
             onClick={() => run(action)}
           >
             {action.label}
@@ -77,7 +77,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
               <Button
                 variant="ghost"
                 size="sm"
-                className="px-2 sm:hidden"
+                className="px-2 md:hidden"
                 aria-label="More"
                 disabled={isBusy}
               >

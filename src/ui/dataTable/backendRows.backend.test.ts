@@ -7,7 +7,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
-import { type Cursor, countRows, keyOf, readEveryRow, readRows, type Wanted } from './backendRows'
+import { type Cursor, countRows, keyOf, type RowOf, readEveryRow, readRows, type Wanted } from './backendRows'
 import type { DataFilter } from './filters'
 
 let backend: Backend
@@ -39,7 +39,7 @@ const source = () =>
     .from('sales')
     .select('id, order_number, customer_name, total_amount, payment_method, created_at, trading_date')
     .eq('branch_id', tenant.branchId)
-type Sale = NonNullable<Awaited<ReturnType<typeof source>>['data']>[number]
+type Sale = RowOf<typeof source>
 
 const wanted = (change: Partial<Wanted<Sale>> = {}): Wanted<Sale> => ({
   source,

@@ -10,6 +10,11 @@ type Reply<Row> = { data: Row[] | null; error: Error | null; count?: number | nu
  */
 export type RowSource<Row> = () => PromiseLike<Reply<Row>> & { or: unknown; filter: unknown }
 
+/** What a source brings, for the types of its columns: `RowOf<ReturnType<typeof salesOf>>`. */
+export type RowOf<Source extends RowSource<unknown>> = NonNullable<
+  Awaited<ReturnType<Source>>['data']
+>[number]
+
 /** The client library's query as it is. Its declarations hide the address, and tie each filter to one table. */
 interface Query<Row> extends PromiseLike<Reply<Row>> {
   url: URL

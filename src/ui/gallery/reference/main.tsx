@@ -4,6 +4,7 @@ import '@/ui/theme.css'
 import { BranchDay } from '@/ui/gallery/reference/BranchDay'
 import { Delivery } from '@/ui/gallery/reference/Delivery'
 import { Frame } from '@/ui/gallery/reference/Frame'
+import { PlainList } from '@/ui/gallery/reference/PlainList'
 import { ProductList } from '@/ui/gallery/reference/ProductList'
 import { ProductRecord } from '@/ui/gallery/reference/ProductRecord'
 import { ReportOutput } from '@/ui/gallery/reference/ReportOutput'
@@ -18,6 +19,7 @@ createRoot(document.getElementById('root')!).render(
     <Frame>
       <Routes>
         <Route path="/products" element={<ProductList />} />
+        <Route path="/plain-list" element={<PlainList />} />
         <Route path="/products/:id" element={<ProductRecord />} />
         <Route path="/deliveries/:id" element={<Delivery />} />
         <Route path="/reports" element={<SalesReport />} />

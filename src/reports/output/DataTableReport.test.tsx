@@ -4,7 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { DataTableReport, type ReportColumn } from './DataTableReport'
 import { ReportExportRegistry } from './exportRegistry'
 
-const scope = vi.hoisted(() => ({ type: 'customer', customerName: 'Karoo Deli', branchName: '' }))
+const scope = vi.hoisted(() => ({ type: 'customer', tenantName: 'Karoo Deli', branchName: '' }))
 vi.mock('@/core/portal/PortalProvider', () => ({ usePortalContext: () => ({ context: scope }) }))
 
 const files = vi.hoisted(() => [] as [name: string, content: string][])

@@ -74,7 +74,7 @@ export function DataTableReport<Row>({
   searchable = true,
   searchPlaceholder = 'Search…',
 }: DataTableReportProps<Row>) {
-  const { customerName, branchName, type } = usePortalContext().context
+  const { tenantName, branchName, type } = usePortalContext().context
   const tableId = `table${useId().replace(/[^a-z\d]/gi, '')}`
   const captionText = typeof caption === 'string' ? caption : undefined
   useEffect(() => {
@@ -124,7 +124,7 @@ export function DataTableReport<Row>({
   function exportCsv() {
     const csv = reportCsv({
       fileName,
-      organisation: customerName,
+      organisation: tenantName,
       branch: branchName || (type === 'global' ? 'All branches' : undefined),
       caption: shownText(caption),
       columns: shown,

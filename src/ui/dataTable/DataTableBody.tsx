@@ -16,6 +16,8 @@ const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
 
 type DataTableBodyProps<Row> = {
   rows: readonly Row[]
+  /** There are more where they came from: the first ones stand there sooner when only those in view are drawn. */
+  isPart?: boolean
   rowHeight: number
   columns: readonly DataColumn<Row>[]
   details: readonly DataColumn<Row>[]
@@ -47,7 +49,7 @@ export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Ro
     return body.current?.closest('table')?.parentElement ?? null
   }
 
-  const virtual = rows.length >= VIRTUAL_FROM
+  const virtual = props.isPart || rows.length >= VIRTUAL_FROM
   const virtualizer: Virtualizer<HTMLElement, Element> = useVirtualizer({
     count: rows.length,
     enabled: virtual,

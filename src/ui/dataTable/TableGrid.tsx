@@ -108,6 +108,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
         {found.rows ? (
           <DataTableBody
             rows={rows}
+            isPart={Boolean(more)}
             rowHeight={rowHeight}
             columns={shown}
             details={details}

@@ -26,6 +26,12 @@ export const money = (amount: Figure): string => signed(amount, 2, 'R')
 /** 1 234 */
 export const count = (number: Figure): string => signed(number, 0)
 
+/** 1 234.5, with as many of two decimals as it has. */
+export function figure(number: number): string {
+  const decimals = String(Number(number.toFixed(2))).split('.')[1]?.length ?? 0
+  return signed(number, decimals)
+}
+
 /** +4.2%: a change always has its sign. After nothing there is none to speak of. */
 export function change(now: number, before: number): string {
   const percent = signed((now / before - 1) * 100, 1)

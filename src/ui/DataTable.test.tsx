@@ -1,10 +1,11 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render as renderBare, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { useState } from 'react'
-import { expect, it, vi } from 'vitest'
+import type { ReactNode } from 'react'
+import { MemoryRouter, useLocation } from 'react-router'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 
-type Sale = { id: string; slip: string; total: number }
+type Sale = { id: string; slip: string; total: number | null; method?: string | null; day?: string }
 
 const sales = (...numbers: number[]): Sale[] =>
   numbers.map((number) => ({ id: `sale-${number}`, slip: `LS-${number}`, total: number }))
@@ -15,16 +16,33 @@ const COLUMNS: DataColumn<Sale>[] = [
   { key: 'print', header: 'Print', sortable: false, cell: () => <button type="button">Print</button> },
 ]
 
-const table = { label: 'Sales', rowId: (sale: Sale) => sale.id, columns: COLUMNS }
+const table = { label: 'Sales', columns: COLUMNS }
 
-function SelectableSales({ changed }: { changed: (ids: string[]) => void }) {
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set(['sale-7']))
-  function change(next: ReadonlySet<string>) {
-    changed([...next])
-    setSelected(next)
-  }
-  return <DataTable {...table} rows={sales(7, 10, 11)} selected={selected} onSelectedChange={change} />
+beforeEach(() => {
+  localStorage.clear()
+  // The list of a filter asks for it; this browser draws nothing.
+  Element.prototype.scrollIntoView ??= () => {}
+})
+
+function Address() {
+  return <output aria-label="Address">{decodeURIComponent(useLocation().search)}</output>
 }
+
+function render(content: ReactNode, address = '/') {
+  const at = (children: ReactNode) => (
+    <MemoryRouter initialEntries={[address]}>
+      {children}
+      <Address />
+    </MemoryRouter>
+  )
+  const { rerender } = renderBare(at(content))
+  return { rerender: (next: ReactNode) => rerender(at(next)) }
+}
+
+const slips = () =>
+  within(screen.getByRole('grid'))
+    .queryAllByRole('row', { name: /LS-/ })
+    .map((row) => row.querySelector('td')!.textContent)
 
 it('opens rows by keyboard and mouse, but not through the buttons in them', async () => {
   const user = userEvent.setup()
@@ -59,15 +77,30 @@ it('keeps the rows in view, and the row that has the focus, when a reload brings
   expect(scroller.scrollTop).toBe(11 * 36 + 5)
 })
 
-it('marks all rows that the search leaves and no others', async () => {
+it('marks all rows that the search leaves and no others, and hands them over as they are now', async () => {
   const user = userEvent.setup()
-  const changed = vi.fn()
-  render(<SelectableSales changed={changed} />)
+  const act = vi.fn<(sales: readonly Sale[]) => unknown>()
+  const markedActions = [{ label: 'Void', onSelect: act }]
+  const { rerender } = render(<DataTable {...table} rows={sales(7, 10, 11)} markedActions={markedActions} />)
+  await user.click(screen.getByRole('row', { name: /LS-7/ }).querySelector('[data-select]')!)
   await user.type(screen.getByRole('searchbox'), 'ls-1')
-  await user.click(screen.getByRole('checkbox', { name: 'Select all rows' }))
-  expect(changed).toHaveBeenLastCalledWith(['sale-7', 'sale-10', 'sale-11'])
-  await user.click(screen.getByRole('checkbox', { name: 'Select all rows' }))
-  expect(changed).toHaveBeenLastCalledWith(['sale-7'])
+  const all = screen.getByRole('checkbox', { name: 'Select all rows' })
+  await user.click(all)
+  expect(screen.getByText('3 marked')).toBeVisible()
+  await user.click(all)
+  expect(screen.getByText('1 marked')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Mark all 2 found' }))
+
+  // One was deleted meanwhile, another corrected.
+  const now = [{ ...sales(7)[0]!, total: 70 }, ...sales(10)]
+  rerender(<DataTable {...table} rows={now} markedActions={markedActions} />)
+  act.mockResolvedValueOnce(false)
+  await user.click(screen.getByRole('button', { name: 'Void' }))
+  expect(act).toHaveBeenLastCalledWith(now)
+  // Whoever thought better of it finds his marks again.
+  expect(await screen.findByText('2 marked')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Void' }))
+  expect(screen.queryByText('2 marked')).toBeNull()
 })
 
 it('never shows a failed read as an empty list', () => {
@@ -77,4 +110,51 @@ it('never shows a failed read as an empty list', () => {
   rerender(<DataTable {...table} rows={sales(1)} error={failure} />)
   expect(screen.getByText('This list could not be refreshed')).toBeVisible()
   expect(screen.getByText('LS-1')).toBeVisible()
+})
+
+const PAID: Sale[] = [
+  { id: 'a', slip: 'LS-1', total: 20, method: 'cash', day: '2027-01-01' },
+  // Half past eleven in the evening here is still the day before in London.
+  { id: 'b', slip: 'LS-2', total: null, method: 'card', day: '2027-01-01T21:30:00Z' },
+  { id: 'c', slip: 'LS-3', total: 5, method: null, day: '2027-01-01T22:30:00Z' },
+]
+const FILTERS = [
+  { key: 'method', label: 'Method', kind: 'choice' },
+  { key: 'day', label: 'Day', kind: 'days' },
+] as const
+
+it.each([
+  ['?filter.method=cash&filter.method=', ['LS-1', 'LS-3']],
+  ['?filter.day=2027-01-01..2027-01-01', ['LS-1', 'LS-2']],
+  ['?filter.day=2027-01-02..&filter.method=cash', []],
+  ['?q=ls-2&filter.unknown=x', ['LS-2']],
+  // What has no total stands last both ways.
+  ['?sort=total', ['LS-3', 'LS-1', 'LS-2']],
+  ['?sort=-total', ['LS-1', 'LS-3', 'LS-2']],
+  ['?lines.q=ls-2&lines.sort=-total', ['LS-1', 'LS-2', 'LS-3']],
+])('opens with what the address says: %s', (address, expected) => {
+  render(<DataTable {...table} rows={PAID} filters={FILTERS} />, address)
+  expect(slips()).toEqual(expected)
+})
+
+it('writes search, order and filters into the address, beside what others keep there', async () => {
+  const user = userEvent.setup()
+  render(<DataTable {...table} rows={PAID} filters={FILTERS} name="sales" />, '/?tab=sales&q=other')
+  await user.click(screen.getByRole('button', { name: 'Filter' }))
+  await user.click(screen.getByRole('menuitem', { name: 'Method' }))
+  await user.click(await screen.findByRole('option', { name: /card/ }))
+  await user.keyboard('{Escape}')
+  await user.click(screen.getByRole('button', { name: 'Total' }))
+  await user.type(screen.getByRole('searchbox'), 'ls-1')
+  // Leaving the field doesn't wait for the pause in typing.
+  await user.tab()
+  expect(screen.getByLabelText('Address')).toHaveTextContent(
+    '?tab=sales&q=other&sales.filter.method=card&sales.sort=-total&sales.q=ls-1',
+  )
+
+  expect(screen.getByText('Nothing matches “ls-1”')).toBeVisible()
+  expect(screen.getByText('Method: card')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Clear all' }))
+  expect(slips()).toHaveLength(3)
+  expect(screen.getByLabelText('Address')).toHaveTextContent(/^\?tab=sales&q=other&sales.sort=-total$/)
 })

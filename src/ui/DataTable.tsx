@@ -1,197 +1,270 @@
 import { SearchX } from 'lucide-react'
-import {
-  type ComponentProps,
-  type ReactNode,
-  useDeferredValue,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { type ComponentProps, type ReactNode, useMemo } from 'react'
+import { count } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { columnGrid, type DataColumn, valueReader } from '@/ui/dataTable/columns'
-import { DataTableBody } from '@/ui/dataTable/DataTableBody'
-import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
-import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
-import { DataTableSkeleton } from '@/ui/dataTable/DataTableSkeleton'
+import type { TableAction } from '@/ui/dataTable/actions'
+import type { RowSource } from '@/ui/dataTable/backendRows'
+import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableToolbar, StaleNotice } from '@/ui/dataTable/DataTableToolbar'
-import { useKeptPlace } from '@/ui/dataTable/useKeptPlace'
+import { type DataFilter, filterText, optionsOf } from '@/ui/dataTable/filters'
+import {
+  chosenFilters,
+  type FoundRows,
+  readerOf,
+  useRowsInMemory,
+  useRowsOfBackend,
+} from '@/ui/dataTable/foundRows'
+import { MarkedBar } from '@/ui/dataTable/MarkedBar'
+import { PrintedTable } from '@/ui/dataTable/PrintedTable'
+import type { RowActions } from '@/ui/dataTable/RowMenu'
+import { TableGrid } from '@/ui/dataTable/TableGrid'
+import { TableTools } from '@/ui/dataTable/TableTools'
+import { type Sort, type TableView, useAddress, useMemory, useTableView } from '@/ui/dataTable/tableView'
+import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
+import { useMarks } from '@/ui/dataTable/useMarks'
+import { usePrintedRows } from '@/ui/dataTable/usePrintedRows'
 import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
-import { type SortDirection, searchRows, sortRows } from '@/ui/sortRows'
-import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { PageHeader } from '@/ui/PageHeader'
 
+export type { TableAction } from '@/ui/dataTable/actions'
+export type { RowOf } from '@/ui/dataTable/backendRows'
 export type { DataColumn } from '@/ui/dataTable/columns'
+export type { DataFilter } from '@/ui/dataTable/filters'
 
-const ROW_HEIGHT = 36
-const TOUCH_ROW_HEIGHT = 44
-const TWO_LINE_ROW_HEIGHT = 56
-
-type DataTableProps<Row> = {
-  /** Names the table to a screen reader. */
-  label: string
-  /** Undefined until the first answer has come. */
+type Whole<Row> = {
+  /** A list that is read whole. Undefined until the first answer has come. */
   rows: readonly Row[] | undefined
-  rowId: (row: Row) => string
-  columns: readonly DataColumn<Row>[]
-  defaultSort?: { key: string; direction: SortDirection }
   error?: unknown
   onRetry?: () => unknown
+  source?: undefined
+  defaultSort?: Sort
+}
+
+type Endless<Row> = {
+  /**
+   * A list that grows without end, such as sales. The backend sorts, searches and filters it, and the table reads what
+   * is scrolled to. Each column that it sorts by needs an index that begins with what the query asks for:
+   * `(branch_id, created_at)`.
+   */
+  source: RowSource<Row>
+  rows?: undefined
+  defaultSort: Sort
+}
+
+type Named =
+  | {
+      /** The page's heading. The table is the page then, and reaches to the foot of the window. */
+      title: string
+      label?: string
+    }
+  | {
+      title?: undefined
+      /** Names the table to a screen reader, its file and the choice of its columns. */
+      label: string
+    }
+
+type DataTableProps<Row> = (Whole<Row> | Endless<Row>) & Settings<Row>
+
+type Settings<Row> = Named & {
+  columns: readonly DataColumn<Row>[]
+  filters?: readonly DataFilter<Row>[]
   onRowClick?: (row: Row) => void
-  selected?: ReadonlySet<string>
-  onSelectedChange?: (selected: ReadonlySet<string>) => void
+  /** What else can be done with a row, behind "...". */
+  rowMenu?: (row: Row) => RowActions
+  /**
+   * With them rows can be marked. The marks go when an action has ended; they stay when it fails, or answers `false`
+   * because somebody thought better of it.
+   */
+  markedActions?: readonly TableAction<readonly Row[]>[]
+  /** The page's own buttons in its heading; the main one stands last. */
+  actions?: ReactNode
   searchPlaceholder?: string
   /** What stands here when there are no rows at all. */
   empty?: ComponentProps<typeof EmptyState>
-  /** Filters and buttons beside the search field. */
+  /** Controls beside the filters. */
   toolbar?: ReactNode
-  /** Takes the height of its parent; otherwise the table grows with its rows up to most of the screen. */
+  /** Where two tables share a page: keeps their searches apart in the address. */
+  name?: string
+  /** Off in a dialog, which has no address of its own. */
+  inAddress?: boolean
+  /** Takes the height that its parent has left, as it does with a `title`. */
   fill?: boolean
   className?: string
 }
 
-export function DataTable<Row>(props: DataTableProps<Row>) {
-  const { label, rows, rowId, columns, defaultSort, error, onRetry, selected, onSelectedChange } = props
-  const scroller = useRef<HTMLDivElement>(null)
-  const [search, setSearch] = useState('')
-  const [sort, setSort] = useState(defaultSort)
+/** The one table for lists: search, filters, order, marks, export and paper come with it. */
+export function DataTable<Row extends TableRow>({ inAddress = true, ...props }: DataTableProps<Row>) {
+  return inAddress ? <InAddress {...props} /> : <InMemory {...props} />
+}
 
-  const phone = useMediaQuery(PHONE)
-  const [shown, details] = useMemo(
-    () => [
-      columns.filter((column) => !phone || !column.hideOnPhone),
-      columns.filter((column) => phone && column.hideOnPhone === true),
-    ],
-    [columns, phone],
-  )
-  // A screen sets its density once it is mounted, after the first drawing of what it holds.
-  const [till, setTill] = useState(false)
-  useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
-  const rowHeight = details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
+function InAddress<Row extends TableRow>(props: DataTableProps<Row>) {
+  return <WithRows {...props} view={useTableView(useAddress(), props.name, props.defaultSort)} />
+}
 
-  const sortColumn = columns.find((column) => column.key === sort?.key)
-  const sorted = useMemo(
-    () =>
-      rows && sort && sortColumn ? sortRows(rows, valueReader(sortColumn), sort.direction) : (rows ?? []),
-    [rows, sort, sortColumn],
+function InMemory<Row extends TableRow>(props: DataTableProps<Row>) {
+  return <WithRows {...props} view={useTableView(useMemory(), props.name, props.defaultSort)} />
+}
+
+type Viewed = { view: TableView }
+
+function WithRows<Row extends TableRow>(props: DataTableProps<Row> & Viewed) {
+  return props.source ? <OfBackend {...props} /> : <OfMemory {...props} />
+}
+
+const noFilters: readonly never[] = []
+
+function OfMemory<Row extends TableRow>(props: Whole<Row> & Settings<Row> & Viewed) {
+  const { columns, filters = noFilters, view } = props
+  return <Table {...props} found={useRowsInMemory(props, { columns, filters, view })} />
+}
+
+function OfBackend<Row extends TableRow>(props: Endless<Row> & Settings<Row> & Viewed) {
+  const { source, columns, filters = noFilters, view, defaultSort } = props
+  // The backend sorts by what it holds, not by what a page makes of it.
+  const held = useMemo(
+    () => columns.map((column): DataColumn<Row> => (column.value ? { ...column, sortable: false } : column)),
+    [columns],
   )
-  const wanted = useDeferredValue(search)
-  const found = useMemo(
-    () => searchRows(sorted, columns.filter((column) => column.searchable).map(valueReader), wanted),
-    [sorted, columns, wanted],
-  )
-  const onScrolled = useKeptPlace(
-    scroller,
-    found,
-    rowId,
-    rowHeight,
-    `${sort?.key} ${sort?.direction} ${wanted}`,
+  const found = useRowsOfBackend(source, { columns: held, filters, view }, defaultSort)
+  return <Table {...props} columns={held} found={found} />
+}
+
+function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: FoundRows<Row> }) {
+  const { title, columns, filters = noFilters, view, found, markedActions, fill = Boolean(title) } = props
+  const label = props.label ?? title ?? ''
+  const choice = useColumnChoice(`table-columns:${label}`)
+  const marks = useMarks(found)
+  const { printed, print } = usePrintedRows(found.rows ?? [])
+  const shown = useMemo(
+    () => columns.filter(({ key }, place) => place === 0 || !choice.isHidden(key)),
+    [columns, choice],
   )
 
+  const { sort } = view
   // A click on another column starts where people look: amounts at the largest, names at A.
   function sortBy(key: string) {
     const amounts = columns.find((column) => column.key === key)?.numeric
-    setSort((now) => ({
-      key,
-      direction: now?.key === key ? (now.direction === 'asc' ? 'desc' : 'asc') : amounts ? 'desc' : 'asc',
-    }))
+    const turned = sort?.direction === 'asc' ? 'desc' : 'asc'
+    view.sortBy({ key, direction: sort?.key === key ? turned : amounts ? 'desc' : 'asc' })
   }
 
-  function toggle(row: Row) {
-    const next = new Set(selected)
-    if (!next.delete(rowId(row))) next.add(rowId(row))
-    onSelectedChange?.(next)
-  }
-
-  // Rows that the search hides keep their mark.
-  const marked = selected ? found.filter((row) => selected.has(rowId(row))).length : 0
-  const allMarked = marked > 0 && marked === found.length
-  function toggleAll() {
-    const next = new Set(selected)
-    for (const row of found) allMarked ? next.delete(rowId(row)) : next.add(rowId(row))
-    onSelectedChange?.(next)
-  }
-
-  if (error && !rows) {
-    return (
-      <ErrorState
-        title="This list could not be loaded"
-        safe="Nothing was changed."
-        advice="Check the connection, then try again."
-        onRetry={onRetry}
-        detail={error instanceof Error ? error.message : undefined}
-      />
-    )
-  }
-
-  const searchable = columns.some((column) => column.searchable)
+  const read = readerOf(columns)
+  const options = (filter: DataFilter<Row>) => optionsOf(filter, found.everyRow, read)
+  const chosen = chosenFilters({ filters, view })
+  const isSearched = columns.some(({ searchable }) => searchable)
+  const tools = (
+    <TableTools
+      label={label}
+      found={found}
+      columns={columns}
+      choice={choice}
+      print={print}
+      wide={Boolean(title)}
+    />
+  )
   return (
-    <div className={cn('flex min-h-0 flex-col gap-2', props.fill && 'h-full', props.className)}>
-      {(searchable || props.toolbar) && (
-        <DataTableToolbar
-          search={searchable ? search : undefined}
-          onSearch={setSearch}
-          placeholder={props.searchPlaceholder}
-          total={rows?.length}
-          found={found.length}
-        >
-          {props.toolbar}
-        </DataTableToolbar>
+    <div
+      data-fills-page={fill || undefined}
+      className={cn('flex min-h-0 flex-col gap-2', fill && 'h-full grow', props.className)}
+    >
+      {title && (
+        <PageHeader
+          className="mb-1"
+          title={title}
+          subtitle={found.everyRow && count(found.everyRow.length)}
+          actions={
+            <>
+              {tools}
+              {props.actions}
+            </>
+          }
+        />
       )}
-      {Boolean(error) && <StaleNotice onRetry={onRetry} />}
-      <div
-        ref={scroller}
-        onScroll={(event) => onScrolled(event.currentTarget.scrollTop)}
-        // The browser's own way of keeping the place would move the list a second time.
-        className={cn(
-          // Its text lines up with the page's heading; the marking of a row reaches a little further.
-          'relative -mx-3 overflow-auto [overflow-anchor:none]',
-          props.fill ? 'min-h-0' : 'max-h-[max(20rem,70dvh)]',
-        )}
+      <DataTableToolbar
+        filters={filters}
+        optionsOf={options}
+        view={view}
+        isSearched={isSearched}
+        placeholder={props.searchPlaceholder}
+        count={found.count}
+        tools={!title && tools}
       >
-        <table
-          // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its rows take the focus and the arrow keys.
-          role="grid"
-          aria-label={label}
-          aria-rowcount={found.length + 1}
-          aria-busy={!rows}
-          className="block"
-          style={columnGrid(shown, Boolean(selected), till)}
+        {props.toolbar}
+      </DataTableToolbar>
+      {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
+      {found.error && !found.rows ? (
+        <ErrorState
+          title="This list could not be loaded"
+          safe="Nothing was changed."
+          advice="Check the connection, then try again."
+          onRetry={found.retry}
+          detail={found.error instanceof Error ? found.error.message : undefined}
+        />
+      ) : (
+        <TableGrid
+          label={label}
+          found={found}
+          columns={shown}
+          sort={sort}
+          onSort={sortBy}
+          onRowClick={props.onRowClick}
+          rowMenu={props.rowMenu}
+          marks={markedActions && marks}
+          fill={fill}
         >
-          <DataTableHeader
-            columns={shown}
-            sort={sort}
-            onSort={sortBy}
-            allSelected={selected && (allMarked || (marked > 0 && 'indeterminate'))}
-            onSelectAll={toggleAll}
-          />
-          {rows ? (
-            <DataTableBody
-              rows={found}
-              rowId={rowId}
-              rowHeight={rowHeight}
-              columns={shown}
-              details={details}
-              onRowClick={props.onRowClick}
-              selected={selected}
-              onToggle={toggle}
-            />
-          ) : (
-            <DataTableSkeleton columns={shown} selectable={Boolean(selected)} rowHeight={rowHeight} />
+          {found.rows?.length === 0 &&
+            (found.everyRow?.length === 0 || (!view.typed && chosen.length === 0) ? (
+              <EmptyState title="Nothing here yet" {...props.empty} />
+            ) : (
+              <NothingFound
+                search={view.typed}
+                filters={chosen.map(
+                  (each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`,
+                )}
+                onClear={view.clear}
+              />
+            ))}
+          {found.more?.failed && (
+            <p role="alert" className="flex items-center justify-center gap-3 py-3">
+              The rest could not be loaded.
+              <Button size="sm" variant="outline" onClick={found.more.read}>
+                Try again
+              </Button>
+            </p>
           )}
-          {found.length > 0 && (
-            <DataTableFooter rows={found} columns={shown} selectable={Boolean(selected)} />
+        </TableGrid>
+      )}
+      {printed && (
+        <PrintedTable label={label} columns={shown} rows={printed}>
+          {found.count !== undefined && printed.length < found.count && (
+            <p className="pt-2">
+              The first {count(printed.length)} of {count(found.count)}
+            </p>
           )}
-        </table>
-        {rows?.length === 0 && <EmptyState title="Nothing here yet" {...props.empty} />}
-        {rows && rows.length > 0 && found.length === 0 && (
-          <EmptyState
-            icon={SearchX}
-            title={`Nothing matches “${wanted}”`}
-            action={{ label: 'Clear the search', onClick: () => setSearch('') }}
-          />
-        )}
-      </div>
+        </PrintedTable>
+      )}
+      {markedActions && marks.marked.size > 0 && (
+        <MarkedBar label={label} found={found} marks={marks} actions={markedActions} />
+      )}
     </div>
+  )
+}
+
+type NothingFoundProps = { search: string; filters: readonly string[]; onClear: () => void }
+
+/** Names what the list is narrowed to: a filter that was set yesterday looks like an empty list. */
+function NothingFound({ search, filters, onClear }: NothingFoundProps) {
+  return (
+    <EmptyState
+      icon={SearchX}
+      title={search ? `Nothing matches “${search}”` : 'Nothing matches'}
+      description={filters.join(' · ')}
+    >
+      <Button variant="outline" className="mt-5" onClick={onClear}>
+        {filters.length > 0 ? 'Clear all' : 'Clear the search'}
+      </Button>
+    </EmptyState>
   )
 }

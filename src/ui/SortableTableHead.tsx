@@ -1,6 +1,7 @@
-import { ArrowDown, ArrowUp, ArrowUpDown } from 'lucide-react'
+import { ArrowDown, ArrowUp, ArrowUpDown, Info } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import type { SortDirection } from '@/ui/sortRows'
+import { Tooltip } from '@/ui/Tooltip'
 
 type SortableTableHeadProps = {
   label: string
@@ -8,41 +9,54 @@ type SortableTableHeadProps = {
   currentSortKey: string | undefined
   currentSortDir: SortDirection
   onSort: (key: string) => void
-  numeric?: boolean
+  align?: 'left' | 'right' | 'center'
+  /** Opened from a mark beside the label. */
+  hint?: string
   className?: string
 }
 
+const HINT_DELAY_MS = 100
+
 /** A column header that sorts its list: the whole cell is the button. */
 export function SortableTableHead(props: SortableTableHeadProps) {
-  const { label, sortKey, currentSortKey, currentSortDir, onSort, numeric, className } = props
+  const { label, sortKey, currentSortKey, currentSortDir, onSort, align, hint, className } = props
   const sorted = sortKey === currentSortKey
   const Arrow = sorted ? (currentSortDir === 'asc' ? ArrowUp : ArrowDown) : ArrowUpDown
   return (
     <th
       scope="col"
       aria-sort={sorted ? (currentSortDir === 'asc' ? 'ascending' : 'descending') : undefined}
-      className={cn('p-0 font-medium text-muted-foreground text-xs', className)}
+      className={cn('flex p-0 font-medium text-muted-foreground text-xs', className)}
     >
       <button
         type="button"
         onClick={() => onSort(sortKey)}
         className={cn(
-          'group flex h-row w-full select-none items-center gap-1 px-3 outline-ring -outline-offset-2',
+          'group flex h-row min-w-0 grow select-none items-center gap-1 px-3 outline-ring -outline-offset-2',
           'hover:bg-muted hover:text-foreground focus-visible:outline-2',
           // The arrow stands on the inner side, so that the label lines up with the figures.
-          numeric && 'flex-row-reverse',
+          align === 'right' && 'flex-row-reverse',
+          align === 'center' && 'justify-center',
           sorted && 'text-foreground',
         )}
       >
         <span className="truncate">{label}</span>
         <Arrow
           aria-hidden="true"
+          data-sorted={sorted}
           className={cn(
             'size-3 shrink-0',
             !sorted && 'opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100',
           )}
         />
       </button>
+      {hint && (
+        <Tooltip content={hint} delayDuration={HINT_DELAY_MS}>
+          <button type="button" aria-label={`About ${label}`} className="focus-ring touch-area mr-2 shrink-0">
+            <Info aria-hidden="true" className="size-3" />
+          </button>
+        </Tooltip>
+      )}
     </th>
   )
 }

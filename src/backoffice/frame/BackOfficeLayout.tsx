@@ -3,6 +3,7 @@ import { useSearchParams } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PhoneVerificationPrompt } from '@/auth/PhoneVerificationPrompt'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { cn } from '@/ui/cn'
 import { SidebarFrame, SidebarTrigger } from '@/ui/Sidebar'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { AppSidebar } from '../navigation/AppSidebar'
@@ -29,7 +30,13 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
     <SidebarFrame>
       <ModulePalette />
       <AppSidebar />
-      <div className="flex min-w-0 grow flex-col pb-(--foot) has-[[data-foot-bar]]:[&>footer]:hidden">
+      {/* A list that fills the page scrolls by itself: then the window has nothing left to scroll. */}
+      <div
+        className={cn(
+          'flex min-w-0 grow flex-col pb-(--foot) has-[[data-foot-bar]]:[&>footer]:hidden',
+          'has-[[data-fills-page]]:h-dvh has-[[data-fills-page]]:[&>footer]:hidden',
+        )}
+      >
         <header className="sticky top-0 z-30 flex min-h-14 items-center gap-2 border-b bg-card px-3 text-card-foreground">
           <SidebarTrigger className="max-sm:hidden" />
           <HeaderPlace title={title} />
@@ -38,7 +45,13 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         {isDemoMode && <DemoBanner />}
         <SandboxBanner />
         {/* A record's changes wait at the foot of the window, however short its form is. */}
-        <main className="w-full max-w-[100rem] grow space-y-4 self-center p-4 has-[[data-foot-bar]]:flex has-[[data-foot-bar]]:flex-col has-[[data-foot-bar]]:pb-0! lg:p-6">
+        <main
+          className={cn(
+            'w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6',
+            'has-[[data-foot-bar]]:flex has-[[data-foot-bar]]:flex-col has-[[data-foot-bar]]:pb-0!',
+            'has-[[data-fills-page]]:flex has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:flex-col has-[[data-fills-page]]:pb-0',
+          )}
+        >
           <PrintHeading />
           {children}
         </main>

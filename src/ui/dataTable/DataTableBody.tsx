@@ -1,8 +1,9 @@
 import { defaultRangeExtractor, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { DataColumn } from '@/ui/dataTable/columns'
+import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
+import type { RowActions } from '@/ui/dataTable/RowMenu'
 import { useCutTexts } from '@/ui/dataTable/useCutTexts'
 import { useRowKeys } from '@/ui/dataTable/useRowKeys'
 
@@ -15,17 +16,20 @@ const CONTROLS = 'a,button,input,select,textarea,label,[role="menuitem"]'
 
 type DataTableBodyProps<Row> = {
   rows: readonly Row[]
-  rowId: (row: Row) => string
+  /** There are more where they came from: the first ones stand there sooner when only those in view are drawn. */
+  isPart?: boolean
   rowHeight: number
   columns: readonly DataColumn<Row>[]
   details: readonly DataColumn<Row>[]
   onRowClick?: (row: Row) => void
-  selected?: ReadonlySet<string>
-  onToggle: (row: Row) => void
+  rowMenu?: (row: Row) => RowActions
+  striped?: boolean
+  marked?: ReadonlyMap<string, Row>
+  onMark: (row: Row) => void
 }
 
-export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
-  const { rows, rowId, rowHeight, columns, details, onRowClick, selected, onToggle } = props
+export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Row>) {
+  const { rows, rowHeight, columns, details, onRowClick, rowMenu, marked, onMark } = props
   const body = useRef<HTMLTableSectionElement>(null)
   // The row that Tab reaches, by its id, so that it is the same one after a reload.
   const [activeId, setActiveId] = useState<string>()
@@ -35,9 +39,9 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
         ? 0
         : Math.max(
             0,
-            rows.findIndex((row) => rowId(row) === activeId),
+            rows.findIndex((row) => row.id === activeId),
           ),
-    [rows, rowId, activeId],
+    [rows, activeId],
   )
 
   // Found from inside: React hands out the outer element's ref only after this component has mounted.
@@ -45,7 +49,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     return body.current?.closest('table')?.parentElement ?? null
   }
 
-  const virtual = rows.length >= VIRTUAL_FROM
+  const virtual = props.isPart || rows.length >= VIRTUAL_FROM
   const virtualizer: Virtualizer<HTMLElement, Element> = useVirtualizer({
     count: rows.length,
     enabled: virtual,
@@ -64,7 +68,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     },
   })
   const drawn = virtual ? virtualizer.getVirtualItems().map(({ index }) => index) : [...rows.keys()]
-  const ids = drawn.map((index) => rowId(rows[index]!))
+  const ids = drawn.map((index) => rows[index]!.id)
   const keys = useRowKeys(rows, ids)
   const showCutText = useCutTexts()
 
@@ -83,7 +87,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     const bottom = top + rowHeight - viewHeight()
     if (top < element.scrollTop) element.scrollTop = top
     else if (bottom > element.scrollTop) element.scrollTop = bottom
-    flushSync(() => setActiveId(rowId(rows[index]!)))
+    flushSync(() => setActiveId(rows[index]!.id))
     body.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true })
   }
 
@@ -101,7 +105,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
       Home: () => moveTo(0),
       End: () => moveTo(rows.length - 1),
       Enter: () => onRowClick?.(rows[index]!),
-      ' ': () => selected && onToggle(rows[index]!),
+      ' ': () => marked && onMark(rows[index]!),
     }
     const action = actions[event.key]
     if (!action || event.ctrlKey || event.metaKey || event.altKey) return
@@ -115,7 +119,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
     const element = body.current?.contains(at) && at.closest<HTMLElement>('[data-index]')
     const row = element && rows[Number(element.dataset.index)]
     if (!row) return
-    if (at.closest('[data-select]')) onToggle(row)
+    if (at.closest('[data-select]')) onMark(row)
     else if (!at.closest(CONTROLS)) onRowClick?.(row)
   }
 
@@ -130,7 +134,7 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
       onFocus={(event) => {
         const index = (event.target as HTMLElement).closest<HTMLElement>('[data-index]')?.dataset.index
         const row = body.current?.contains(event.target) && rows[Number(index)]
-        if (row) setActiveId(rowId(row))
+        if (row) setActiveId(row.id)
       }}
     >
       {drawn.map((index, place) => {
@@ -147,7 +151,9 @@ export function DataTableBody<Row>(props: DataTableBodyProps<Row>) {
             details={details}
             reachable={index === active}
             clickable={onRowClick !== undefined}
-            selected={selected?.has(id)}
+            menu={rowMenu}
+            striped={props.striped}
+            marked={marked?.has(id)}
           />
         )
       })}

@@ -1,38 +1,42 @@
 import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import type { DataColumn } from '@/ui/dataTable/columns'
+import { ALIGNED, alignment, type DataColumn } from '@/ui/dataTable/columns'
+import type { Sort } from '@/ui/dataTable/tableView'
 import { SortableTableHead } from '@/ui/SortableTableHead'
-import type { SortDirection } from '@/ui/sortRows'
 
 type DataTableHeaderProps<Row> = {
   columns: readonly DataColumn<Row>[]
-  sort: { key: string; direction: SortDirection } | undefined
+  sort: Sort | undefined
   onSort: (key: string) => void
-  /** Undefined where rows can't be selected. */
-  allSelected: boolean | 'indeterminate' | undefined
-  onSelectAll: () => void
+  /** Undefined where rows can't be marked. */
+  allMarked: boolean | 'indeterminate' | undefined
+  onMarkAll: () => void
+  /** Keeps the place above the rows' menus. */
+  menu: boolean
+  className?: string
 }
 
 export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
-  const { columns, sort, onSort, allSelected, onSelectAll } = props
+  const { columns, sort, onSort, allMarked, onMarkAll, menu } = props
   return (
     <thead className="sticky block top-0 z-20">
-      <tr className="grid h-row grid-cols-(--columns) bg-card">
-        {allSelected !== undefined && (
+      <tr className={cn('grid h-row grid-cols-(--columns) bg-card', props.className)}>
+        {allMarked !== undefined && (
           <th scope="col" className="sticky left-0 z-10 border-b bg-inherit content-center px-3">
             <Checkbox
               aria-label="Select all rows"
-              checked={allSelected}
-              onCheckedChange={onSelectAll}
+              checked={allMarked}
+              onCheckedChange={onMarkAll}
               className="flex"
             />
           </th>
         )}
         {columns.map((column, place) => {
-          const { key, header, numeric, sortable = true } = column
+          const { key, header, hint, sortable = true } = column
+          const align = alignment(column)
           const className = cn(
             'border-b bg-inherit',
-            place === 0 && ['sticky z-10', allSelected === undefined ? 'left-0' : 'left-10'],
+            place === 0 && ['sticky z-10', allMarked === undefined ? 'left-0' : 'left-10'],
           )
           return sortable ? (
             <SortableTableHead
@@ -42,7 +46,8 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
               currentSortKey={sort?.key}
               currentSortDir={sort?.direction ?? 'asc'}
               onSort={onSort}
-              numeric={numeric}
+              align={align}
+              hint={hint}
               className={className}
             />
           ) : (
@@ -51,7 +56,7 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
               scope="col"
               className={cn(
                 'truncate content-center px-3 font-medium text-muted-foreground text-xs',
-                numeric ? 'text-right' : 'text-left',
+                ALIGNED[align],
                 className,
               )}
             >
@@ -59,6 +64,7 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
             </th>
           )
         })}
+        {menu && <th aria-label="Actions" className="border-b" />}
       </tr>
     </thead>
   )

@@ -1,8 +1,8 @@
-import { Check } from 'lucide-react'
 import { Fragment, memo, type ReactNode } from 'react'
-import { checkboxClasses } from '@/ui/Checkbox'
+import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { cellContent, type DataColumn } from '@/ui/dataTable/columns'
+import { ALIGNED, alignment, cellContent, cellText, type DataColumn } from '@/ui/dataTable/columns'
+import { type RowActions, RowMenu } from '@/ui/dataTable/RowMenu'
 
 type DataTableRowProps<Row> = {
   id: string
@@ -16,7 +16,9 @@ type DataTableRowProps<Row> = {
   details: readonly DataColumn<Row>[]
   reachable: boolean
   clickable: boolean
-  selected: boolean | undefined
+  menu?: (row: Row) => RowActions
+  striped?: boolean
+  marked: boolean | undefined
 }
 
 function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn<Row>[] }) {
@@ -47,30 +49,19 @@ function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
   // The element of a row is reused for others; what a component in a cell remembers belongs to one row alone.
   const content = typeof given === 'object' && given ? <Fragment key={id}>{given}</Fragment> : given
   return (
-    <td
-      className={cn('content-center truncate px-3', column.numeric && 'text-right tabular-nums', className)}
-    >
+    <td className={cn('content-center truncate px-3', ALIGNED[alignment(column)], className)}>
       {children ? <div className="truncate">{content}</div> : content}
       {children}
     </td>
   )
 }
 
-/** What a checkbox looks like. The row itself says whether it is selected, and takes the click and the key. */
-function CheckMark({ checked }: { checked: boolean }) {
-  return (
-    <span data-state={checked ? 'checked' : 'unchecked'} className={checkboxClasses}>
-      {checked && <Check aria-hidden="true" className="size-3 stroke-3 till:size-4.5" />}
-    </span>
-  )
-}
-
 function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
-  const { id, row, index, height, gap, columns, details, reachable, clickable, selected } = props
+  const { id, row, index, height, gap, columns, details, reachable, clickable, menu, marked } = props
   return (
     <tr
       aria-rowindex={index + 2}
-      aria-selected={selected}
+      aria-selected={marked}
       data-index={index}
       tabIndex={reachable ? 0 : -1}
       style={{ height, marginTop: gap * height }}
@@ -81,13 +72,14 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
         index > 0 && '*:border-t *:border-hairline',
+        props.striped && [index % 2 === 1 && 'bg-background', 'hover:bg-muted'],
         clickable && 'cursor-pointer hover:bg-muted',
-        selected && 'bg-muted',
+        marked && 'bg-muted',
       )}
     >
-      {selected !== undefined && (
+      {marked !== undefined && (
         <td data-select className="sticky left-0 z-10 content-center bg-inherit px-3">
-          <CheckMark checked={selected} />
+          <CheckMark checked={marked} />
         </td>
       )}
       {columns.map((column, place) => (
@@ -97,12 +89,22 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
           row={row}
           column={column}
           className={
-            place === 0 ? cn('sticky z-10 bg-inherit', selected === undefined ? 'left-0' : 'left-10') : ''
+            place === 0 ? cn('sticky z-10 bg-inherit', marked === undefined ? 'left-0' : 'left-10') : ''
           }
         >
           {place === 0 && details.length > 0 && <Details key={id} row={row} details={details} />}
         </Cell>
       ))}
+      {menu && (
+        <td className="grid place-items-center">
+          <RowMenu
+            key={id}
+            actions={menu(row)}
+            name={columns[0] ? cellText(columns[0], row) : ''}
+            reachable={reachable}
+          />
+        </td>
+      )}
     </tr>
   )
 }

@@ -2,7 +2,7 @@ import { cn } from '@/ui/cn'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { Skeleton } from '@/ui/Skeleton'
 
-const ROWS = [0, 1, 2, 3, 4, 5, 6, 7]
+const ROWS = 8
 
 /** Bars as long as words are, so that the list seems to be there already. */
 const LENGTHS = ['w-3/5', 'w-4/5', 'w-1/2', 'w-2/3']
@@ -11,16 +11,22 @@ type DataTableSkeletonProps<Row> = {
   columns: readonly DataColumn<Row>[]
   selectable: boolean
   rowHeight: number
+  count?: number
 }
 
-export function DataTableSkeleton<Row>({ columns, selectable, rowHeight }: DataTableSkeletonProps<Row>) {
+export function DataTableSkeleton<Row>(props: DataTableSkeletonProps<Row>) {
+  const { columns, selectable, rowHeight, count = ROWS } = props
   return (
     <tbody aria-hidden="true" className="block">
-      {ROWS.map((row) => (
+      {Array.from({ length: count }, (_, row) => (
         <tr
+          // biome-ignore lint/suspicious/noArrayIndexKey: grey bars are all the same
           key={row}
           style={{ height: rowHeight }}
-          className={cn('grid grid-cols-(--columns)', row > 0 && '*:border-t')}
+          className={cn(
+            'grid grid-cols-(--columns)',
+            (row > 0 || count < ROWS) && '*:border-hairline *:border-t',
+          )}
         >
           {selectable && <td />}
           {columns.map((column, place) => (

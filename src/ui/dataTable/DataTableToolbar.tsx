@@ -1,47 +1,70 @@
 import { Search } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { count as counted } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { FilterChips, FilterSheet, type FiltersProps } from '@/ui/dataTable/Filters'
 import { Input } from '@/ui/Input'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 
-const count = new Intl.NumberFormat('en-ZA')
-
-type DataTableToolbarProps = {
-  /** Undefined where no column is searched. */
-  search: string | undefined
-  onSearch: (search: string) => void
+type SearchFieldProps = {
+  text: string
+  onType: (text: string) => void
+  onLeave?: () => void
   placeholder?: string
-  total: number | undefined
-  found: number
-  children?: ReactNode
 }
 
-export function DataTableToolbar(props: DataTableToolbarProps) {
-  const { search, onSearch, placeholder = 'Search', total, found, children } = props
+export function SearchField({ text, onType, onLeave, placeholder = 'Search' }: SearchFieldProps) {
   return (
-    <div className="flex flex-wrap items-center gap-2">
-      {search !== undefined && (
-        <div className="relative min-w-0 grow basis-40 sm:max-w-64">
-          <Search
-            aria-hidden="true"
-            className="pointer-events-none absolute top-1/2 left-2.5 size-4 -translate-y-1/2 text-muted-foreground"
-          />
-          <Input
-            type="search"
-            aria-label={placeholder}
-            placeholder={placeholder}
-            value={search}
-            onChange={(event) => onSearch(event.target.value)}
-            className="h-control-sm pl-8"
-          />
-        </div>
+    <div
+      data-printed={text ? `Search: ${text}` : undefined}
+      className="relative min-w-0 grow basis-40 sm:max-w-64"
+    >
+      <Search
+        aria-hidden="true"
+        className="pointer-events-none absolute top-1/2 left-2.5 size-4 -translate-y-1/2 text-muted-foreground"
+      />
+      <Input
+        type="search"
+        aria-label={placeholder}
+        placeholder={placeholder}
+        value={text}
+        onValueChange={onType}
+        onBlur={onLeave}
+        className="h-control-sm pl-8"
+      />
+    </div>
+  )
+}
+
+type DataTableToolbarProps<Row> = FiltersProps<Row> & {
+  isSearched: boolean
+  placeholder?: string
+  /** Undefined while it isn't known. */
+  count: number | undefined
+  /** The page's own controls, beside the filters. */
+  children?: ReactNode
+  tools?: ReactNode
+}
+
+/** What narrows the list, and how many rows are left. */
+export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
+  const { isSearched, placeholder, count, children, tools, ...filtering } = props
+  const { view, filters } = filtering
+  const phone = useMediaQuery(PHONE)
+  const found = count === undefined ? undefined : counted(count)
+  return (
+    <div className="flex flex-wrap items-center gap-2 print:hidden">
+      {isSearched && (
+        <SearchField text={view.typed} onType={view.type} onLeave={view.settle} placeholder={placeholder} />
       )}
+      {filters.length > 0 &&
+        (phone ? <FilterSheet {...filtering} found={found} /> : <FilterChips {...filtering} />)}
       {children}
-      {total !== undefined && (
-        <p role="status" className="ml-auto text-muted-foreground text-xs tabular-nums max-sm:sr-only">
-          {count.format(found)} found
-        </p>
-      )}
+      <p role="status" className="ml-auto text-muted-foreground text-xs tabular-nums max-sm:sr-only">
+        {found && `${found} found`}
+      </p>
+      {tools}
     </div>
   )
 }

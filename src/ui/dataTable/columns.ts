@@ -1,23 +1,41 @@
 import type { CSSProperties, ReactNode } from 'react'
+import type { CsvCell } from '@/shared/csv'
+import { shownText } from '@/ui/dataTable/shownText'
+
+/** The id tells rows apart: marks, focus and the place in the list hang on it. */
+export type TableRow = { id: string }
 
 type Look<Row> = {
   header: string
+  /** Opened from a mark beside the header. */
+  hint?: string
   /** Amounts and quantities stand at the right, digit under digit, and are first sorted largest first. */
   numeric?: boolean
+  align?: 'left' | 'right' | 'center'
   /** In pixels. A column without one shares what is left. */
   width?: number
-  searchable?: boolean
+  /** By its value, or by the text that is given. The backend searches columns that hold text. */
+  searchable?: boolean | ((row: Row) => unknown)
   /** On a phone the value stands under the first column instead, or nowhere. */
   hideOnPhone?: boolean | 'entirely'
   /** A total under the column, of the rows that the search left. */
   footer?: (rows: readonly Row[]) => ReactNode
+  /** For files. By itself an amount is a plain number, and all else the text on the screen. */
+  csv?: false | ((row: Row) => CsvCell)
 }
+
+type PlainValue = string | number | boolean | Date | null | undefined
+
+/** A row that stands inside a row has no order and no text of its own. */
+type PlainKey<Row> = {
+  [Key in keyof Row & string]: Row[Key] extends PlainValue ? Key : never
+}[keyof Row & string]
 
 /** What is sorted and searched is the value; what is shown is the cell, or else the value. */
 export type DataColumn<Row> = Look<Row> &
   (
     | {
-        key: keyof Row & string
+        key: PlainKey<Row>
         value?: (row: Row) => unknown
         cell?: (row: Row) => ReactNode
         sortable?: boolean
@@ -35,24 +53,48 @@ export function valueReader<Row>(column: DataColumn<Row>): (row: Row) => unknown
   return column.value ?? ((row) => (row as Record<string, unknown>)[column.key])
 }
 
+export function searchReader<Row>(column: DataColumn<Row>): (row: Row) => unknown {
+  return typeof column.searchable === 'function' ? column.searchable : valueReader(column)
+}
+
 export function cellContent<Row>(column: DataColumn<Row>, row: Row): ReactNode {
   return column.cell ? column.cell(row) : (valueReader(column)(row) as ReactNode)
 }
 
+/** The words that a cell shows. */
+export function cellText<Row>(column: DataColumn<Row>, row: Row): string {
+  const value = valueReader(column)(row)
+  const isPlain = typeof value !== 'object' || value instanceof Date
+  return (column.cell && shownText(column.cell(row))) || (isPlain ? String(value ?? '') : '')
+}
+
+/** Where a column's text stands. */
+export function alignment({ align, numeric }: Pick<Look<never>, 'align' | 'numeric'>) {
+  return align ?? (numeric ? 'right' : 'left')
+}
+
+export const ALIGNED = { left: 'text-left', right: 'text-right tabular-nums', center: 'text-center' }
+
 /** What a column without a width keeps before the table scrolls sideways. */
 const MIN_WIDTH = 150
 const SELECT_WIDTH = 40
+const MENU_WIDTH = 44
+
+/** What stands in a row beside its columns. */
+export type Extras = { selectable: boolean; menu: boolean }
 
 /** The grid that header, rows and footer share. A first column takes what is left where no other does. */
-export function columnGrid<Row>(columns: readonly DataColumn<Row>[], selectable: boolean, till: boolean) {
+export function columnGrid<Row>(columns: readonly DataColumn<Row>[], extras: Extras, till: boolean) {
   // Widths are given for the back office's text of 14 px; tills write 16 px.
   const sized = ({ width = MIN_WIDTH }) => Math.round(till ? (width * 16) / 14 : width)
   const rigid = columns.every((column) => column.width)
   const tracks = columns.map((column, place) =>
     column.width && !(rigid && place === 0) ? `${sized(column)}px` : `minmax(${sized(column)}px, 1fr)`,
   )
+  const before = extras.selectable ? SELECT_WIDTH : 0
+  const after = extras.menu ? MENU_WIDTH : 0
   return {
-    '--columns': [selectable ? `${SELECT_WIDTH}px` : '', ...tracks].join(' '),
-    minWidth: columns.reduce((sum, column) => sum + sized(column), selectable ? SELECT_WIDTH : 0),
+    '--columns': [before ? `${before}px` : '', ...tracks, after ? `${after}px` : ''].join(' '),
+    minWidth: columns.reduce((sum, column) => sum + sized(column), before + after),
   } as CSSProperties
 }

@@ -27,7 +27,6 @@ const PRODUCTS = makeProducts(10_000)
 
 function Products() {
   const [products, setProducts] = useState(PRODUCTS)
-  const [selected, setSelected] = useState<ReadonlySet<string>>(new Set())
   return (
     <>
       <PageHeader
@@ -47,8 +46,9 @@ function Products() {
       />
       <ProductTable
         products={products}
-        selected={selected}
-        onSelectedChange={setSelected}
+        markedActions={[
+          { label: 'Count', onSelect: (marked) => toast({ title: `${marked.length} products` }) },
+        ]}
         onOpen={(product) => toast({ title: product.name, description: `Barcode ${product.code}` })}
       />
     </>

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import type { ComponentProps } from 'react'
 import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -38,8 +39,7 @@ const COLUMNS: DataColumn<Product>[] = [
 
 type ProductTableProps = {
   products: readonly Product[] | undefined
-  selected?: ReadonlySet<string>
-  onSelectedChange?: (selected: ReadonlySet<string>) => void
+  markedActions?: ComponentProps<typeof DataTable<Product>>['markedActions']
   onOpen?: (product: Product) => void
   error?: unknown
   onRetry?: () => unknown
@@ -51,7 +51,6 @@ export function ProductTable({ products, onOpen, ...props }: ProductTableProps) 
     <DataTable
       label="Products"
       rows={products}
-      rowId={(product) => product.id}
       columns={COLUMNS}
       defaultSort={{ key: 'name', direction: 'asc' }}
       searchPlaceholder="Search products"

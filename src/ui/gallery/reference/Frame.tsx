@@ -185,7 +185,7 @@ export function Frame({ children }: { children: ReactNode }) {
   return (
     <SidebarFrame>
       <MainMenu />
-      <div className="flex min-w-0 grow flex-col bg-card pb-(--foot) text-card-foreground">
+      <div className="flex min-w-0 grow flex-col bg-card pb-(--foot) text-card-foreground has-[[data-fills-page]]:h-dvh">
         <Header />
         {children}
       </div>
@@ -200,6 +200,7 @@ export function Page({ className, ...props }: { className?: string; children: Re
     <main
       className={cn(
         'mx-auto flex w-full max-w-[90rem] grow flex-col gap-3 px-4 py-3 has-[[data-foot-bar]]:pb-0! lg:px-6',
+        'has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:pb-0',
         className,
       )}
       {...props}

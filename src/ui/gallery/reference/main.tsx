@@ -5,6 +5,7 @@ import '@/ui/theme.css'
 import { BranchDay } from '@/ui/gallery/reference/BranchDay'
 import { Delivery } from '@/ui/gallery/reference/Delivery'
 import { Frame } from '@/ui/gallery/reference/Frame'
+import { PlainList } from '@/ui/gallery/reference/PlainList'
 import { ProductList } from '@/ui/gallery/reference/ProductList'
 import { ProductRecord } from '@/ui/gallery/reference/ProductRecord'
 import { ReportOutput } from '@/ui/gallery/reference/ReportOutput'
@@ -23,6 +24,7 @@ function Pages() {
     <Frame>
       <Routes>
         <Route path="/products" element={<ProductList />} />
+        <Route path="/plain-list" element={<PlainList />} />
         <Route path="/products/:id" element={<OpenProduct />} />
         <Route path="/product" element={<ProductRecord />} />
         <Route path="/deliveries/:id" element={<Navigate to="/delivery?id=4127" replace />} />

@@ -1,0 +1,179 @@
+import { ListFilter, Plus } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { FilterEditor } from '@/ui/dataTable/FilterEditor'
+import { type DataFilter, type FilterOption, filterText } from '@/ui/dataTable/filters'
+import { chosenFilters } from '@/ui/dataTable/foundRows'
+import type { TableView } from '@/ui/dataTable/tableView'
+import { FilterChip } from '@/ui/FilterChip'
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { SheetContent } from '@/ui/Sheet'
+
+export type FiltersProps<Row> = {
+  filters: readonly DataFilter<Row>[]
+  optionsOf: (filter: DataFilter<Row>) => readonly FilterOption[]
+  view: TableView
+}
+
+const quiet = 'px-2 text-muted-foreground'
+
+/** What the list is narrowed to, and the way to narrow it further. */
+export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>) {
+  const [opened, setOpened] = useState<string>()
+  const add = useRef<HTMLButtonElement>(null)
+  const shown = filters.filter(({ key }) => key === opened || view.valuesOf(key).length > 0)
+  const left = filters.filter((filter) => !shown.includes(filter))
+
+  // The chip that had the focus goes with its filter.
+  function clear(filter: string) {
+    view.choose(filter, [])
+    add.current?.focus()
+  }
+
+  return (
+    <>
+      {shown.map((filter) => {
+        const values = view.valuesOf(filter.key)
+        const options = optionsOf(filter)
+        return (
+          <Popover
+            key={filter.key}
+            open={opened === filter.key}
+            onOpenChange={(open) => setOpened(open ? filter.key : undefined)}
+          >
+            <PopoverTrigger asChild>
+              <FilterChip
+                label={filter.label}
+                value={values.length > 0 ? filterText({ filter, values }, options) : 'any'}
+                onRemove={() => clear(filter.key)}
+                className="max-w-80"
+              />
+            </PopoverTrigger>
+            <PopoverContent
+              align="start"
+              aria-label={filter.label}
+              className="p-0"
+              onCloseAutoFocus={(event) => {
+                if (view.valuesOf(filter.key).length > 0) return
+                event.preventDefault()
+                add.current?.focus()
+              }}
+            >
+              <FilterEditor
+                filter={filter}
+                options={options}
+                values={values}
+                onChange={(next) => view.choose(filter.key, next)}
+              />
+            </PopoverContent>
+          </Popover>
+        )
+      })}
+      <Menu>
+        <MenuTrigger asChild>
+          <Button ref={add} variant="ghost" size="sm" className={quiet} disabled={left.length === 0}>
+            <Plus /> Filter
+          </Button>
+        </MenuTrigger>
+        <MenuContent
+          align="start"
+          // The chosen filter has the focus by now.
+          onCloseAutoFocus={(event) => opened && event.preventDefault()}
+        >
+          {left.map(({ key, label }) => (
+            <MenuItem key={key} onSelect={() => setOpened(key)}>
+              {label}
+            </MenuItem>
+          ))}
+        </MenuContent>
+      </Menu>
+      {shown.length > 1 && (
+        <Button
+          variant="ghost"
+          size="sm"
+          className={quiet}
+          onClick={() => {
+            view.clear()
+            add.current?.focus()
+          }}
+        >
+          Clear all
+        </Button>
+      )}
+    </>
+  )
+}
+
+/** The same for phones, folded into one button with the number of filters that are set. */
+export function FilterSheet<Row>(props: FiltersProps<Row> & { found: string | undefined }) {
+  const { filters, optionsOf, view, found } = props
+  const [open, setOpen] = useState(false)
+  const chosen = chosenFilters(props)
+  const set = chosen.length
+  return (
+    <Dialog open={open} onOpenChange={setOpen}>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label={set > 0 ? `Filters, ${set} set` : 'Filters'}
+        data-printed={
+          chosen
+            .map((each) => `${each.filter.label}: ${filterText(each, optionsOf(each.filter))}`)
+            .join(' · ') || undefined
+        }
+        onClick={() => setOpen(true)}
+      >
+        <ListFilter /> {set > 0 && set}
+      </Button>
+      <SheetContent>
+        <DialogHeader>
+          <DialogTitle>Filters</DialogTitle>
+          <DialogDescription className="sr-only">What the list is narrowed to</DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          <Accordion
+            type="single"
+            collapsible
+            defaultValue={filters.length === 1 ? filters[0]!.key : undefined}
+          >
+            {filters.map((filter) => {
+              const options = optionsOf(filter)
+              const values = view.valuesOf(filter.key)
+              return (
+                <AccordionItem key={filter.key} value={filter.key}>
+                  <AccordionTrigger>
+                    <span className="flex min-w-0 grow items-baseline justify-between gap-3">
+                      {filter.label}
+                      <span className="truncate font-normal text-muted-foreground">
+                        {values.length > 0 && filterText({ filter, values }, options)}
+                      </span>
+                    </span>
+                  </AccordionTrigger>
+                  <AccordionContent className="-mx-3">
+                    <FilterEditor
+                      filter={filter}
+                      options={options}
+                      values={values}
+                      onChange={(next) => view.choose(filter.key, next)}
+                    />
+                  </AccordionContent>
+                </AccordionItem>
+              )
+            })}
+          </Accordion>
+        </DialogBody>
+        <DialogFooter className="flex-row">
+          <Button variant="outline" className="grow" disabled={set === 0} onClick={view.clear}>
+            Clear all
+          </Button>
+          <Button className="grow" onClick={() => setOpen(false)}>
+            Show {found}
+          </Button>
+        </DialogFooter>
+      </SheetContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,135 @@
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
+import { cn } from '@/ui/cn'
+import { columnGrid, type DataColumn, type TableRow } from '@/ui/dataTable/columns'
+import { DataTableBody } from '@/ui/dataTable/DataTableBody'
+import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
+import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
+import { DataTableSkeleton } from '@/ui/dataTable/DataTableSkeleton'
+import type { FoundRows } from '@/ui/dataTable/foundRows'
+import type { RowActions } from '@/ui/dataTable/RowMenu'
+import type { Sort } from '@/ui/dataTable/tableView'
+import { useKeptPlace } from '@/ui/dataTable/useKeptPlace'
+import type { Marks } from '@/ui/dataTable/useMarks'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+
+const ROW_HEIGHT = 36
+const TOUCH_ROW_HEIGHT = 44
+const TWO_LINE_ROW_HEIGHT = 56
+
+/** From here on a list in the middle of a page scrolls by itself: its page would be 200 rows long. */
+const SCROLLS_FROM = 200
+
+/** More rows are asked for this long before the last one is in view. */
+const AHEAD_PX = 2_000
+
+type TableGridProps<Row> = {
+  label: string
+  found: Pick<FoundRows<Row>, 'rows' | 'order' | 'isBusy' | 'count' | 'more'>
+  columns: readonly DataColumn<Row>[]
+  sort: Sort | undefined
+  onSort: (key: string) => void
+  onRowClick?: (row: Row) => void
+  rowMenu?: (row: Row) => RowActions
+  marks?: Marks<Row>
+  /** Takes the height that its parent has left. */
+  fill?: boolean
+  /** Every other row has another ground, and the totals stand there without rows too. */
+  isReport?: boolean
+  className?: string
+  headerClassName?: string
+  /** What stands under the header when there are no rows, or after the last one. */
+  children?: ReactNode
+}
+
+const noRows: readonly never[] = []
+
+export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
+  const { label, found, columns, sort, onSort, rowMenu, marks, fill } = props
+  const { rows = noRows, more } = found
+  const scroller = useRef<HTMLDivElement>(null)
+
+  const phone = useMediaQuery(PHONE)
+  const [shown, details] = useMemo(
+    () => [
+      columns.filter((column) => !phone || !column.hideOnPhone),
+      columns.filter((column) => phone && column.hideOnPhone === true),
+    ],
+    [columns, phone],
+  )
+  // A screen sets its density once it is mounted, after the first drawing of what it holds.
+  const [till, setTill] = useState(false)
+  useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
+  const rowHeight = details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
+  const onScrolled = useKeptPlace(scroller, rows, rowHeight, found.order)
+
+  function readAhead() {
+    const element = scroller.current
+    // A table that isn't shown has no height, and needs no rows.
+    if (!element?.clientHeight || !more || more.failed) return
+    if (element.scrollHeight - element.scrollTop - element.clientHeight < AHEAD_PX) more.read()
+  }
+  // The first rows may leave room for the next ones.
+  useEffect(readAhead)
+
+  const extras = { selectable: Boolean(marks), menu: Boolean(rowMenu) }
+  return (
+    <div
+      ref={scroller}
+      onScroll={(event) => {
+        onScrolled(event.currentTarget.scrollTop)
+        readAhead()
+      }}
+      // The browser's own way of keeping the place would move the list a second time.
+      className={cn(
+        // Its text lines up with the page's heading; the marking of a row reaches a little further.
+        'relative -mx-3 overflow-auto [overflow-anchor:none] print:hidden',
+        fill ? 'min-h-0 grow' : rows.length >= SCROLLS_FROM && 'max-h-[max(20rem,70dvh)]',
+        props.className,
+      )}
+    >
+      <table
+        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its rows take the focus and the arrow keys.
+        role="grid"
+        aria-label={label}
+        aria-rowcount={found.count === undefined ? -1 : found.count + 1}
+        aria-busy={found.isBusy}
+        className="block"
+        style={columnGrid(shown, extras, till)}
+      >
+        <DataTableHeader
+          columns={shown}
+          sort={sort}
+          onSort={onSort}
+          allMarked={marks?.all}
+          onMarkAll={() => marks?.toggleAll()}
+          menu={extras.menu}
+          className={props.headerClassName}
+        />
+        {found.rows ? (
+          <DataTableBody
+            rows={rows}
+            isPart={Boolean(more)}
+            rowHeight={rowHeight}
+            columns={shown}
+            details={details}
+            onRowClick={props.onRowClick}
+            rowMenu={rowMenu}
+            striped={props.isReport}
+            marked={marks?.marked}
+            onMark={(row) => marks?.toggle(row)}
+          />
+        ) : (
+          <DataTableSkeleton columns={shown} selectable={extras.selectable} rowHeight={rowHeight} />
+        )}
+        {found.rows && more && !more.failed && (
+          <DataTableSkeleton columns={shown} selectable={extras.selectable} rowHeight={rowHeight} count={3} />
+        )}
+        {/* A total of the rows that happen to be read would pass for that of all. */}
+        {(rows.length > 0 || props.isReport) && !more && (
+          <DataTableFooter rows={rows} columns={shown} {...extras} />
+        )}
+      </table>
+      {props.children}
+    </div>
+  )
+}

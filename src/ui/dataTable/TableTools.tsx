@@ -1,0 +1,72 @@
+import { Download, Ellipsis } from 'lucide-react'
+import { downloadCsv } from '@/shared/files'
+import { Button } from '@/ui/Button'
+import { ColumnItems } from '@/ui/dataTable/ColumnItems'
+import type { DataColumn } from '@/ui/dataTable/columns'
+import type { FoundRows } from '@/ui/dataTable/foundRows'
+import { readForUser } from '@/ui/dataTable/readForUser'
+import { tableCsv } from '@/ui/dataTable/tableFile'
+import type { ColumnChoice } from '@/ui/dataTable/useColumnChoice'
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
+
+type TableToolsProps<Row> = {
+  label: string
+  found: FoundRows<Row>
+  columns: readonly DataColumn<Row>[]
+  choice: ColumnChoice
+  print: (rows: readonly Row[]) => void
+  /** In a page's heading there is room for the export beside the menu. */
+  wide?: boolean
+}
+
+const fileName = (label: string) => `${label.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '-')}.csv`
+
+export function TableTools<Row>(props: TableToolsProps<Row>) {
+  const { label, found, columns, choice, print, wide } = props
+  const shown = columns.filter(({ key }) => !choice.isHidden(key))
+
+  async function exportRows() {
+    const rows = await readForUser(found, label)
+    if (rows) downloadCsv(fileName(label), tableCsv(shown, rows))
+  }
+  async function printRows() {
+    const rows = await readForUser(found, label)
+    if (rows) print(rows)
+  }
+
+  return (
+    <>
+      {wide && (
+        <Button variant="outline" className="max-sm:hidden" disabled={!found.rows} onClick={exportRows}>
+          <Download /> Export
+        </Button>
+      )}
+      <Menu>
+        <MenuTrigger asChild>
+          <Button
+            variant={wide ? 'outline' : 'ghost'}
+            size={wide ? 'icon' : 'sm'}
+            aria-label={`More for ${label}`}
+            className={wide ? undefined : 'px-2 text-muted-foreground'}
+          >
+            <Ellipsis />
+          </Button>
+        </MenuTrigger>
+        <MenuContent align="end">
+          <MenuItem className={wide ? 'sm:hidden' : undefined} disabled={!found.rows} onSelect={exportRows}>
+            Export
+          </MenuItem>
+          <MenuItem disabled={!found.rows} onSelect={printRows}>
+            Print
+          </MenuItem>
+          <MenuSeparator />
+          {/* The first column says which row it is. */}
+          <ColumnItems
+            columns={columns.slice(1).map(({ key, header }) => ({ key, label: header }))}
+            choice={choice}
+          />
+        </MenuContent>
+      </Menu>
+    </>
+  )
+}

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
+import { mirrorClosureToCache } from '@/terminal/history/closureCache'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import {
@@ -11,7 +12,6 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../backend/testing'
-import { mirrorClosureToCache } from './closureCache'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from './dayEndTerminalLock'
 import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 import { readBranchUsesKds } from './kdsUsage'

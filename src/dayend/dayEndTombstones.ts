@@ -3,10 +3,10 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '@/terminal/backendClock'
+import { listCachedClosures } from '@/terminal/history/closureCache'
+import type { QueuedDayEndClosure } from '@/terminal/queue/queueRecords'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { listCachedClosures } from './closureCache'
 import { clearDayEndLocksOfBranch } from './dayEndTerminalLock'
-import type { QueuedDayEndClosure } from './offlineCashUp'
 
 /**
  * A manager removed or reopened this day end. Every device drops its copy, or it would push it back. One is kept

@@ -1,21 +1,21 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { callServerFunction } from '@/core/serverFunctions'
-import type { Insert } from '@/core/writes'
 import { isCallerRefused } from '@/shared/failures/failures'
 import { clientOperationId } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
-import { notePending } from '@/terminal/queue/pendingHint'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import {
   type CachedClosure,
   listCachedClosures,
   mirrorClosureToCache,
   removeClosureFromCache,
-} from './closureCache'
+} from '@/terminal/history/closureCache'
+import { notePending } from '@/terminal/queue/pendingHint'
+import type { DayEndClosure, QueuedDayEndClosure, SyncCounts } from '@/terminal/queue/queueRecords'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { readTerminalSession } from '@/terminal/terminalSession'
 import {
   closingTime,
   getLocalDayEndTombstone,
@@ -27,26 +27,6 @@ import { readClosures } from './refreshClosures'
 /** A stalled line must not hold up everything that is queued behind. What landed is recognised next time. */
 const REQUEST_LIMIT_MS = 20_000
 const DAY_MS = 24 * 60 * 60 * 1000
-
-export type DayEndClosure = Insert<'day_end_closures'>
-
-/** A day end that waits in the store of pending operations. */
-export interface QueuedDayEndClosure {
-  id: string
-  kind: 'day_end_closure'
-  client_closure_id: string
-  /** Where it was made, which the device may no longer be when it is sent. */
-  terminal_id: string | null
-  created_at: string
-  attempts: number
-  last_error?: string
-  payload: DayEndClosure & { client_closure_id: string; closed_at: string }
-}
-
-export interface SyncCounts {
-  synced: number
-  failed: number
-}
 
 export const newDayEndClosureId = (): string => clientOperationId('offline_close')
 

@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { sastDateString } from '@/shared/tradingDay'
+import { listCachedClosures, storeClosures } from '@/terminal/history/closureCache'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { listCachedClosures, storeClosures } from './closureCache'
 import { isClosureCoveredByTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 
 const DAY_MS = 24 * 60 * 60 * 1000

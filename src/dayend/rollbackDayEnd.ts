@@ -1,10 +1,10 @@
 import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '@/terminal/backendClock'
+import { getNewestClosure, removeClosureFromCache } from '@/terminal/history/closureCache'
 import { clearDeltaCursor } from '@/terminal/history/pullSalesHistory'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { getNewestClosure, removeClosureFromCache } from './closureCache'
 import { clearDayEndTerminalLock } from './dayEndTerminalLock'
 import { recordLocalDayEndTombstone } from './dayEndTombstones'
 

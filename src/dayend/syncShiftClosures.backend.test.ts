@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
+import { getLatestClosure, mirrorClosureToCache } from '@/terminal/history/closureCache'
 import { isAnythingWaiting } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
@@ -12,7 +13,6 @@ import {
   type Tenant,
   trustDevice,
 } from '../../backend/testing'
-import { getLatestClosure, mirrorClosureToCache } from './closureCache'
 import { forceRefreshClosures } from './refreshClosures'
 import {
   forceRefreshShiftClosures,

@@ -5,13 +5,13 @@ import { journalAppend } from '@/core/shell/desktopBridge'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
 import { notePending } from '@/terminal/queue/pendingHint'
+import type { SyncCounts } from '@/terminal/queue/queueRecords'
 import { UUID_PATTERN } from '@/terminal/queue/queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
 import { withUploadLock } from '@/terminal/queue/uploadLock'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
-import type { SyncCounts } from './offlineCashUp'
 import {
   formatShiftLabel,
   getQueuedShiftClosures,

@@ -5,7 +5,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { cn } from '@/ui/cn'
 import { tabPath } from '../navigation/navMenu'
 import { useScopeSwitch } from '../navigation/useNavigation'
-import { BranchSwitcher } from '../place/BranchSwitcher'
+import { BranchSwitcher } from '../portal-switcher/BranchSwitcher'
 import { findTab } from '../tabs/officeTabs'
 
 interface Crumb {

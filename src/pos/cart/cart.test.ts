@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
+import { applyPicks, unpickedLines } from '../lines/trackedLines'
 import { addLine, changeCart, EMPTY_CART, markSent, repriceLines, setQuantity, unsentLines } from './cart'
 import { type CartLine, type NewCartLine, normaliseCartLines } from './cartLine'
 import type { ActivePriceLevel } from './priceLevel'
 import { withinStock } from './stockEnforcement'
 import { saleTotals, spreadDiscount } from './totals'
-import { applyPicks, unpickedLines } from './trackedLines'
 
 let keys = 0
 const cartOf = (lines: Partial<NewCartLine>[], level: ActivePriceLevel | null = null) =>

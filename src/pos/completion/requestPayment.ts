@@ -1,7 +1,7 @@
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
-import { type TrackingModes, unpickedLines } from '../cart/trackedLines'
+import { type TrackingModes, unpickedLines } from '../lines/trackedLines'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
 

@@ -6,7 +6,6 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { notify } from '@/ui/toast'
-import type { SerialPickMap } from '../cart/trackedLines'
 import { SerialUnits } from './SerialUnits'
 import {
   isComplete,
@@ -17,6 +16,7 @@ import {
   type StockUnit,
   serialNeeds,
 } from './serials'
+import type { SerialPickMap } from './trackedLines'
 
 interface PosSerialPickerProps {
   open: boolean

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest'
 import { addLine } from '../cart/cart'
 import type { NewCartLine } from '../cart/cartLine'
 import type { ActivePriceLevel } from '../cart/priceLevel'
-import { applyPicks } from '../cart/trackedLines'
 import { comboLine, inUnit, withModifiers } from './chosenLine'
 import { type ComboGroup, hasEnough, picksOf } from './combos'
 import {
@@ -17,6 +16,7 @@ import {
   tap,
 } from './modifiers'
 import { pickMapOf, type SerialNeed, serialNeeds } from './serials'
+import { applyPicks } from './trackedLines'
 
 const item = (id: string, price_adjustment = 0, more: Partial<PosModifierItem> = {}): PosModifierItem => ({
   id,

@@ -5,7 +5,7 @@ import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { isQueuedSale } from '@/terminal/queue/queueRecords'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import type { SerialPickMap } from '../cart/trackedLines'
+import type { SerialPickMap } from './trackedLines'
 
 /** A line of the cart whose units are known by their serial numbers. */
 export interface PosSerialPickerLine {

@@ -1,12 +1,12 @@
 import { useCallback } from 'react'
+import { PosSerialPicker } from '../lines/PosSerialPicker'
 import {
   applyPicks,
   serialLines,
   unpickedLines,
   useSerialPrompt,
   useTrackingModes,
-} from '../cart/trackedLines'
-import { PosSerialPicker } from '../lines/PosSerialPicker'
+} from '../lines/trackedLines'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 /** Asks for the serial numbers of tracked goods as they come into the sale, and again before they are paid. */

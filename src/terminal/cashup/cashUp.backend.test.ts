@@ -1,6 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { mirrorClosureToCache } from '@/dayend/closureCache'
 import { queueTerminalShiftClose } from '@/dayend/syncShiftClosures'
 import { getLatestShiftClosureForTerminal } from '@/dayend/terminalShiftClosures'
 import { addDays, endOfTradingDayIso, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
@@ -10,6 +9,7 @@ import { newSale, openShop, type Shop } from '../../../backend/functions/sync-te
 import type { SaleItem } from '../../../backend/functions/sync-terminal-data/syncSale'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { backendNow } from '../backendClock'
+import { mirrorClosureToCache } from '../history/closureCache'
 import { mirrorSaleToCache } from '../history/mirrorSale'
 import {
   clearDeltaCursor,

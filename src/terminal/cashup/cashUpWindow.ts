@@ -1,4 +1,3 @@
-import { getNewestClosure } from '@/dayend/closureCache'
 import {
   getClosureBoundaryIso,
   safeTradingDate,
@@ -7,6 +6,7 @@ import {
 } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
 import { type CachedSale, isDiscarded } from '../history/cachedSales'
+import { getNewestClosure } from '../history/closureCache'
 import { cachedSalesSince } from '../history/readSales'
 import { readWholeQueue } from '../queue/emergencySales'
 import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '../queue/queueRecords'

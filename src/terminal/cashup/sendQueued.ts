@@ -1,5 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { SyncCounts } from '@/dayend/offlineCashUp'
+import type { SyncCounts } from '../queue/queueRecords'
 import {
   clearSyncedPendingItem,
   MAX_SYNC_ATTEMPTS,

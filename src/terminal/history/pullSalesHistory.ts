@@ -1,5 +1,4 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { storeClosures } from '@/dayend/closureCache'
 import { backendNow, noteBackendTime } from '../backendClock'
 import { storePulledReconciliations } from '../cashup/cachedReconciliations'
 import { forgetVoidedPayouts, storePulledPayouts } from '../cashup/drawerPayouts'
@@ -8,6 +7,7 @@ import { getTerminalAuth } from '../terminalAuth'
 import { type ActionFields, askForBranch } from '../terminalProxy'
 import { isKiosk } from '../terminalSession'
 import type { SalesHistory } from './cachedSales'
+import { storeClosures } from './closureCache'
 import { forgetSalesNotIn, salesKnownWithin } from './forgetSales'
 import { storePulledSales } from './storeSales'
 

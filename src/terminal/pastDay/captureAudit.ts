@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
-import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { isCallerRefused } from '@/shared/failures/failures'
 import { storedJson, storedList } from '@/shared/stored'
+import type { SyncCounts } from '../queue/queueRecords'
 import { getTerminalAuth } from '../terminalAuth'
 import { askTerminalProxy } from '../terminalProxy'
 import type { HDCSession } from './historicalDayCapture'

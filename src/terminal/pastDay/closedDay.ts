@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
-import { type CachedClosure, listCachedClosures } from '@/dayend/closureCache'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
+import { type CachedClosure, listCachedClosures } from '../history/closureCache'
 import { selectWithProxyFallback } from '../terminalProxy'
 
 /** A manager looks at the dialog meanwhile. */

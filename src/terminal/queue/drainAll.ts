@@ -1,8 +1,7 @@
 import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { type SyncCounts, syncQueuedClosures } from '@/dayend/offlineCashUp'
+import { syncQueuedClosures } from '@/dayend/offlineCashUp'
 import { syncQueuedShiftClosures } from '@/dayend/syncShiftClosures'
-import { refreshBalancesFromServer, syncQueuedLoyalty } from '@/pos/completion/offlineLoyalty'
 import {
   pendingAccountCharges,
   restoreAccountCharges,
@@ -19,7 +18,9 @@ import { readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
 import { syncLocalHeldOrders } from './heldOrders'
 import { syncNewMembers } from './newMembers'
+import { refreshBalancesFromServer, syncQueuedLoyalty } from './offlineLoyalty'
 import { notePending } from './pendingHint'
+import type { SyncCounts } from './queueRecords'
 import { isWaiting } from './queueRecords'
 import { withUploadLock } from './uploadLock'
 import { uploadQueuedSales } from './uploadSales'

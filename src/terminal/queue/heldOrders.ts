@@ -1,9 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { newId, randomText } from '@/shared/ids'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
 import { notePending } from './pendingHint'
+import type { SyncCounts } from './queueRecords'
 import { type LocalHeldOrder, readQueue } from './queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
 

@@ -1,11 +1,11 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
-import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { randomText } from '@/shared/ids'
 import { getTerminalAuth } from '../terminalAuth'
 import { type ActionFields, askForBranch } from '../terminalProxy'
 import { notePending } from './pendingHint'
+import type { SyncCounts } from './queueRecords'
 import { MAX_SYNC_ATTEMPTS, type PendingQueueItem, type QueuedMember, readQueue } from './queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
 

@@ -1,8 +1,13 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { Row } from '@/core/writes'
-import type { QueuedDayEndClosure } from '@/dayend/offlineCashUp'
+import type { Insert, Row } from '@/core/writes'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
 import type { ActionFields } from '../terminalProxy'
+
+/** What an upload brought to the backend, and what it has to try again. */
+export interface SyncCounts {
+  synced: number
+  failed: number
+}
 
 /** How often the backend may refuse an operation before a person has to look at it. */
 export const MAX_SYNC_ATTEMPTS = 5
@@ -57,6 +62,21 @@ export interface QueuedCashSession extends QueueFields {
   variance?: number | null
   /** Known once the backend has the session. Sales made under it still need the pair of ids. */
   server_session_id?: string | null
+}
+
+export type DayEndClosure = Insert<'day_end_closures'>
+
+/** A day end that waits in the store of pending operations. */
+export interface QueuedDayEndClosure {
+  id: string
+  kind: 'day_end_closure'
+  client_closure_id: string
+  /** Where it was made, which the device may no longer be when it is sent. */
+  terminal_id: string | null
+  created_at: string
+  attempts: number
+  last_error?: string
+  payload: DayEndClosure & { client_closure_id: string; closed_at: string }
 }
 
 export type DrawerPayout = ActionFields<'register_drawer_payout'>['payout']

@@ -6,9 +6,9 @@ import {
   type FunctionReply,
   ServerFunctionError,
 } from '@/core/serverFunctions'
-import type { SyncCounts } from '@/dayend/offlineCashUp'
 import { safeTradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '../lastStaff'
+import type { SyncCounts } from '../queue/queueRecords'
 import { readQueue } from '../queue/queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'

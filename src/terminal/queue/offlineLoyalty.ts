@@ -1,14 +1,14 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newId } from '@/shared/ids'
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
-import { tableReader } from '@/terminal/catalogue/offlineExtras'
+import { logTerminalActivity } from '../activityLog/activityLog'
+import { tableReader } from '../catalogue/offlineExtras'
 import {
   cachePatronAccountBalances,
   cachePatronPoints,
   type VoucherRedemptionEntry,
-} from '@/terminal/catalogue/offlineLoyalty'
-import { moveOfflinePointsViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
-import { readTerminalSession } from '@/terminal/terminalSession'
+} from '../catalogue/offlineLoyalty'
+import { moveOfflinePointsViaProxy, redeemRefundVoucherViaProxy } from '../proxy/tillRequests'
+import { readTerminalSession } from '../terminalSession'
 
 /** An entry that has been sent is kept this long, so that the same voucher isn't taken again without a line. */
 const SENT_KEPT_MS = 7 * 86_400_000

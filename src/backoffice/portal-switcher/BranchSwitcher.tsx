@@ -8,7 +8,7 @@ import { Menu, MenuContent, MenuRadioGroup, MenuRadioItem, MenuTrigger } from '@
 import { portalFor } from '../dashboard/portalFor'
 import { useScopeSwitch } from '../navigation/useNavigation'
 import { readRights, worksAt } from '../permissions/rightsWatch'
-import { readBranches } from '../portal-switcher/portalChoices'
+import { readBranches } from './portalChoices'
 
 /** A branch's id is never this. */
 const HEAD_OFFICE = 'head-office'

@@ -5,6 +5,7 @@ import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { COMMAND_KEY } from '@/ui/commandKey'
 import { Sidebar, useSidebar } from '@/ui/Sidebar'
 import { SidebarLink, SidebarSection } from '@/ui/SidebarMenu'
 import { useIsCurrent } from './currentPage'
@@ -103,7 +104,7 @@ function SidebarTop() {
           <>
             Search...
             <kbd aria-hidden className="ml-auto hidden font-sans text-xs xl:inline">
-              ⌘ K
+              {COMMAND_KEY} K
             </kbd>
           </>
         )}

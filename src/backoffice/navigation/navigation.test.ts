@@ -10,7 +10,7 @@ import {
   type NavEntry,
   visibleEntries,
 } from './navigation'
-import { paletteItems } from './paletteItems'
+import { findItems, paletteItems } from './paletteItems'
 import { sidebarEntries } from './sidebarEntries'
 import {
   MAX_PINNED_MODULES,
@@ -107,6 +107,19 @@ describe('the menu', () => {
     expect(items.filter(({ path }) => path.endsWith('tab=overview'))).toMatchObject([
       { title: 'Command Center', group: '' },
     ])
+  })
+
+  it.each([
+    ['branch', 'staff', 'Users'],
+    ['branch', 'stock take', 'Counts'],
+    ['customer', 'refund', 'Credit Notes'],
+    ['customer', 'Tills ', 'Terminals'],
+    // Others have the word among theirs.
+    ['customer', 'price', 'Price Levels'],
+  ] as const)('at a %s leads whoever types "%s" to %s first', (scope, typed, title) => {
+    const items = paletteItems(menu(scope, 'customer_admin', { 'nav.sell_buy_groups': true }))
+    expect(findItems(items, typed)[0]?.title).toBe(title)
+    expect(findItems(items, 'qqq')).toEqual([])
   })
 
   it('is told in words with everything in it', () => {

@@ -6,5 +6,5 @@ export default officePage({
   title: 'Sales Reps',
   icon: Users,
   portals: ['branch'],
-  words: 'staff representative agent',
+  words: 'representative agent staff',
 })

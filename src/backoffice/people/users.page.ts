@@ -6,5 +6,6 @@ export default officePage({
   title: 'Users',
   icon: Users,
   portals: ['branch', 'customer', 'admin'],
+  opens: 'user',
   words: 'staff people employees waiters cashiers pin password',
 })

@@ -2,22 +2,25 @@ import { useQuery } from '@tanstack/react-query'
 import { Building2, type LucideIcon, Package, Search, Store, Users } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import type { PortalScope } from '@/core/portal/portalScope'
+import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
+import { resolvePortalKind } from '../navigation/navigation'
 import { tabPath } from '../navigation/navMenu'
 import { useCanOpen } from '../navigation/useNavigation'
 import { useOpenAt } from '../place/usePlaceInAddress'
+import type { FoundRecord } from '../tabs/officePage'
+import { findPageOf } from '../tabs/officeTabs'
 import { type ResultKind, type SearchResult, searchEverything } from './globalSearch'
 
 const TYPING_MS = 300
 const SHORTEST = 2
 
-const GROUPS: { kind: ResultKind; heading: string; icon: LucideIcon; tab: string }[] = [
-  { kind: 'customer', heading: 'Customers', icon: Building2, tab: 'overview' },
-  { kind: 'branch', heading: 'Branches', icon: Store, tab: 'pos' },
-  { kind: 'product', heading: 'Products', icon: Package, tab: 'products' },
-  { kind: 'user', heading: 'Users', icon: Users, tab: 'users' },
+const GROUPS: { kind: ResultKind; heading: string; icon: LucideIcon }[] = [
+  { kind: 'customer', heading: 'Customers', icon: Building2 },
+  { kind: 'branch', heading: 'Branches', icon: Store },
+  { kind: 'product', heading: 'Products', icon: Package },
+  { kind: 'user', heading: 'Users', icon: Users },
 ]
 
 /** Finds companies, branches, products and people by name, and goes there. */
@@ -26,16 +29,17 @@ export function GlobalSearch() {
   const [text, setText] = useState('')
   const { context } = usePortalContext()
   const openAt = useOpenAt()
+  const pageOf = usePageOfRecord()
   const { data, isSearching } = useSearch(text)
 
-  function choose({ type, id, title, tenantId, tenantName }: SearchResult, tab: string) {
+  function choose({ type, id, title, tenantId, tenantName }: SearchResult) {
     setIsOpen(false)
     setText('')
-    const place: Partial<Record<ResultKind, PortalScope>> = {
-      customer: { type: 'customer', tenantId: id, tenantName: title },
-      branch: { type: 'branch', tenantId, tenantName, branchId: id, branchName: title },
-    }
-    openAt(tabPath(tab), place[type] ?? context)
+    if (type === 'customer') {
+      openAt(tabPath('overview'), { type: 'customer', tenantId: id, tenantName: title })
+    } else if (type === 'branch') {
+      openAt(tabPath('pos'), { type: 'branch', tenantId, tenantName, branchId: id, branchName: title })
+    } else openAt(`${pageOf(type)}&id=${id}`, context)
   }
 
   return (
@@ -59,7 +63,7 @@ export function GlobalSearch() {
         search={text}
         onSearch={setText}
       >
-        {GROUPS.map(({ kind, heading, icon, tab }) => {
+        {GROUPS.map(({ kind, heading, icon }) => {
           const found = data?.results.filter(({ type }) => type === kind) ?? []
           if (found.length === 0) return null
           return (
@@ -69,7 +73,7 @@ export function GlobalSearch() {
                   key={result.id}
                   icon={icon}
                   match={`${kind} ${result.id}`}
-                  onSelect={() => choose(result, tab)}
+                  onSelect={() => choose(result)}
                 >
                   {result.title}
                   <span className="block truncate text-muted-foreground text-xs">{result.subtitle}</span>
@@ -88,12 +92,21 @@ function emptyText(isSearching: boolean, isPartial = false): string {
   return isPartial ? 'The search failed. Check your connection and try again.' : 'No results found.'
 }
 
+/** Gives the path of the page that opens such a record; nothing where the user's back office has none. */
+function usePageOfRecord(): (kind: FoundRecord) => string | undefined {
+  const portal = resolvePortalKind(usePortalContext().context.type, useAuth().userRole)
+  const canOpen = useCanOpen()
+  return (kind) => {
+    const page = findPageOf(portal, kind)
+    return page && canOpen(tabPath(page.key)) ? tabPath(page.key) : undefined
+  }
+}
+
 function useSearch(text: string) {
   const { context } = usePortalContext()
-  const canOpen = useCanOpen()
-  // A branch is entered at its own page for sales, which the company's back office doesn't have.
-  const kinds = GROUPS.filter(({ kind, tab }) => kind === 'branch' || canOpen(tabPath(tab))).map(
-    ({ kind }) => kind,
+  const pageOf = usePageOfRecord()
+  const kinds = GROUPS.map(({ kind }) => kind).filter(
+    (kind) => kind === 'customer' || kind === 'branch' || pageOf(kind),
   )
   const wanted = useSettled(text.trim())
   const scopeKey = `${context.type} ${context.tenantId} ${context.branchId}`

@@ -16,6 +16,9 @@ export interface TabPlace {
   openTab: (key: string) => void
 }
 
+/** What the header's search finds beside companies and branches. */
+export type FoundRecord = 'product' | 'user'
+
 interface PageRow {
   /** The page is at `/dashboard?tab=<key>`. */
   key: string
@@ -24,6 +27,8 @@ interface PageRow {
   portals: readonly PortalKind[]
   /** What people call it beside its title: the palette finds it by these words too. */
   words?: string
+  /** The search leads here with what it found, named in the address by `&id=`. */
+  opens?: FoundRecord
   /** Without this feature menus leave the page out, and a notice stands in its place. */
   option?: CompanyOptionKey
   /** Without this feature menus leave the page out; its address opens it all the same. */

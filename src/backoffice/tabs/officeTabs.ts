@@ -1,5 +1,5 @@
 import { hasPage } from '@/core/routes/routes'
-import type { OfficeTab, PortalKind } from './officePage'
+import type { FoundRecord, OfficeTab, PortalKind } from './officePage'
 
 /** Whatever file is called so has a row, or several. They stand in no list that two people would have to edit. */
 const PAGE_FILES = import.meta.glob<OfficeTab | OfficeTab[]>('../../**/*.page.ts', {
@@ -27,6 +27,10 @@ const TABS_OF: Record<PortalKind, ReadonlyMap<string, OfficeTab>> = {
 }
 
 export const findTab = (portal: PortalKind, key: string): OfficeTab | undefined => TABS_OF[portal].get(key)
+
+/** The page that opens a record of this kind. */
+export const findPageOf = (portal: PortalKind, record: FoundRecord): OfficeTab | undefined =>
+  [...TABS_OF[portal].values()].find(({ opens }) => opens === record)
 
 export const isCommandCentre = (portal: PortalKind, key: string): boolean =>
   COMMAND_CENTRES[portal].includes(key)

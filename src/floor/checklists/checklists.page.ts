@@ -6,5 +6,5 @@ export default officePage({
   title: 'Shift Checklists',
   icon: Sun,
   portals: ['branch'],
-  words: 'opening closing tasks duties',
+  words: 'opening closing tasks duties routine',
 })

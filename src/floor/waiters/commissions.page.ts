@@ -6,5 +6,5 @@ export default officePage({
   title: 'Commissions',
   icon: DollarSign,
   portals: ['branch'],
-  words: 'staff waiters tips pay',
+  words: 'waiters pay tips staff',
 })

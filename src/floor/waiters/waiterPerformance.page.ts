@@ -6,5 +6,5 @@ export default officePage({
   title: 'Waiter Performance',
   icon: Activity,
   portals: ['branch'],
-  words: 'staff servers sales',
+  words: 'servers sales by waiter staff',
 })

@@ -6,5 +6,5 @@ export default officePage({
   title: 'Attendance',
   icon: Clock,
   portals: ['branch', 'customer'],
-  words: 'staff clock in time sheet hours roster',
+  words: 'clock in hours time sheet roster staff',
 })

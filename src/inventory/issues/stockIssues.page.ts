@@ -6,5 +6,5 @@ export default officePage({
   title: 'Stock Issues',
   icon: PackageMinus,
   portals: ['branch', 'customer'],
-  words: 'staff meal own use write off',
+  words: 'own use write off donation staff meal',
 })

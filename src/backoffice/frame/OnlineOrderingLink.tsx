@@ -5,8 +5,8 @@ import { backendClient } from '@/core/backendClient'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
-import { tabPath } from '../navigation/navMenu'
 import { useCanOpen } from '../navigation/useNavigation'
+import { tabPath } from '../tabs/officePage'
 
 const INTEGRATION = tabPath('integration')
 

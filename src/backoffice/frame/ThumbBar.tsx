@@ -4,7 +4,7 @@ import { cn } from '@/ui/cn'
 import { useSidebar } from '@/ui/Sidebar'
 import { useIsCurrent } from '../navigation/currentPage'
 import { openModulePalette } from '../navigation/modulePaletteState'
-import { tabPath } from '../navigation/navMenu'
+import { tabPath } from '../tabs/officePage'
 
 const OVERVIEW = tabPath('overview')
 

@@ -1,5 +1,6 @@
 import { Building2, CreditCard, DollarSign, FileText, Settings, Smartphone, Ticket } from 'lucide-react'
-import { menuOf, tabPath } from './navMenu'
+import { tabPath } from '../tabs/officePage'
+import { menuOf } from './navMenu'
 
 export const ADMIN_NAV_MENU = menuOf('admin', [
   { label: 'Quick Access', flat: true, items: ['analytics'] },

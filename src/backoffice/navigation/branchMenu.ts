@@ -16,7 +16,8 @@ import {
   Wallet,
   Wrench,
 } from 'lucide-react'
-import { menuOf, tabPath } from './navMenu'
+import { tabPath } from '../tabs/officePage'
+import { menuOf } from './navMenu'
 
 const KITCHEN = { requiresOption: 'pos.send_to_kitchen' } as const
 

@@ -11,7 +11,8 @@ import {
   TrendingUp,
   Zap,
 } from 'lucide-react'
-import { menuOf, tabPath } from './navMenu'
+import { tabPath } from '../tabs/officePage'
+import { menuOf } from './navMenu'
 
 export const CUSTOMER_NAV_MENU = menuOf('customer', [
   { label: 'Quick Access', flat: true, items: ['overview'] },

@@ -1,7 +1,7 @@
 import { LayoutDashboard, type LucideIcon } from 'lucide-react'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
-import type { PortalKind } from '../tabs/officePage'
+import { type PortalKind, tabPath } from '../tabs/officePage'
 import { findTab, isCommandCentre } from '../tabs/officeTabs'
 
 export interface NavMenuItem {
@@ -38,8 +38,6 @@ type PageHere = { key: string } & Partial<Pick<NavMenuItem, 'title' | 'icon' | '
 
 /** What a menu names: a page by its key, or an address that is no page of the back office. */
 type MenuEntry = string | PageHere | NavMenuItem
-
-export const tabPath = (key: string): string => `/dashboard?tab=${key}`
 
 /** A portal's menu. What it says of a page comes from the page's own row. */
 export function menuOf(portal: PortalKind, groups: readonly NavGroup<MenuEntry>[]): readonly NavMenuGroup[] {

@@ -1,6 +1,7 @@
 import type { PermissionKey } from '../permissions/permissionCatalogue'
+import { tabPath } from '../tabs/officePage'
 import type { NavEntry } from './navigation'
-import { type NavMenuItem, tabPath } from './navMenu'
+import type { NavMenuItem } from './navMenu'
 
 export interface SidebarItem extends NavMenuItem {
   badge?: number

@@ -5,9 +5,9 @@ import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
 import { useOpenAt } from '../place/usePlaceInAddress'
+import { tabPath } from '../tabs/officePage'
 import { hasOfficePage } from '../tabs/officeTabs'
 import { getNavigationEntries, resolvePortalKind, visibleEntries } from './navigation'
-import { tabPath } from './navMenu'
 
 /** Whether a link leads to a page of the back office that the user is in. Who offers a link asks here first. */
 export function useCanOpen(): (path: string) => boolean {

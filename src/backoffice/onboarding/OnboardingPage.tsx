@@ -13,8 +13,8 @@ import { ErrorState } from '@/ui/ErrorState'
 import { PageHeading } from '@/ui/PageHeading'
 import { Progress } from '@/ui/Progress'
 import { notify } from '@/ui/toast'
-import { tabPath } from '../navigation/navMenu'
 import { useCanOpen } from '../navigation/useNavigation'
+import { tabPath } from '../tabs/officePage'
 import {
   hasActiveTerminal,
   ONBOARDING_STEPS,

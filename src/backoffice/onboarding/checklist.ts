@@ -1,7 +1,7 @@
 import type { User } from '@supabase/supabase-js'
 import { backendClient } from '@/core/backendClient'
 import { type Row, reachedRow, type Update } from '@/core/writes'
-import { tabPath } from '../navigation/navMenu'
+import { tabPath } from '../tabs/officePage'
 
 type Checklist = Row<'signup_onboarding_checklist'>
 

@@ -7,8 +7,8 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { notify } from '@/ui/toast'
-import { tabPath } from '../navigation/navMenu'
 import { isSameScope } from '../navigation/useNavigation'
+import { tabPath } from '../tabs/officePage'
 import {
   hasNothingLeft,
   isTakenAway,

@@ -8,8 +8,8 @@ import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
 import { isOperatorRole } from '../navigation/navigation'
-import { tabPath } from '../navigation/navMenu'
 import { useCanOpen } from '../navigation/useNavigation'
+import { tabPath } from '../tabs/officePage'
 
 const ASK_EVERY_MS = 5 * 60_000
 const LOW = 50

@@ -3,9 +3,9 @@ import type { ReactNode } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { cn } from '@/ui/cn'
-import { tabPath } from '../navigation/navMenu'
 import { useScopeSwitch } from '../navigation/useNavigation'
 import { BranchSwitcher } from '../portal-switcher/BranchSwitcher'
+import { tabPath } from '../tabs/officePage'
 import { findTab } from '../tabs/officeTabs'
 
 interface Crumb {

@@ -7,8 +7,8 @@ import { failureText } from '@/shared/failures/failures'
 import { Avatar } from '@/ui/Avatar'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
 import { notify } from '@/ui/toast'
-import { tabPath } from '../navigation/navMenu'
 import { useCanOpen } from '../navigation/useNavigation'
+import { tabPath } from '../tabs/officePage'
 import { PROFILE_UPDATED, profileInitials, readProfile, uploadProfilePhoto } from './profile'
 
 const SETTINGS = tabPath('settings')

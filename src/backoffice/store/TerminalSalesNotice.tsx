@@ -1,7 +1,7 @@
 import { ShieldCheck } from 'lucide-react'
 import { Link } from 'react-router'
-import { tabPath } from '../navigation/navMenu'
 import { NoticeCard } from '../tabs/NoticeCard'
+import { tabPath } from '../tabs/officePage'
 
 export default function TerminalSalesNotice() {
   return (

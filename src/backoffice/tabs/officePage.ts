@@ -6,6 +6,8 @@ import type { PermissionKey } from '../permissions/permissionCatalogue'
 /** A branch, a company's or franchisee's head office, or the platform's operator: each has a back office of its own. */
 export type PortalKind = 'branch' | 'customer' | 'admin'
 
+export const tabPath = (key: string): string => `/dashboard?tab=${key}`
+
 /** What a page can be told about where it was opened. */
 export interface TabPlace {
   tab: string

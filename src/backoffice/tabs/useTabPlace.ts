@@ -1,8 +1,7 @@
 import { useCallback } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { tabPath } from '../navigation/navMenu'
-import type { TabPlace } from './officePage'
+import { type TabPlace, tabPath } from './officePage'
 
 /** The tab that the address names, and what its page can be told. */
 export function useTabPlace(defaultTab = 'overview'): TabPlace {

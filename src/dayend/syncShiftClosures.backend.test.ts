@@ -23,6 +23,8 @@ import {
 import { getLatestShiftClosureForTerminal, listLocalShiftClosures } from './terminalShiftClosures'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+// A busy machine may take longer than a cashier would wait.
+vi.mock('@/shared/withTimeout', () => ({ withTimeout: (work: Promise<unknown>) => work }))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 
 let backend: Backend

@@ -31,11 +31,12 @@ export default serverFunction({
     const { sql, input } = call
     const { password_hash: _, is_active, ...terminal } = await identify(call)
     if (!is_active) {
-      throw new Refusal('This terminal was switched off. Ask your manager to switch it on again.', {
-        code: 'TERMINAL_BLOCKED',
-      })
+      // The device keeps this text until somebody signs in on it, so it holds on the day after too.
+      const error =
+        "This terminal was switched off. To use it again, a manager switches it on in the back office, signs in on this device and enters the terminal's password."
+      throw new Refusal(error, { code: 'TERMINAL_BLOCKED' })
     }
-    await refuseRevoked(sql, terminal, input.device_id)
+    await refuseStranger(sql, terminal, input.device_id)
     await trust(call, terminal)
     await sql.query('update terminals set last_login_at = now(), last_activity = now() where id = $1', [
       terminal.id,
@@ -89,22 +90,26 @@ async function limitsOf({
   return { byName: [{ key: `terminal on ${device_id} as ${username}`, freeFailures: 5 }], byAddress: [] }
 }
 
-/** A device that was reported lost comes back only in the presence of a manager. */
-async function refuseRevoked(sql: Sql, terminal: { id: string; branch_id: string }, deviceId: string) {
-  const { rows } = await sql.query(
-    `select from terminal_trusted_devices
-     where terminal_id = $1 and device_id = $2 and revoked_at is not null
-       and not $3 = any (access.branches('manager'))`,
+/**
+ * A terminal's password is known to its staff, who could open the till on a laptop at home. So a device becomes a till
+ * in the presence of a manager, and so does one again that was reported lost.
+ */
+async function refuseStranger(sql: Sql, terminal: { id: string; branch_id: string }, deviceId: string) {
+  const { rows } = await sql.query<{ isBlocked: boolean | null; isVouchedFor: boolean }>(
+    `select
+       (select revoked_at is not null from terminal_trusted_devices
+        where terminal_id = $1 and device_id = $2) as "isBlocked",
+       $3 = any (access.branches('manager')) as "isVouchedFor"`,
     [terminal.id, deviceId, terminal.branch_id],
   )
-  if (rows.length > 0) {
-    throw new Refusal(
-      'This device was blocked. A manager must sign in on it before it can be a till again.',
-      {
-        code: 'DEVICE_REVOKED',
-      },
-    )
+  const { isBlocked, isVouchedFor } = rows[0]!
+  if (isBlocked === false || isVouchedFor) return
+  if (isBlocked) {
+    const error = 'This device was blocked. A manager must sign in on it before it can be a till again.'
+    throw new Refusal(error, { code: 'DEVICE_REVOKED' })
   }
+  const error = 'This device is new to the terminal. A manager of the branch must sign in on it first.'
+  throw new Refusal(error, { code: 'DEVICE_UNKNOWN' })
 }
 
 async function trust(

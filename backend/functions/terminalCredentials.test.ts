@@ -38,7 +38,7 @@ const create = (person = owner, kind = 'pos') =>
   ask('create-terminal', { branchId: tenant.branchId, kind }, person)
 const reset = (person = owner) => ask('reset-terminal-password', { terminalId: tenant.terminalId }, person)
 const signIn = ({ username, password }: { username: string; password: string }) =>
-  ask('authenticate-terminal', { username, password, device_id: 'new-till' })
+  ask('authenticate-terminal', { username, password, device_id: 'new-till' }, owner)
 
 it('gives a new terminal credentials that a till signs in with', async () => {
   const [first, second] = await Promise.all([create(), create(owner, 'kiosk')])

@@ -40,6 +40,8 @@ async function ask(name: string, body: object, client = till) {
 }
 const signIn = (password = TEST_PASSWORD, client = till) =>
   ask('authenticate-terminal', { username, password, device_id: device }, client)
+/** As a manager does once, on a new device. */
+const register = async () => signIn(TEST_PASSWORD, await clientFor(backend, tenant.people.branch_manager))
 const bootstrap = (more = {}) =>
   ask('terminal-bootstrap-data', {
     terminalId: tenant.terminalId,
@@ -52,7 +54,7 @@ const bootstrap = (more = {}) =>
 describe('signing a terminal in', () => {
   it('trusts the device, which is a stranger before', async () => {
     expect(await bootstrap()).toMatchObject({ status: 403, error: expect.stringMatching(/not trusted/) })
-    expect(await signIn()).toEqual({
+    expect(await register()).toEqual({
       success: true,
       device_id: device,
       terminal: {
@@ -63,6 +65,25 @@ describe('signing a terminal in', () => {
         kind: 'pos',
       },
     })
+    expect(await bootstrap()).toMatchObject({ ok: true })
+    expect(await signIn()).toMatchObject({ success: true })
+  })
+
+  it('takes a new or a blocked device only in the presence of a manager of the branch', async () => {
+    const { people } = tenant
+    const stranger = (await newTenant(backend)).people.branch_manager
+    const refuses = async (code: string) => {
+      for (const person of [undefined, people.waiter, people.cashier, stranger]) {
+        const reply = await signIn(TEST_PASSWORD, await clientFor(backend, person))
+        expect(reply).toMatchObject({ success: false, code })
+      }
+      expect(await bootstrap()).toMatchObject({ status: 403 })
+    }
+    await refuses('DEVICE_UNKNOWN')
+    expect(await register()).toMatchObject({ success: true })
+    await query('update terminal_trusted_devices set revoked_at = now() where device_id = $1', [device])
+    await refuses('DEVICE_REVOKED')
+    expect(await register()).toMatchObject({ success: true })
     expect(await bootstrap()).toMatchObject({ ok: true })
   })
 
@@ -78,7 +99,7 @@ describe('signing a terminal in', () => {
   })
 
   it("keeps no till out for a stranger's failures, though it counts its own", async () => {
-    await signIn()
+    await register()
     const till = device
     device = 'stranger'
     for (let guess = 0; guess < 6; guess++) await signIn('wrong-password')
@@ -90,32 +111,16 @@ describe('signing a terminal in', () => {
   })
 
   it('keeps a terminal out that was switched off, and everything it asks for', async () => {
-    await signIn()
+    await register()
     await query('update terminals set is_active = false where id = $1', [tenant.terminalId])
     expect(await signIn()).toMatchObject({ success: false, code: 'TERMINAL_BLOCKED' })
     expect(await signIn('wrong-password')).toMatchObject({ code: 'WRONG_CREDENTIALS' })
     expect(await bootstrap()).toMatchObject({ status: 403 })
   })
-
-  it('takes a blocked device back only in the presence of a manager of the branch', async () => {
-    await signIn()
-    await query('update terminal_trusted_devices set revoked_at = now() where device_id = $1', [device])
-    expect(await signIn()).toMatchObject({ success: false, code: 'DEVICE_REVOKED' })
-    const { people } = tenant
-    expect(await signIn(TEST_PASSWORD, await clientFor(backend, people.cashier))).toMatchObject({
-      success: false,
-    })
-    const stranger = (await newTenant(backend)).people.branch_manager
-    expect(await signIn(TEST_PASSWORD, await clientFor(backend, stranger))).toMatchObject({ success: false })
-    expect(await signIn(TEST_PASSWORD, await clientFor(backend, people.branch_manager))).toMatchObject({
-      success: true,
-    })
-    expect(await bootstrap()).toMatchObject({ ok: true })
-  })
 })
 
 it('gives a till its branch, the nearest receipt template, its slip printers and its modifiers', async () => {
-  await signIn()
+  await register()
   const template = (name: string, branchId: string | null, isDefault: boolean) =>
     query(
       `insert into receipt_templates (customer_id, branch_id, template_name, business_name, is_default)
@@ -183,7 +188,7 @@ it('keeps one heartbeat a terminal, from that terminal alone', async () => {
       tenant.terminalId,
     ])
   expect(await beat('healthy')).toMatchObject({ status: 403 })
-  await signIn()
+  await register()
   await beat('healthy')
   expect(await beat('warning')).toEqual({ ok: true })
   expect(await beat('critical', 'another-device')).toMatchObject({ status: 403 })
@@ -193,7 +198,7 @@ it('keeps one heartbeat a terminal, from that terminal alone', async () => {
 })
 
 it('gathers the alerts of a terminal in one ticket until support has closed it', async () => {
-  await signIn()
+  await register()
   const identity = { terminalAuth: { terminalId: tenant.terminalId, deviceId: device } }
   const alert = (ticketNumber: string, from: object = identity, client = till) =>
     ask(
@@ -227,7 +232,7 @@ it('gathers the alerts of a terminal in one ticket until support has closed it',
 })
 
 it('writes down what a till without a back-office user did, under its own name', async () => {
-  await signIn()
+  await register()
   const manager = tenant.people.branch_manager.id
   const stranger = (await newTenant(backend)).people.cashier.id
   for (const staffId of [tenant.people.cashier.id, stranger]) {
@@ -273,7 +278,7 @@ it('messages the administrators for a registered device, and not without end', a
       note: 'forgot terminal password',
     })
   expect(await contact()).toMatchObject({ success: false })
-  await signIn()
+  await register()
   expect(await contact()).toEqual({ success: true, notified: 1 })
   await contact()
   await contact()

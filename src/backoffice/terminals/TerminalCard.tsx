@@ -15,11 +15,12 @@ import { kindOf, launchTerminal, setTerminalActive, type Terminal } from './term
 interface TerminalCardProps {
   terminal: Terminal
   mayManage: boolean
+  mayLaunch: boolean
   isResetting: boolean
   onReset: () => void
 }
 
-export function TerminalCard({ terminal, mayManage, isResetting, onReset }: TerminalCardProps) {
+export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onReset }: TerminalCardProps) {
   const navigate = useNavigate()
   const queryClient = useQueryClient()
   const { id, terminal_code: code, is_active: isActive, username, last_login_at: lastLogin } = terminal
@@ -86,15 +87,17 @@ export function TerminalCard({ terminal, mayManage, isResetting, onReset }: Term
           {lastLogin && <Fact name="Last login">{dateTime(lastLogin)}</Fact>}
         </dl>
         <div className="mt-auto flex gap-2 [&>*]:flex-1">
-          <Button
-            variant="outline"
-            size="sm"
-            aria-label={`Launch ${code}`}
-            disabled={!isActive}
-            onClick={launch}
-          >
-            <Play /> Launch
-          </Button>
+          {mayLaunch && (
+            <Button
+              variant="outline"
+              size="sm"
+              aria-label={`Launch ${code}`}
+              disabled={!isActive}
+              onClick={launch}
+            >
+              <Play /> Launch
+            </Button>
+          )}
           {mayManage && (
             <Button
               variant="outline"

@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
 import { failureText } from '@/shared/failures/failures'
+import { managerLevel } from '@/terminal/staff/managerRights'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
@@ -23,7 +24,7 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
   // A store's card links to its own terminals.
   const askedBranchId = useSearchParams()[0].get('branch') ?? undefined
   const branchId = scopeBranchId ?? askedBranchId
-  const { mayManage, isAsking } = useMayManageTerminals({ tenantId, branchId })
+  const { mayManage, mayLaunch, isAsking } = useTerminalRights({ tenantId, branchId })
   const [isOpen, setIsOpen] = useState(false)
   const [issued, setIssued] = useState<IssuedCredentials | null>(null)
   const terminals = useQuery({
@@ -95,6 +96,7 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
               key={terminal.id}
               terminal={terminal}
               mayManage={mayManage}
+              mayLaunch={mayLaunch}
               isResetting={reset.isPending}
               onReset={() => reset.mutate(terminal)}
             />
@@ -123,8 +125,13 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
 }
 
 /** The backend asks again; here it spares people buttons that would refuse them. */
-function useMayManageTerminals({ tenantId, branchId }: TerminalsOf) {
+function useTerminalRights({ tenantId, branchId }: TerminalsOf) {
   const { userRole } = useAuth()
   const { hasPermission, isLoading } = usePermission('manage_terminals', tenantId, branchId)
-  return { mayManage: hasPermission || userRole === 'franchisee_admin', isAsking: isLoading }
+  return {
+    mayManage: hasPermission || userRole === 'franchisee_admin',
+    // A launched till works by the rights of its person, and what a till does takes a manager.
+    mayLaunch: userRole !== null && managerLevel({ roles: [userRole], manager_permissions: [] }) !== null,
+    isAsking: isLoading,
+  }
 }

@@ -5,8 +5,9 @@ import { expect, it, vi } from 'vitest'
 import { TerminalsOfScope } from './TerminalsOfScope'
 
 const permission = vi.hoisted(() => ({ hasPermission: false, isLoading: true }))
+const person = vi.hoisted(() => ({ userRole: 'branch_manager' }))
 vi.mock('../permissions/usePermissions', () => ({ usePermission: () => permission }))
-vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ userRole: 'branch_manager' }) }))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => person }))
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
 
 const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
@@ -32,4 +33,12 @@ it('shows no button of a terminal before it knows them all', () => {
   show()
   expect(screen.getByRole('button', { name: 'Launch CPT-T1' })).toBeVisible()
   expect(screen.getByRole('button', { name: 'Deactivate CPT-T1' })).toBeVisible()
+})
+
+it('lets nobody launch a till who could do nothing on it', () => {
+  Object.assign(permission, { hasPermission: false, isLoading: false })
+  person.userRole = 'waiter'
+  show()
+  expect(screen.getByRole('heading', { name: 'CPT-T1' })).toBeVisible()
+  expect(screen.queryByRole('button', { name: 'Launch CPT-T1' })).toBeNull()
 })

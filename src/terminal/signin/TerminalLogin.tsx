@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { clearProblem, showProblem } from '@/auth/problem'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
@@ -25,7 +26,9 @@ const CREDENTIALS_LIMIT_MS = 2_000
 export function TerminalLogin() {
   useTillDensity()
   const navigate = useNavigate()
-  const shutOut = useLocation().state?.shutOut as string | undefined
+  const arrivedWith = useLocation().state?.shutOut as string | undefined
+  /** Why the backend keeps the terminal out, and whether only a manager on this device can change that. */
+  const [shutOut, setShutOut] = useState({ reason: arrivedWith, needsManager: false })
   const { user, loading } = useAuth()
   const [busy, setBusy] = useState(false)
   /** Whoever has tried credentials here may correct them, also on a device that no manager has activated yet. */
@@ -43,17 +46,18 @@ export function TerminalLogin() {
     if (busy) return
     setBusy(true)
     setTried(true)
+    clearProblem()
     try {
       const { kind, message } = await signInTerminal(credentials)
       notify.success(message)
       navigate(workplaceOf(kind), { replace: true })
     } catch (error) {
-      const { message, hint, shutOut } = error as SignInRefusal
-      notify.error(message || 'Failed to authenticate terminal', { description: hint })
+      const { message, hint, shutOut, needsManager } = error as SignInRefusal
       if (shutOut) {
+        setShutOut({ reason: hint ? `${message} ${hint}` : message, needsManager })
         setTried(false)
         await readLocked()
-      }
+      } else showProblem(message || 'Failed to authenticate terminal', { description: hint })
       setBusy(false)
     }
   }
@@ -86,6 +90,6 @@ export function TerminalLogin() {
   }
   const mayTry = tried || isDesktop() || Boolean(user) || Boolean(getDeviceTrust()?.terminalId)
   if (locked === undefined || (!mayTry && loading)) return <PageSkeleton />
-  if (!mayTry) return <ActivationNeeded reason={shutOut} />
-  return <TerminalSignInForm busy={busy} onSignIn={signIn} reason={shutOut} />
+  if (!mayTry || shutOut.needsManager) return <ActivationNeeded reason={shutOut.reason} />
+  return <TerminalSignInForm busy={busy} onSignIn={signIn} reason={shutOut.reason} />
 }

@@ -34,7 +34,8 @@ beforeEach(async () => {
   device.onLine = true
   tenant = await newTenant(backend)
   login = await terminalLogin(backend, tenant)
-  till.client = await clientFor(backend)
+  // Who sets a terminal up on a new device. The first sign-in sends him home.
+  till.client = await clientFor(backend, tenant.people.branch_manager)
 })
 
 const sql = (text: string, params: unknown[]) => backend.context.db.query(text, params)
@@ -77,6 +78,15 @@ it('sends home who set the terminal up, and needs nobody from then on', async ()
   expect(await fetchBootstrap(bootstrapIdentity(readTerminalSession())!)).toMatchObject({ branch: {} })
   await sql('insert into tenant_themes (tenant_id, primary_hsl) values ($1, $2)', [tenant.id, '330 80% 40%'])
   expect(await readTenantTheme(tenant.id)).toMatchObject({ primary_hsl: '330 80% 40%' })
+})
+
+it('asks for a manager on a new device, and sends home whoever is signed in there instead', async () => {
+  const client = await clientFor(backend, tenant.people.waiter)
+  till.client = client
+  await expect(signInTerminal(login)).rejects.toMatchObject({ needsManager: true })
+  expect((await client.auth.getSession()).data.session).toBeNull()
+  expect(readTerminalSession()).toBeNull()
+  expect(await opensOffline()).toBe(false)
 })
 
 describe('while the browser believes that there is a line', () => {
@@ -126,10 +136,11 @@ it('stays registered after a typing error', async () => {
 describe('a till at work', () => {
   const bootstrap = () => fetchBootstrap(bootstrapIdentity(readTerminalSession())!)
 
-  it('registers itself again when the backend has lost its device', async () => {
+  it('waits for a manager when the backend has lost its device', async () => {
     await signInTerminal(login)
     await sql('delete from terminal_trusted_devices where terminal_id = $1', [tenant.terminalId])
-    expect(await bootstrap()).toMatchObject({ branch: { name: expect.any(String) } })
+    await expect(bootstrap()).rejects.toMatchObject({ needsManager: true })
+    expect(readTerminalSession()).toBeNull()
   })
 
   it('goes on while nobody answers, and is signed out when its terminal was switched off', async () => {

@@ -48,6 +48,8 @@ export class SignInRefusal extends Error {
     readonly hint?: string,
     /** The backend keeps this terminal out: the device has forgotten it. */
     readonly shutOut = false,
+    /** Nobody who may open the terminal on this device has signed in on it. */
+    readonly needsManager = false,
   ) {
     super(message)
   }
@@ -199,7 +201,8 @@ async function signInOffline({ username, password }: Credentials): Promise<Signe
   }
 }
 
-const SHUT_OUT = new Set(['TERMINAL_BLOCKED', 'DEVICE_REVOKED'])
+const NEEDS_MANAGER = new Set(['DEVICE_REVOKED', 'DEVICE_UNKNOWN'])
+const SHUT_OUT = new Set([...NEEDS_MANAGER, 'TERMINAL_BLOCKED'])
 
 /**
  * What the device remembers must not open the till once the backend has said no: pulling the cable would be enough
@@ -214,8 +217,11 @@ async function forgetIfShutOut(credentials: Credentials, { message, reply }: Ser
   if (isOwn) await forgetTerminal()
   // Whoever has the new password may type it at once, without a manager's own sign-in before it.
   if (isOwn && !isOutdated) forgetTrust()
+  const needsManager = NEEDS_MANAGER.has(code)
+  // Whoever is signed in isn't one, and the office's sign-in would only send him back here.
+  if (needsManager) await signOutPerson()
   const hint = isOutdated ? 'The password was changed. Ask your manager for the new one.' : undefined
-  throw new SignInRefusal(message, hint, true)
+  throw new SignInRefusal(message, hint, true, needsManager)
 }
 
 async function forgetTerminal(): Promise<void> {

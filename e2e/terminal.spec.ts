@@ -87,6 +87,19 @@ test('a terminal that its manager has activated opens without a network the next
   await expect(launcher(page)).toBeVisible()
 })
 
+test('whoever exits the program finds the way back to the till, also from the bare address', async () => {
+  const page = await switchOn()
+  await activate(page)
+  await signIn(page)
+  await expect(launcher(page)).toBeVisible()
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Exit Program' }).click()
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(launcher(page)).toBeVisible()
+  await page.goto(backend.url)
+  await expect(launcher(page)).toBeVisible()
+})
+
 test('a terminal that was switched off is shown out, and pulling the cable does not let it back in', async () => {
   const page = await switchOn()
   await activate(page)

@@ -24,7 +24,7 @@ export function AppRoutes() {
 
 function elementOf({ Page, redirectTo, webOnly, secondFactor }: (typeof PAGES)[number]) {
   if (webOnly && isShellRuntime) return <Navigate to={TERMINAL_SIGN_IN} replace />
-  if (redirectTo) return <Navigate to={redirectTo} replace />
+  if (redirectTo) return <Redirect to={redirectTo} />
   if (!Page) return <NotFoundPage />
   return secondFactor ? (
     <MfaRouteGuard>
@@ -33,4 +33,9 @@ function elementOf({ Page, redirectTo, webOnly, secondFactor }: (typeof PAGES)[n
   ) : (
     <Page />
   )
+}
+
+/** Decided anew each time: the device may have become a till since the page was opened. */
+function Redirect({ to }: { to: () => string }) {
+  return <Navigate to={to()} replace />
 }

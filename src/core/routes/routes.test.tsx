@@ -39,6 +39,15 @@ it.each([
   },
 )
 
+it('leads a till from the bare address to its own sign-in', async () => {
+  runtime.inShell = false
+  localStorage.setItem('terminal_locked_credentials', '{}')
+  const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }])
+  render(<RouterProvider router={router} />)
+  await vi.waitFor(() => expect(router.state.location.pathname).toBe('/terminal-login'))
+  localStorage.clear()
+})
+
 it('reads what to download from the address, and tells an unknown file from an unknown page', async () => {
   runtime.inShell = false
   const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {

@@ -1,11 +1,12 @@
 import type { ComponentType } from 'react'
+import { isRegisteredDevice } from '../shell/shellCreds'
 
 export interface AppRoute {
   path: string
   /** Loads the module whose default export is the page. A route without one isn't built yet. */
   load?: () => Promise<{ default: ComponentType }>
   /** Where the address leads instead of a page of its own. */
-  redirectTo?: string
+  redirectTo?: () => string
   /** Terminals have no use for it: there it leads to their sign-in. */
   webOnly?: true
   /** Only for who is signed in, with the texted code where they use one. */
@@ -16,7 +17,8 @@ export const TERMINAL_SIGN_IN = '/terminal-login'
 
 /** Every address of the application. The most specific path wins, wherever it stands. */
 export const ROUTES: AppRoute[] = [
-  { path: '/', redirectTo: '/auth', webOnly: true },
+  // Somebody who starts a till's browser anew types no more than the bare address.
+  { path: '/', redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : '/auth'), webOnly: true },
   { path: '/enterprise', webOnly: true },
   { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', webOnly: true },
@@ -51,6 +53,6 @@ export const hasPage = (path: string): boolean =>
 /** Loads the page of an address ahead of its drawing. */
 export async function preloadPage(path: string): Promise<void> {
   const route = ROUTES.find((known) => known.path === path)
-  if (route?.redirectTo) await preloadPage(route.redirectTo)
+  if (route?.redirectTo) await preloadPage(route.redirectTo())
   else await route?.load?.()
 }

@@ -5,6 +5,15 @@ import { isAndroidTerminal } from './platform'
 export const CRED_KEYS = ['terminal_session', 'terminal_device_trust', 'terminal_locked_credentials'] as const
 export type CredKey = (typeof CRED_KEYS)[number]
 
+/** Whether the device is a till or a kiosk by itself. An administrator who takes one over leaves nothing of it behind. */
+export function isRegisteredDevice(): boolean {
+  try {
+    return localStorage.getItem('terminal_locked_credentials' satisfies CredKey) !== null
+  } catch {
+    return false
+  }
+}
+
 /**
  * Copies the credentials into the shell's encrypted store. Throws on Android only, where a terminal without
  * working secure storage must not trade.

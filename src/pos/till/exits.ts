@@ -50,5 +50,8 @@ export async function exitProgram(till: Till): Promise<void> {
     console.warn('[POS] The shell did not exit:', error)
   }
   window.close()
-  till.goTo('/dashboard')
+  // Browsers close no window that the person opened himself. Nobody is signed in to the office on a till, so it rests at
+  // its own sign-in, one press away from the next start.
+  await exitTillFullscreen(till)
+  till.goTo(till.read().place.userId ? '/dashboard' : `${TERMINAL_SIGN_IN}?force=1`)
 }

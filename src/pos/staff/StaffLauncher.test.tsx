@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query'
-import { createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/routes/queryClient'
 import { StaffLauncher } from './StaffLauncher'
@@ -31,6 +31,30 @@ const scan = (text: string) => {
     fireEvent(document.body, event)
   }
 }
+
+it('takes a code that is typed while the focus is still on a message that was just closed', () => {
+  const message = document.body.appendChild(document.createElement('button'))
+  for (const key of '47') fireEvent.keyDown(message, { key })
+  expect(screen.getByRole('textbox', { name: 'Waiter code' })).toHaveValue('••')
+  const menu = document.body.appendChild(document.createElement('div'))
+  menu.setAttribute('role', 'menu')
+  fireEvent.keyDown(menu, { key: '1' })
+  expect(screen.getByRole('textbox', { name: 'Waiter code' })).toHaveValue('••')
+})
+
+it('counts down how long no code is looked at', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'] })
+  const reason = 'Too many wrong PINs. Wait 30 seconds and try again.'
+  const lockedUntil = Date.now() + 30_000
+  vi.mocked(signInWithStaffCode).mockResolvedValue({ outcome: 'refused', reason, lockedUntil })
+  scan('1111')
+  await waitFor(() => expect(screen.getByRole('alert')).toHaveTextContent('Wait 30 seconds'))
+  act(() => void vi.advanceTimersByTime(10_000))
+  expect(screen.getByRole('alert')).toHaveTextContent('Wait 20 seconds')
+  act(() => void vi.advanceTimersByTime(20_000))
+  expect(screen.getByRole('alert')).toHaveTextContent('You can try again now.')
+  vi.useRealTimers()
+})
 
 it('takes a code and a badge from anywhere on the screen, and signs in once', async () => {
   scan('4719')

@@ -3,6 +3,7 @@ import { useEffect, useId, useRef, useState } from 'react'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { PinField } from '@/terminal/staff/PinField'
 import { PinKeypad } from '@/terminal/staff/PinKeypad'
+import { PinRefusal } from '@/terminal/staff/PinRefusal'
 import { Button } from '@/ui/Button'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 import { BadgeScan } from './BadgeScan'
@@ -25,7 +26,7 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
   const field = useRef<HTMLInputElement>(null)
   const [code, setCode] = useState('')
   const [isChecking, setIsChecking] = useState(false)
-  const [refusal, setRefusal] = useState<string | null>(null)
+  const [refusal, setRefusal] = useState<{ reason: string; lockedUntil?: number } | null>(null)
   const [isScanning, setIsScanning] = useState(false)
   const [waiting, setWaiting] = useState<Extract<SignIn, { outcome: 'phone check' }> | null>(null)
 
@@ -49,14 +50,14 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
     setCode('')
     if (result.outcome === 'signed in') onLogin(result.staff)
     if (result.outcome === 'phone check') setWaiting(result)
-    if (result.outcome === 'refused') setRefusal(result.reason)
+    if (result.outcome === 'refused') setRefusal(result)
   }
 
   function readScan(text: string) {
     const badgeCode = readStaffBadge(text)
     if (badgeCode) return void signIn(badgeCode)
     setCode('')
-    setRefusal('This is no staff badge. Scan yours, or enter your code.')
+    setRefusal({ reason: 'This is no staff badge. Scan yours, or enter your code.' })
   }
 
   useTypedAnywhere({
@@ -110,7 +111,7 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
               role="alert"
               className="grid min-h-12 place-content-center text-balance text-center text-destructive leading-5"
             >
-              {refusal}
+              {refusal && <PinRefusal text={refusal.reason} lockedUntil={refusal.lockedUntil} />}
             </p>
             <PinKeypad value={code} onChange={change} disabled={isChecking} />
             <Button

@@ -102,7 +102,8 @@ describe('the roster on the device', () => {
   it('keeps the lock of the backend when the line is gone', async () => {
     const { waiterCode } = tenant.people.cashier
     for (let guess = 0; guess < 5; guess++) await signIn('none')
-    const closed = { outcome: 'refused', reason: expect.stringMatching(/Wait \d+ seconds and/) }
+    const reason = expect.stringMatching(/Wait \d+ seconds and/)
+    const closed = { outcome: 'refused', reason, lockedUntil: expect.any(Number) }
     expect(await signIn(waiterCode)).toEqual(closed)
     device.onLine = false
     expect(await signIn(waiterCode)).toEqual(closed)

@@ -1,6 +1,5 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { isE164Phone } from '@/shared/phone'
-import { waitText } from '@/shared/waitText'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { managerLevel } from '@/terminal/staff/managerRights'
@@ -13,6 +12,7 @@ import {
   forgetWrongManagerPins,
   forgiveWrongPin,
   lockManagerPins,
+  lockText,
   managerPinLockMs,
   noteWrongManagerPin,
   pinWaitMs,
@@ -31,9 +31,14 @@ export type SignIn =
   | { outcome: 'signed in'; staff: SignedInStaff }
   /** Signed in once the code texted to the phone has been entered. */
   | { outcome: 'phone check'; staff: SignedInStaff; phone: string | null }
-  | { outcome: 'refused'; reason: string }
+  | { outcome: 'refused'; reason: string /** Until then no code is looked at. */; lockedUntil?: number }
 
 const refused = (reason: string): SignIn => ({ outcome: 'refused', reason })
+const locked = (reason: string, ms: number): SignIn => ({
+  outcome: 'refused',
+  reason,
+  lockedUntil: Date.now() + ms,
+})
 
 /** Whose code it is: the backend says so, and where nobody answers the branch's roster on this device. */
 export async function signInWithStaffCode(
@@ -55,6 +60,7 @@ export async function signInWithStaffCode(
     // A backend that says no is not overruled by an older list.
     if (error instanceof ServerFunctionError && error.reply.code === '1004') {
       lockManagerPins(branchId, pinWaitMs(error))
+      return locked(message, managerPinLockMs(branchId))
     }
     return refused(message)
   }
@@ -83,7 +89,7 @@ const isChecked = (at: string | null) => at !== null && Date.now() - Date.parse(
 /** `failure` is why the backend could not be asked, where the device believed that it could. */
 async function signInFromRoster(branchId: string, code: string, failure?: string): Promise<SignIn> {
   const lockedMs = managerPinLockMs(branchId)
-  if (lockedMs > 0) return refused(`Too many wrong PINs. Wait ${waitText(lockedMs)} and try again.`)
+  if (lockedMs > 0) return locked(lockText(lockedMs), lockedMs)
   // Counted before it is checked, so that closing the page in between doesn't save a guess.
   noteWrongManagerPin(branchId)
   const person = await findOfflineWaiterByCode(branchId, code)

@@ -11,8 +11,11 @@ const LONGEST_CODE = 32
  */
 const LONGEST_SCANNED_CODE = 8
 
+/** What people type in while it is open. A message that they have just closed is nothing of the kind. */
+const LAYERS = '[role="dialog"], [role="alertdialog"], [role="menu"], [role="listbox"]'
+
 interface TypedAnywhere {
-  /** Keys count here, and not in a menu or a dialog above it. */
+  /** Keys count wherever the focus is, but not in a menu or a dialog above it. */
   screen: RefObject<HTMLElement | null>
   code: string
   onChange: (code: string) => void
@@ -31,10 +34,10 @@ export function useTypedAnywhere({ screen, code, onChange, onSubmit, onScan }: T
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const { key } = event
     const target = event.target as Element
+    const layer = target.closest<HTMLElement>(LAYERS)
     // The payment that has just closed still fades, with the focus in it, when the next code is typed.
-    const isFading = target.closest('[role="dialog"][data-state="closed"]') !== null
-    const isElsewhere = target !== document.body && !screen.current?.contains(target) && !isFading
-    if (isElsewhere || event.ctrlKey || event.metaKey || event.altKey) return
+    const isAbove = layer !== null && layer !== screen.current && layer.dataset.state !== 'closed'
+    if (isAbove || event.ctrlKey || event.metaKey || event.altKey) return
     const isBurst = event.timeStamp - burst.current.at < SCANNER_GAP_MS
     const scanned = isBurst ? burst.current.text : ''
     const isOnButton = target.closest('button') !== null

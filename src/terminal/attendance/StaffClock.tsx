@@ -1,7 +1,9 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle, LogIn, LogOut } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { clearProblem, showProblem } from '@/auth/problem'
 import { useOnline } from '@/core/connectivity/useOnline'
+import { ServerFunctionError } from '@/core/serverFunctions'
 import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
 import { Alert } from '@/ui/Alert'
@@ -33,14 +35,17 @@ export function StaffClock() {
 
   async function clock(direction: 'in' | 'out') {
     if (busy) return
-    if (!code.trim()) return notify.error('Enter your staff / waiter code')
+    clearProblem()
+    if (!code.trim()) return showProblem('Enter your staff / waiter code')
     setBusy(true)
     try {
       const { result, recent } = await attend({ code, direction })
       queryClient.setQueryData(RECENT, recent)
       if (result && tell(result)) setCode('')
     } catch (error) {
-      notify.error(failureText(error, 'Clock action failed'))
+      // Only a lost line leaves the code to be tried again.
+      if (error instanceof ServerFunctionError) setCode('')
+      showProblem(failureText(error, 'Clock action failed'))
     } finally {
       setBusy(false)
       field.current?.focus()
@@ -92,14 +97,14 @@ export function StaffClock() {
   )
 }
 
-/** False when nothing came of it and the code may be corrected. */
+/** False when the code was right and the other button may be meant. */
 function tell(result: NonNullable<Attended['result']>): boolean {
   switch (result.outcome) {
     case 'unknown_code':
-      notify.error('Invalid staff code')
-      return false
+      showProblem('Invalid staff code')
+      return true
     case 'not_clocked_in':
-      notify.error(`${result.name} has no open shift`)
+      showProblem(`${result.name} has no open shift`)
       return false
     case 'already_clocked_in':
       notify.info(`${result.name} already clocked in since ${clockTime(result.at)}`)

@@ -17,6 +17,7 @@ import { readTerminalSession } from '../terminalSession'
 import { type Approver, decideOnPin, type OverrideRequest, resolveTerminalContext } from './managerOverride'
 import { PinField } from './PinField'
 import { PinKeypad } from './PinKeypad'
+import { PinRefusal } from './PinRefusal'
 import { syncOfflineWaiterRoster } from './syncRoster'
 
 interface ManagerOverrideProps extends OverrideRequest {
@@ -78,7 +79,9 @@ function PinRequest({
 }: PinRequestProps) {
   const id = useId()
   const [pin, setPin] = useState('')
-  const [refusal, setRefusal] = useState<{ error: string; advice?: string } | null>(null)
+  const [refusal, setRefusal] = useState<{ error: string; advice?: string; lockedUntil?: number } | null>(
+    null,
+  )
   const [verifying, setVerifying] = useState(false)
   useFreshRoster({ branchId, tenantId })
 
@@ -144,7 +147,8 @@ function PinRequest({
               <>
                 <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
                 <p>
-                  {refusal.error} <span className="text-foreground">{refusal.advice}</span>
+                  <PinRefusal text={refusal.error} lockedUntil={refusal.lockedUntil} />{' '}
+                  <span className="text-foreground">{refusal.advice}</span>
                 </p>
               </>
             )}

@@ -47,6 +47,8 @@ export type PinDecision =
       error: string
       /** What to do now, where the error doesn't say it. */
       advice?: string
+      /** Until then no PIN is looked at. */
+      lockedUntil?: number
     }
 
 export function resolveTerminalContext({ branchId, tenantId }: PartialPlace = {}) {
@@ -111,12 +113,12 @@ export async function verifyOfflineManagerPin(
   permission?: ApprovablePermission,
 ): Promise<
   | { ok: true; userId: string; fullName: string; level: ManagerLevel }
-  | { ok: false; error: string; advice?: string }
+  | { ok: false; error: string; advice?: string; lockedUntil?: number }
 > {
   const lockedFor = managerPinLockMs(branchId)
   if (lockedFor > 0) {
     const error = `Too many wrong PINs. Manager PINs are locked on this till for ${waitText(lockedFor)}.`
-    return { ok: false, error }
+    return { ok: false, error, lockedUntil: Date.now() + lockedFor }
   }
   // Counted before it is checked, so that closing the page in between doesn't save a guess.
   const triesLeft = noteWrongManagerPin(branchId)
@@ -152,7 +154,10 @@ export async function decideOnPin({
       return { ok: true, offline: false, approver: { userId, fullName, level, approvalId } }
     }
     if (reply.code === '1003') noteWrongManagerPin(branchId)
-    if (reply.code === '1004') lockManagerPins(branchId, reply.waitMs)
+    if (reply.code === '1004') {
+      lockManagerPins(branchId, reply.waitMs)
+      return { ok: false, error: reply.error, lockedUntil: Date.now() + managerPinLockMs(branchId) }
+    }
     if (reply.code === '1003') return { ok: false, error: reply.error, advice: TRY_AGAIN }
     if (reply.code !== 'NETWORK') return { ok: false, error: reply.error }
   }

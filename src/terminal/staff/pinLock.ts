@@ -1,5 +1,6 @@
 import type { ServerFunctionError } from '@/core/serverFunctions'
 import { storedJson } from '@/shared/stored'
+import { waitText } from '@/shared/waitText'
 
 /*
  * Counts wrong PINs and staff codes on the device, as the backend does online: pulling the cable out of a till must
@@ -61,6 +62,9 @@ export function noteWrongManagerPin(branchId: string): number {
   }
   return FREE_WRONG_PINS - count
 }
+
+/** In the backend's own words. */
+export const lockText = (ms: number): string => `Too many wrong PINs. Wait ${waitText(ms)} and try again.`
 
 /** Undefined for a backend that doesn't say it yet. */
 export const pinWaitMs = ({ reply }: ServerFunctionError): number | undefined =>

@@ -25,7 +25,8 @@ interface RegisteredDeviceProps {
 
 /** One press opens the till in the morning. */
 export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: RegisteredDeviceProps) {
-  const { username, password, terminalCode } = credentials
+  const { username, password, terminalCode, kind } = credentials
+  const isTill = kind !== 'kiosk'
   const [dialog, setDialog] = useState<'contact' | 'forget' | null>(null)
   const close = () => setDialog(null)
   const online = useOnline()
@@ -60,10 +61,10 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
           className="h-16 px-4"
           onClick={() => onSignIn({ username, password })}
         >
-          {busy ? 'Signing in…' : 'Sign In (Waiter PIN next)'}
+          {busy ? 'Signing in…' : isTill ? 'Sign In (Waiter PIN next)' : 'Sign In'}
         </SubmitButton>
         <BootSyncPanel busy={busy} />
-        <QuickActionsButton>Clock In / Out</QuickActionsButton>
+        {isTill && <QuickActionsButton>Clock In / Out</QuickActionsButton>}
         <Button variant="outline" size="lg" onClick={() => setDialog('contact')}>
           <MessageSquare />
           Contact Manager

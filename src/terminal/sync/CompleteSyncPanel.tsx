@@ -15,6 +15,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/ui/Dialog'
+import { isKiosk } from '../terminalSession'
 import {
   forgetFinishedRun,
   getCompleteSync,
@@ -76,8 +77,9 @@ function SyncCentre({ branchId, tenantId, terminalCode, onClose }: SyncCentrePro
           )}
         </DialogTitle>
         <DialogDescription>
-          Download every product, image, receipt template, user and permission this terminal needs to keep
-          trading offline — and push any queued sales back to the cloud.
+          {isKiosk()
+            ? 'Download every product and image this kiosk needs to keep taking orders offline — and push any queued orders back to the cloud.'
+            : 'Download every product, image, receipt template, user and permission this terminal needs to keep trading offline — and push any queued sales back to the cloud.'}
         </DialogDescription>
       </DialogHeader>
       <DialogBody ref={body} className="grid content-start gap-3">

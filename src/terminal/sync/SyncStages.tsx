@@ -11,7 +11,14 @@ import {
 import { cn } from '@/ui/cn'
 import { Progress } from '@/ui/Progress'
 import { EXTRAS_COUNT } from '../catalogue/offlineExtras'
-import { type CompleteSyncProgress, SYNC_STAGES, type SyncStage, uploadText } from './completeSync'
+import { isKiosk } from '../terminalSession'
+import {
+  type CompleteSyncProgress,
+  KIOSK_STAGES,
+  SYNC_STAGES,
+  type SyncStage,
+  uploadText,
+} from './completeSync'
 
 interface StageText {
   title: string
@@ -63,6 +70,12 @@ const STAGES: Record<SyncStage, StageText> = {
   },
 }
 
+/** What stands instead on a kiosk. */
+const KIOSK_TEXTS: Partial<Record<SyncStage, Partial<StageText>>> = {
+  products: { title: '1. Products', finished: ({ result }) => result && `${result.products} products` },
+  uploading: { title: '3. Upload queued orders' },
+}
+
 const ERROR_LENGTH = 120
 
 type StageStatus = 'idle' | 'active' | 'done' | 'incomplete' | 'error'
@@ -89,7 +102,7 @@ function placeOf(stage: SyncStage, { phase, errorPhase }: CompleteSyncProgress):
 export function SyncStages({ progress, waiting }: { progress: CompleteSyncProgress; waiting?: number }) {
   return (
     <ol className="grid gap-3 md:grid-cols-2">
-      {SYNC_STAGES.map((stage) => (
+      {(isKiosk() ? KIOSK_STAGES : SYNC_STAGES).map((stage) => (
         <Stage key={stage} stage={stage} progress={progress} waiting={waiting} />
       ))}
     </ol>
@@ -119,7 +132,7 @@ function Stage({
   progress: CompleteSyncProgress
   waiting?: number
 }) {
-  const { title, Icon, active, finished } = STAGES[stage]
+  const { title, Icon, active, finished } = { ...STAGES[stage], ...(isKiosk() && KIOSK_TEXTS[stage]) }
   const status = statusOf(stage, progress)
   const texts: Record<StageStatus, string | undefined> = {
     idle: undefined,

@@ -4,6 +4,7 @@ import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { type CatalogResult, cacheOfflineCatalog } from '../catalogue/offlineCatalog'
+import { isKiosk } from '../terminalSession'
 import { type UploadSummary, uploadAll } from './uploadAll'
 
 const LAST_RUN_KEY = 'pos.lastCompleteSync'
@@ -11,6 +12,8 @@ const Z_READ_DAYS = 21
 
 export const SYNC_STAGES = ['products', 'images', 'extras', 'history', 'uploading'] as const
 export type SyncStage = (typeof SYNC_STAGES)[number]
+/** Customers stand at a kiosk: it gets its goods, and sends their orders. */
+export const KIOSK_STAGES: readonly SyncStage[] = ['products', 'images', 'uploading']
 
 export interface CompleteSyncProgress {
   phase: 'idle' | SyncStage | 'done' | 'error'
@@ -78,7 +81,7 @@ export async function runCompleteSync({ branchId, tenantId }: PartialPlace): Pro
       force: true,
       onProgress: (phase, done, total, label) => change({ phase, done, total, label }),
     })
-    await forceRefreshShiftClosures(branchId, Z_READ_DAYS)
+    if (!isKiosk()) await forceRefreshShiftClosures(branchId, Z_READ_DAYS)
     change({ phase: 'uploading', result })
     const upload = await sendWaiting(branchId)
     noteFinished()
@@ -115,8 +118,9 @@ function noteFinished(): void {
   }
 }
 
-export const uploadText = (upload: UploadSummary): string =>
-  [
+export function uploadText(upload: UploadSummary): string {
+  if (isKiosk()) return `${upload.synced} order(s)`
+  return [
     `${upload.synced} sale(s)`,
     `${upload.closures} branch cash-up(s)`,
     `${upload.zreads} terminal Z-read(s)`,
@@ -125,10 +129,12 @@ export const uploadText = (upload: UploadSummary): string =>
     `${upload.payouts} pay-out(s)`,
     `${upload.recons} recon(s)`,
   ].join(', ')
+}
 
 function announce({ products, images, extras, users }: CatalogResult, upload: UploadSummary): void {
   const refused = upload.failed + upload.needsReview
-  const text = `Complete Sync done — ${products} products, ${images} images, ${extras} extras, ${users} users`
+  const forStaff = isKiosk() ? '' : `, ${extras} extras, ${users} users`
+  const text = `Complete Sync done — ${products} products, ${images} images${forStaff}`
   const description = `Uploaded ${uploadText(upload)}`
   if (refused === 0) notify.success(text, { description })
   else notify.warning(text, { description: `${description} · ${refused} not accepted yet` })

@@ -13,10 +13,11 @@ export const CLOSED_DRAWER_HELP = 'Use its key and check the printer.'
 
 /** Opens the drawer without a sale, for who may do so or with a manager's PIN. */
 export async function requestDrawerOpen(till: Till, context: DrawerContext): Promise<void> {
+  const isAnybodyHere = till.read().staff.activeWaiter !== null
+  const lack = isAnybodyHere ? "You don't have the 'Open Drawer Anytime' permission. " : ''
   const allowance = await allowAtTill(till, 'open_drawer_anytime', {
     title: 'Open Cash Drawer',
-    description:
-      "🔒 You don't have the 'Open Drawer Anytime' permission. Enter a manager PIN to open the till outside of a sale. This action will be logged.",
+    description: `🔒 ${lack}Enter a manager PIN to open the till outside of a sale. This action will be logged.`,
     onDenied: (reason) => auditAtTill(till, { actionType: 'till_open_denied', context, extra: { reason } }),
   })
   if (allowance) await openDrawer(till, context, allowance)

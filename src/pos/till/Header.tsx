@@ -19,6 +19,7 @@ export function Header() {
   const till = useTill()
   const place = useTillState(({ place }) => place)
   const saleCount = useTillState(({ screen }) => screen.saleCount)
+  const openedAt = useTillState(({ shift }) => shift.openedAt)
   const syncSummary = useTillState(({ screen }) => screen.syncSummary)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
   const hasLine = useOnline()
@@ -31,7 +32,7 @@ export function Header() {
       // The sale path gives a line minutes to come back. The cashier sees at once that it is gone.
       isOnline={place.isOnline && hasLine}
       saleCount={saleCount}
-      shiftStart={place.shiftStart}
+      shiftStart={openedAt ? new Date(openedAt) : place.shiftStart}
       waiterName={waiter?.full_name}
       tradingDate={sastDateString()}
       isOfflineCatalog={place.isUsingOfflineCatalog}

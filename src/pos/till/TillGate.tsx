@@ -1,4 +1,5 @@
 import { Activity } from 'react'
+import { backendNow } from '@/terminal/backendClock'
 import { NonTradingDayGate } from '../shift/NonTradingDayGate'
 import { OpeningFloatScreen } from '../shift/OpeningFloatScreen'
 import { AccessDenied, SignInNeeded, TerminalNeeded } from './AccessGates'
@@ -75,7 +76,7 @@ function OpeningFloat() {
   return (
     <FloatScreen
       onSessionCreated={(cashSessionId, openingFloat) =>
-        till.change('shift', { cashSessionId, openingFloat })
+        till.change('shift', { cashSessionId, openingFloat, openedAt: backendNow().toISOString() })
       }
       onBack={() => till.change('staff', { staffSessionStarted: false, activeWaiter: null })}
     />

@@ -4,6 +4,7 @@ import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/trading
 import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
 import { failureText } from '@/shared/failures/failures'
 import { sastDateString } from '@/shared/tradingDay'
+import { getSalesForCashUpWindow } from '@/terminal/cashup/cashUpWindow'
 import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
 import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
 import { getOfflineSyncSummary, syncOfflineSales } from '@/terminal/queue/offlineQueue'
@@ -35,6 +36,7 @@ const WATCHES: Watch[] = [
   reportSaleInProgress,
   startAnewForNextWaiter,
   watchQueue,
+  countSalesOfShift,
   stayFullscreen,
   ignoreSecondTaps,
   followPatronWallet,
@@ -190,6 +192,22 @@ function watchQueue(till: Till) {
     clearInterval(timer)
     window.removeEventListener('online', retry)
   }
+}
+
+/** The page may have been opened in the middle of a shift. */
+function countSalesOfShift(till: Till) {
+  const count = async (openedAt: string | null) => {
+    const { branch_id: branchId, terminal_id: terminalId } = till.read().place.session ?? {}
+    if (!openedAt || !branchId) return
+    try {
+      const sales = await getSalesForCashUpWindow(branchId, openedAt, undefined, null, terminalId)
+      if (till.read().shift.openedAt === openedAt) till.change('screen', { saleCount: sales.length })
+    } catch (error) {
+      console.warn('[POS] The sales of the shift could not be counted:', error)
+    }
+  }
+  void count(till.read().shift.openedAt)
+  return onChange(till, ({ shift }) => shift.openedAt, count)
 }
 
 /** A browser may still be busy leaving full screen when it is asked to go back. */

@@ -4,6 +4,7 @@ import { clearDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
 import { rollbackDayEnd } from '@/dayend/rollbackDayEnd'
 import { failureText } from '@/shared/failures/failures'
 import type { TradingDate } from '@/shared/tradingDay'
+import { backendNow } from '@/terminal/backendClock'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
 import { cashSessionKey } from './cashSession'
@@ -20,6 +21,7 @@ export async function resumeAfterShiftOpened(
   till.change('shift', {
     cashSessionId,
     ...(openingFloat !== undefined && { openingFloat }),
+    openedAt: backendNow().toISOString(),
     shiftOpenedFromLock: Date.now(),
   })
   till.close('openingFloat')

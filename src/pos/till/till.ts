@@ -89,6 +89,8 @@ export interface StaffSlice {
 export interface ShiftSlice {
   cashSessionId: string | null
   openingFloat: number
+  /** As the backend or the device noted it; null while no shift is known. */
+  openedAt: string | null
   /** When a shift was opened from the locked screen; 0 for never. */
   shiftOpenedFromLock: number
 }
@@ -105,6 +107,7 @@ export interface ScreenSlice {
   tradingDayReadAt: number
   /** Raised when search, category and department go back to their start. */
   resetSignal: number
+  /** What this till has sold in its shift. */
   saleCount: number
   syncSummary: OfflineSyncSummary
 }
@@ -184,7 +187,7 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
 const OPENED: Omit<TillState, 'place'> = {
   sale: NEW_SALE,
   staff: { activeWaiter: null, staffSessionStarted: false, launcherOverlayOpen: false, welcomeCounter: 0 },
-  shift: { cashSessionId: null, openingFloat: 0, shiftOpenedFromLock: 0 },
+  shift: { cashSessionId: null, openingFloat: 0, openedAt: null, shiftOpenedFromLock: 0 },
   screen: {
     isFullscreen: true,
     leavingTill: false,

@@ -46,7 +46,11 @@ export function useShiftChecks() {
   useEffect(() => {
     if (!open || isLocked) return
     lastFound.current = open.id
-    till.change('shift', { cashSessionId: open.id, openingFloat: open.opening_balance })
+    till.change('shift', {
+      cashSessionId: open.id,
+      openingFloat: open.opening_balance,
+      openedAt: open.opened_at,
+    })
   }, [till, open, isLocked])
   useEffect(() => {
     // One that was opened here a moment ago has yet to be found.

@@ -195,7 +195,7 @@ function watchQueue(till: Till) {
 }
 
 /** The page may have been opened in the middle of a shift. */
-function countSalesOfShift(till: Till) {
+export function countSalesOfShift(till: Till) {
   const count = async (openedAt: string | null) => {
     const { branch_id: branchId, terminal_id: terminalId } = till.read().place.session ?? {}
     if (!openedAt || !branchId) return

@@ -1,12 +1,13 @@
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { mirrorSaleToCache } from '@/terminal/history/mirrorSale'
 import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { readOfflineRoster, writeOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { notify } from '@/ui/toast'
 import { resetTillAfterSale } from './afterSale'
 import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from './autosave'
-import { retryOfflineSync } from './background'
+import { countSalesOfShift, retryOfflineSync } from './background'
 import { requestLogout } from './exits'
 import { hardResetTerminal } from './hardReset'
 import { lockOnInactivity } from './inactivityLock'
@@ -153,6 +154,21 @@ it('covers a till that was left alone, and a key in time keeps it open', () => {
   expect(till.read().staff).toMatchObject({ launcherOverlayOpen: true, activeWaiter: null })
   expect(till.read().dialogs.patronLookup).toBeUndefined()
   stop()
+})
+
+it('still knows after a reload what it has sold in its shift', async () => {
+  const sold = (id: string, hour: number, terminal_id = 'terminal') =>
+    mirrorSaleToCache(
+      { id, branch_id: 'branch', terminal_id, created_at: `2027-01-16T0${hour}:00:00Z` },
+      [],
+      [],
+    )
+  await Promise.all([sold('before', 5), sold('first', 7), sold('second', 8), sold('beside', 8, 'other')])
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-16T09:00:00Z') })
+  const end = countSalesOfShift(till)
+  till.change('shift', { cashSessionId: 'shift', openedAt: '2027-01-16T06:00:00Z' })
+  await vi.waitFor(() => expect(till.read().screen.saleCount).toBe(2))
+  end()
 })
 
 it('calls no upload complete that had no line to begin with', async () => {

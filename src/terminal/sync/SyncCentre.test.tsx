@@ -8,6 +8,20 @@ import type { QueuedSale } from '../queue/queueRecords'
 import { writeOfflineRoster } from '../staff/offlineRoster'
 import { CompleteSyncPanel } from './CompleteSyncPanel'
 
+const show = () =>
+  render(
+    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })}>
+      <CompleteSyncPanel open onOpenChange={() => {}} branchId="b1" tenantId="c1" />
+    </QueryClientProvider>,
+  )
+
+it('promises a kiosk nothing of what is for staff', () => {
+  localStorage.setItem('terminal_session', JSON.stringify({ terminal_id: 't1', kind: 'kiosk' }))
+  show()
+  expect(screen.getAllByRole('listitem')).toHaveLength(3)
+  expect(screen.queryByText(/waiters|patrons|cash-up|users/i)).toBeNull()
+})
+
 it('voids a sale only for someone who may, and who was told what becomes of it', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   localStorage.setItem('terminal_session', JSON.stringify({ terminal_id: 't1', branch_id: 'b1' }))
@@ -26,11 +40,7 @@ it('voids a sale only for someone who may, and who was told what becomes of it',
     sale_items: [{}],
   })
   const queue = () => offlineStorage.getAll<QueuedSale>(STORES.PENDING_SALES)
-  render(
-    <QueryClientProvider client={new QueryClient({ defaultOptions: { queries: { networkMode: 'always' } } })}>
-      <CompleteSyncPanel open onOpenChange={() => {}} branchId="b1" tenantId="c1" />
-    </QueryClientProvider>,
-  )
+  show()
   const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }))
   await press("What's stuck? (1)")
   await press('Discard Sale · OFF-001')

@@ -98,9 +98,11 @@ test('nobody gets past the second factor without its code', async ({ page, conte
   await expect(dashboard(page)).toBeHidden()
   await page.unroute('**/rest/v1/user_mfa_settings*')
 
-  // A reload asks again, and to other tabs nobody has signed in.
+  // Phones reload a page while their owner reads the code. It stays good, and to other tabs nobody has signed in.
+  const beingRead = await codeSent()
   await page.reload()
   await expect(dialog).toContainText('+27•••••199')
+  expect(await codeSent()).toBe(beingRead)
   const otherTab = await context.newPage()
   await otherTab.goto(`${backend.url}/dashboard`)
   await expect(otherTab.getByLabel('Password')).toBeVisible()

@@ -1,17 +1,22 @@
 import { z } from 'zod'
 import { phoneOf, purposeOf } from './codes/secondFactor'
-import { textCode } from './codes/textedCodes'
+import { hasGoodCode, textCode } from './codes/textedCodes'
 import { serverFunction } from './runtime/define'
 
 const masked = (phone: string) => `${phone.slice(0, 3)}•••••${phone.slice(-3)}`
 
 export default serverFunction({
   access: 'arriving',
-  input: z.object({}),
+  input: z.object({
+    /** For a page that was opened again: the code that its owner is just reading must not be replaced. */
+    unless_good: z.boolean().default(false),
+  }),
   async run(call) {
     const userId = call.caller.userId!
     const phone = await phoneOf(call.sql, userId)
-    await textCode(call, purposeOf(userId), phone)
-    return { success: true, masked_phone: masked(phone) }
+    const purpose = purposeOf(userId)
+    const isSent = !(call.input.unless_good && (await hasGoodCode(call.sql, purpose, phone)))
+    if (isSent) await textCode(call, purpose, phone)
+    return { success: true, sent: isSent, masked_phone: masked(phone) }
   },
 })

@@ -77,10 +77,25 @@ describe('texted codes', () => {
     expect(await verify(code)).toMatchObject({ success: false, error: expect.stringContaining('expired') })
   })
 
+  it('stay good for a page that is opened again, until they are used up', async () => {
+    const reopen = () => call(person, 'mfa-send-code', { unless_good: true })
+    expect(await reopen()).toMatchObject({ sent: true })
+    const code = await lastCode()
+    expect(await reopen()).toMatchObject({ sent: false, masked_phone: expect.stringContaining('+27') })
+    expect(await verify(code)).toEqual({ success: true })
+    expect(await reopen()).toMatchObject({ sent: true })
+    const next = await lastCode()
+    for (let tries = 0; tries < 5; tries++) await verify(wrong(next))
+    expect(await reopen()).toMatchObject({ sent: true })
+  })
+
   it('are not sent without end, and are nowhere to be read but on the phone', async () => {
+    // Whoever has entered one has the phone, and may go on to his next device.
+    await send()
+    await verify(await lastCode())
     for (let count = 0; count < 5; count++) expect(await send()).toMatchObject({ success: true })
     expect(await send()).toMatchObject({ success: false, error: expect.stringContaining('15 minutes') })
-    expect(await messagesTo(backend, phone)).toHaveLength(5)
+    expect(await messagesTo(backend, phone)).toHaveLength(6)
     const { rows } = await backend.context.db.query('select * from internal.texted_codes')
     expect(JSON.stringify(rows)).not.toContain(`"${await lastCode()}"`)
   })

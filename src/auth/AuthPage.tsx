@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isTerminalRoute } from '@/core/session/inactivity'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
 import { forgetArrival, isArriving, letIn, owesCode, turnBack } from './arrival'
@@ -22,6 +23,7 @@ export default function AuthPage() {
   const location = useLocation()
   const navigate = useNavigate()
   const [phase, setPhase] = useState<Phase>('idle')
+  const [isResumed, setIsResumed] = useState(false)
   const returnPath = returnPathOf(location)
 
   function leaveFor(path: string) {
@@ -47,8 +49,11 @@ export default function AuthPage() {
     setPhase((now) => (now === 'busy' ? 'idle' : now))
   }
 
-  async function arrive() {
-    if (await owesCode()) return setPhase('second factor')
+  async function arrive(isResumed = false) {
+    if (await owesCode()) {
+      setIsResumed(isResumed)
+      return setPhase('second factor')
+    }
     const { id } = await letIn()
     if (await isNewHere(id)) {
       notify.success("Welcome! Let's finish setting up your account.")
@@ -76,7 +81,8 @@ export default function AuthPage() {
 
   // The page was left or reloaded before the code was entered.
   const resume = useEffectEvent(() => {
-    if (!user && isArriving()) void during(arrive)
+    if (user || !isArriving()) return
+    void during(() => arrive(true))
   })
   useEffect(() => {
     if (!loading) resume()
@@ -95,11 +101,18 @@ export default function AuthPage() {
 
   return (
     <AuthFrame title="Welcome Back" text="Sign in to your Tillora account">
-      <SignInForm busy={phase === 'busy' || phase === 'leaving'} during={during} onSignedIn={arrive} />
+      <SignInForm
+        busy={phase === 'busy' || phase === 'leaving'}
+        during={during}
+        onSignedIn={() => arrive()}
+      />
       {phase === 'second factor' && (
         <Suspense>
           <MfaCodeDialog
             open
+            isResumed={isResumed}
+            // Every cashier stands before a terminal.
+            mayTrust={!isTerminalRoute(returnPath)}
             onSuccess={enterAfterCode}
             onCancel={giveUpSecondFactor}
             onExpired={startAnew}

@@ -5,22 +5,32 @@ import { Checkbox } from '@/ui/Checkbox'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Label } from '@/ui/Label'
 import { OneTimeCode } from '@/ui/OneTimeCode'
-import { notify } from '@/ui/toast'
 import { ArrivalExpiredError, enterCode, textCode } from './arrival'
-import { clearProblem, showProblem } from './problem'
+import { clearProblem, showDone, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'
 
 interface MfaCodeDialogProps {
   open: boolean
+  /** The page was opened again, and its person may be reading the code that was sent before. */
+  isResumed?: boolean
+  /** Whether this browser may be spared the code for a day. */
+  mayTrust?: boolean
   onSuccess: () => void
   onCancel: () => void
   /** The code comes too late: the password is asked for again. */
   onExpired: (reason: string) => void
 }
 
-export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: MfaCodeDialogProps) {
+export default function MfaCodeDialog({
+  open,
+  isResumed = false,
+  mayTrust = true,
+  onSuccess,
+  onCancel,
+  onExpired,
+}: MfaCodeDialogProps) {
   const [trust, setTrust] = useState(true)
-  const { sending, phone, isRefused, send } = useSentCode(open, onExpired)
+  const { sending, phone, isRefused, send } = useSentCode(open, isResumed, onExpired)
   const [verifying, setVerifying] = useState(false)
   const [code, setCode] = useState('')
   const input = useRef<HTMLInputElement>(null)
@@ -42,7 +52,7 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: 
     setVerifying(true)
     clearProblem()
     try {
-      await enterCode(code, trust)
+      await enterCode(code, mayTrust && trust)
       onSuccess()
     } catch (error) {
       if (error instanceof ArrivalExpiredError) return onExpired(error.message)
@@ -56,11 +66,11 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: 
     <Dialog open={open} onOpenChange={(next) => !next && onCancel()}>
       <DialogContent
         // Clear of the phone's keyboard, which covers the lower half.
-        className="max-w-sm max-sm:top-4 max-sm:translate-y-0"
+        className="max-w-sm max-sm:top-(--messages) max-sm:translate-y-0"
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <DialogHeader className="justify-items-center px-6 pt-8 text-center sm:px-8">
-          <ShieldCheck className="mb-2 size-10 text-primary" />
+        <DialogHeader className="justify-items-center px-6 pt-6 text-center sm:px-8 sm:pt-8">
+          <ShieldCheck className="mb-2 size-10 text-primary max-sm:hidden" />
           <DialogTitle className="text-xl">Two-Step Verification</DialogTitle>
           <DialogDescription className="min-h-10">
             {phone
@@ -81,14 +91,16 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: 
                 disabled={!ready}
               />
             </div>
-            <Label className="font-normal">
-              <Checkbox
-                checked={trust}
-                onCheckedChange={(checked) => setTrust(checked === true)}
-                disabled={verifying}
-              />
-              Trust this device for 24 hours (skip code on this browser)
-            </Label>
+            {mayTrust && (
+              <Label className="font-normal">
+                <Checkbox
+                  checked={trust}
+                  onCheckedChange={(checked) => setTrust(checked === true)}
+                  disabled={verifying}
+                />
+                Trust this device for 24 hours (skip code on this browser)
+              </Label>
+            )}
             <SubmitButton busy={verifying} disabled={code.length !== 6}>
               Verify & Continue
             </SubmitButton>
@@ -107,23 +119,23 @@ export default function MfaCodeDialog({ open, onSuccess, onCancel, onExpired }: 
   )
 }
 
-/** Sends one code for each opening. `phone` is null until one was sent. */
-function useSentCode(open: boolean, onExpired: MfaCodeDialogProps['onExpired']) {
+/** Sends one code for each opening, unless the last one is to be kept. `phone` is null until one was sent. */
+function useSentCode(open: boolean, isResumed: boolean, onExpired: MfaCodeDialogProps['onExpired']) {
   const running = useRef(false)
   const [sending, setSending] = useState(false)
   const [phone, setPhone] = useState<string | null>(null)
   const [isRefused, setRefused] = useState(false)
 
-  async function send() {
+  async function send(unlessGood = false) {
     if (running.current) return
     running.current = true
     setSending(true)
     setRefused(false)
     clearProblem()
     try {
-      const sentTo = await textCode()
-      setPhone(sentTo)
-      notify.success(`Code sent to ${sentTo || 'your phone'}`)
+      const { phone, isNew } = await textCode(unlessGood)
+      setPhone(phone)
+      if (isNew) showDone(`Code sent to ${phone || 'your phone'}`)
     } catch (error) {
       if (error instanceof ArrivalExpiredError) return onExpired(error.message)
       setRefused(true)
@@ -133,7 +145,7 @@ function useSentCode(open: boolean, onExpired: MfaCodeDialogProps['onExpired']) 
     setSending(false)
   }
 
-  const sendFirst = useEffectEvent(send)
+  const sendFirst = useEffectEvent(() => send(isResumed))
   useEffect(() => {
     if (open) void sendFirst()
     else setPhone(null)

@@ -15,7 +15,7 @@ import { notify } from '@/ui/toast'
 import { sendMobileCode } from './mobileCode'
 import { PhoneCodeStep } from './PhoneCodeStep'
 import { PhoneNumberStep } from './PhoneNumberStep'
-import { clearProblem, showProblem } from './problem'
+import { clearProblem, showDone, showProblem } from './problem'
 
 /** Asks a signed-in person without a usable mobile number for one, until they have entered a code sent to it. */
 export function PhoneVerificationPrompt() {
@@ -50,9 +50,9 @@ function Prompt({ userId }: { userId: string }) {
     clearProblem()
     try {
       await savePhone(userId, phone)
-      const shown = (await sendMobileCode()) || number
+      const shown = (await sendMobileCode()).phone || number
       setSentTo(shown)
-      notify.success(`Code sent to ${shown}`)
+      showDone(`Code sent to ${shown}`)
     } catch (error) {
       showProblem(failureText(error, 'Failed to send code'))
     }
@@ -68,7 +68,7 @@ function Prompt({ userId }: { userId: string }) {
   return (
     <AlertDialog open={open}>
       <AlertDialogContent
-        className="max-w-sm gap-5 rounded-lg bg-card max-sm:top-4 max-sm:w-[calc(100%-2rem)] max-sm:translate-y-0"
+        className="max-w-sm gap-5 rounded-lg bg-card max-sm:top-(--messages) max-sm:w-[calc(100%-2rem)] max-sm:translate-y-0"
         onEscapeKeyDown={(event) => event.preventDefault()}
         // The step focuses its own field.
         onOpenAutoFocus={(event) => event.preventDefault()}

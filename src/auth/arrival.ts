@@ -94,7 +94,9 @@ async function asArriving<Reply>(call: (client: typeof backendClient) => Promise
   })
 }
 
-export const textCode = (): Promise<string> => asArriving(sendMobileCode)
+/** `unlessGood` keeps the last code where it would still be accepted. */
+export const textCode = (unlessGood: boolean) =>
+  asArriving((client) => sendMobileCode({ client, unlessGood }))
 
 export async function enterCode(code: string, isToBeTrusted: boolean): Promise<void> {
   const { user } = await arrivingSession()

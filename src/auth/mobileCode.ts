@@ -1,14 +1,26 @@
 import type { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 
-/** Texts a code to the signed-in person's mobile number and answers the number with most digits hidden. */
-export async function sendMobileCode(client?: typeof backendClient): Promise<string> {
-  const { masked_phone } = await callServerFunction(
+interface SentCode {
+  /** The number with most digits hidden. */
+  phone: string
+  /** False where the last code is still good, and stays so. */
+  isNew: boolean
+}
+
+interface Sending {
+  client?: typeof backendClient
+  unlessGood?: boolean
+}
+
+/** Texts a code to the signed-in person's mobile number. */
+export async function sendMobileCode({ client, unlessGood }: Sending = {}): Promise<SentCode> {
+  const { masked_phone, sent } = await callServerFunction(
     'mfa-send-code',
-    {},
+    { unless_good: unlessGood },
     { fallback: 'Failed to send code', client },
   )
-  return typeof masked_phone === 'string' ? masked_phone : ''
+  return { phone: masked_phone ?? '', isNew: sent !== false }
 }
 
 interface Verification {

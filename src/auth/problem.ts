@@ -2,6 +2,12 @@ import { notify } from '@/ui/toast'
 
 let shown: string | number | undefined
 
+/** A confirmation, which gives way to the next message here. */
+export function showDone(...message: Parameters<typeof notify.success>): void {
+  clearProblem()
+  shown = notify.success(...message)
+}
+
 /** One at a time: what was wrong with the last try says nothing about this one, and on a phone it covers the form. */
 export function showProblem(...message: Parameters<typeof notify.error>): void {
   clearProblem()

@@ -29,6 +29,19 @@ function newCode(): string {
   return String(number % 1_000_000).padStart(6, '0')
 }
 
+/** The latest code of a purpose, while its phone, its life and its tries allow it to be accepted. */
+const GOOD_CODE = `id = (select max(id) from internal.texted_codes where purpose = $1)
+  and phone = $2 and used_at is null and expires_at > now()`
+
+export async function hasGoodCode(sql: Sql, purpose: string, phone: string): Promise<boolean> {
+  const { rows } = await sql.query(`select from internal.texted_codes where ${GOOD_CODE} and attempts < $3`, [
+    purpose,
+    phone,
+    TRIES,
+  ])
+  return rows.length > 0
+}
+
 /** Sends a new code to a phone; it takes the place of the last one for the same purpose. */
 export async function textCode(
   { sql, sendSms }: Pick<FunctionCall<unknown>, 'sql' | 'sendSms'>,
@@ -53,10 +66,12 @@ async function refuseTooMany(sql: Sql, purpose: string): Promise<void> {
   await sql.query('select pg_advisory_xact_lock(hashtext($1))', [purpose])
   await sql.query(`delete from internal.texted_codes where created_at < now() - interval '1 day'`)
   const { rows } = await sql.query<{ today: number; lately: number; minutes: number }>(
-    `select count(*)::int as today, count(*) filter (where created_at > now() - $2::interval)::int as lately,
-       ceil(extract(epoch from min(created_at) filter (where created_at > now() - $2::interval)
-         + $2::interval - now()) / 60)::int as minutes
-     from internal.texted_codes where purpose = $1`,
+    `select count(*)::int as today, count(*) filter (where in_a_row)::int as lately,
+       ceil(extract(epoch from min(created_at) filter (where in_a_row) + $2::interval - now()) / 60)::int as minutes
+     from internal.texted_codes,
+       -- Whoever enters them has the phone: a second device in the same quarter of an hour needs another.
+       lateral (select created_at > now() - $2::interval and used_at is null as in_a_row) as recent
+     where purpose = $1`,
     [purpose, `${ROW_MINUTES} minutes`],
   )
   const { today, lately, minutes } = rows[0]!
@@ -77,8 +92,7 @@ export async function acceptCode(
   // Counted before it is compared, and also when it is refused.
   const { rows } = await sql.query<{ id: number; salt: string; digest: string; attempts: number }>(
     `update internal.texted_codes set attempts = attempts + 1
-     where id = (select max(id) from internal.texted_codes where purpose = $1)
-       and phone = $2 and used_at is null and expires_at > now()
+     where ${GOOD_CODE}
      returning id, salt, digest, attempts`,
     [purpose, phone],
   )

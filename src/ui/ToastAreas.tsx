@@ -9,7 +9,7 @@ import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 const LOOK: ToasterProps = {
   duration: TOAST_DURATION,
   offset: 16,
-  mobileOffset: { top: 12, right: 12, bottom: 'calc(var(--foot) + 12px)', left: 12 },
+  mobileOffset: { top: 4, right: 12, bottom: 'calc(var(--foot) + 12px)', left: 12 },
   // Side by side, or a confirmation would hide the failure before it.
   expand: true,
   icons: {
@@ -83,7 +83,7 @@ export function ToastArea() {
   )
 }
 
-/** Where `notify` speaks. */
+/** Where `notify` speaks. The style sheet moves it into the page's header. */
 export function NotifierArea() {
   return <Toaster key={useFreshArea()} {...LOOK} position="top-right" />
 }

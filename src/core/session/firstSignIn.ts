@@ -17,7 +17,11 @@ export function noteSignIn(userId: string): void {
       .eq('email_confirmed', false)
       .select('id')
   }
-  const welcome = () => backendClient.functions.invoke('send-welcome-email')
+  const welcome = async () => {
+    const { data } = await backendClient.auth.getSession()
+    // Who has left again by then is nobody to the backend.
+    if (data.session?.user.id === userId) await backendClient.functions.invoke('send-welcome-email')
+  }
   // Neither is worth a word to somebody who has just come to work.
   setTimeout(() => confirm().catch(() => {}), 0)
   setTimeout(() => welcome().catch(() => {}), WELCOME_AFTER_MS)

@@ -68,12 +68,17 @@ test('head office registers a terminal in a branch, and a till sells that signed
 
   // A new device is activated by somebody of the company, and then signs in by itself.
   const till = await openOffice(browser)
+  const besideTill = await till.context().newPage()
+  await besideTill.goto(`${backend.url}/dashboard`)
+  await expect(besideTill.getByRole('heading', { name: 'Franchise Command Center' })).toBeVisible()
   await till.goto(`${backend.url}/terminal-login`)
   await till.getByRole('tab', { name: /QR/ }).click()
   await till.getByLabel('QR data').fill(code!.text)
   await till.getByRole('button', { name: 'Sign In with QR Data' }).click()
 
   await signInCashier(till)
+  await expect(besideTill.getByText('You were signed out because the till was opened')).toBeVisible()
+  await besideTill.close()
   await till.getByRole('button', { name: /^Start Shift/ }).click()
   await sell(till, 'Brown bread')
   await payCash(till)

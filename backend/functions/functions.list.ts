@@ -9,6 +9,7 @@ export interface ServerFunctions {
   'log-login-attempt': typeof import('./log-login-attempt').default
   'manage-day-end': typeof import('./manage-day-end').default
   'manage-user': typeof import('./manage-user').default
+  'mfa-forget-browser': typeof import('./mfa-forget-browser').default
   'mfa-send-code': typeof import('./mfa-send-code').default
   'mfa-verify-code': typeof import('./mfa-verify-code').default
   'open-cash-session': typeof import('./open-cash-session').default

@@ -141,6 +141,14 @@ describe('a trusted browser', () => {
     await trustedSecret(cashier)
     expect(await arrive(cashier, { browser_secret: secret })).toMatchObject({ success: false, isIn: false })
 
+    const forgotten = await trustedSecret(cashier)
+    const visitor = await clientFor(backend)
+    await visitor.functions.invoke('mfa-forget-browser', { body: { browser_secret: forgotten } })
+    expect(await arrive(cashier, { browser_secret: forgotten })).toMatchObject({
+      success: false,
+      isIn: false,
+    })
+
     const endings: Record<string, string> = {
       'a day': `update internal.trusted_browsers set expires_at = expires_at - interval '1 day' where user_id = $1`,
       'a new password': `update auth.users set encrypted_password = 'another' where id = $1`,

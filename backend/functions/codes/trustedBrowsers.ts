@@ -24,6 +24,10 @@ export async function trustBrowser(sql: Sql, userId: string): Promise<string> {
   return secret
 }
 
+export async function endTrust(sql: Sql, secret: string): Promise<void> {
+  await sql.query('delete from internal.trusted_browsers where digest = $1', [await digestOf(secret)])
+}
+
 /** Accepts the secret of a trusted browser in place of a code, or refuses. */
 export async function acceptBrowser(
   { sql, keep }: Pick<FunctionCall<unknown>, 'sql' | 'keep'>,

@@ -16,7 +16,13 @@ import { notify } from '@/ui/toast'
 import { backendClient, openedForNewPassword } from '../backendClient'
 import { logEdgeCompat, probeBrowser } from '../performance/browserProbe'
 import { onRefusal } from '../refusals'
-import { endSession, isLeftOverSession, markSessionActive, unmarkSession } from './browserSession'
+import {
+  endSession,
+  isLeftOverSession,
+  markSessionActive,
+  onSignOutElsewhere,
+  unmarkSession,
+} from './browserSession'
 import { noteSignIn } from './firstSignIn'
 import { InactivityWatcher } from './InactivityWatcher'
 import { clearMfaVerified, isMfaVerified, markMfaVerified } from './mfaDevice'
@@ -70,6 +76,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => followSession(acceptSession), [acceptSession])
   useEffect(() => askAfterRefusals(confirm), [confirm])
+  useReasonOfSignOut(state.user?.id)
 
   const signOut = useCallback(async () => {
     setState((before) => ({ ...before, loading: true }))
@@ -90,6 +97,17 @@ export function AuthProvider({ children }: { children: ReactNode }) {
       {children}
     </AuthContext>
   )
+}
+
+/** It is read when its person comes back to this tab, and has had its day once somebody signs in. */
+const REASON = { id: 'signed out', duration: Number.POSITIVE_INFINITY, closeButton: true }
+
+function useReasonOfSignOut(userId: string | undefined): void {
+  useEffect(() => {
+    if (!userId) return
+    notify.dismiss(REASON.id)
+    return onSignOutElsewhere((reason) => notify.info(reason, REASON))
+  }, [userId])
 }
 
 /** `isNew` says that somebody has signed in since the page was opened. */

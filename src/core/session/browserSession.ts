@@ -33,6 +33,24 @@ export async function isLeftOverSession(): Promise<boolean> {
   return !locks?.held?.some(({ name }) => name === SIGNED_IN_LOCK)
 }
 
+const REASON_KEY = 'tillora.signedOutBecause'
+
+/** Tells the other tabs, which share the session, why it ends. */
+export function explainSignOut(reason: string): void {
+  if (!localStorage.getItem(SESSION_KEY)) return
+  localStorage.setItem(REASON_KEY, reason)
+  localStorage.removeItem(REASON_KEY)
+}
+
+/** Calls back with the reason when another tab is about to end the session. Returns how to stop it. */
+export function onSignOutElsewhere(explain: (reason: string) => void): () => void {
+  const hear = ({ key, newValue }: StorageEvent) => {
+    if (key === REASON_KEY && newValue) explain(newValue)
+  }
+  window.addEventListener('storage', hear)
+  return () => window.removeEventListener('storage', hear)
+}
+
 /** Ends the session on this device only: the same person's phone and tills stay signed in. */
 export async function endSession(): Promise<void> {
   try {

@@ -12,7 +12,8 @@ function getMfaDeviceId(): string {
   return id
 }
 
-const trustKey = (userId: string) => `mfa_trusted_v1:${userId}:${getMfaDeviceId()}`
+const TRUST_PREFIX = 'mfa_trusted_v1:'
+const trustKey = (userId: string) => `${TRUST_PREFIX}${userId}:${getMfaDeviceId()}`
 
 /** What the backend takes in place of the user's code. It alone knows whether that still holds. */
 export function trustedBrowserSecret(userId: string): string | null {
@@ -32,6 +33,16 @@ export function trustBrowser(userId: string, secret: string): void {
 }
 
 export const forgetTrustedBrowser = (userId: string): void => localStorage.removeItem(trustKey(userId))
+
+/** Takes away what this browser holds in place of anybody's code, and returns it. */
+export function forgetAllTrust(): string[] {
+  const keys = Object.keys(localStorage).filter((key) => key.startsWith(TRUST_PREFIX))
+  return keys.map((key) => {
+    const secret = localStorage.getItem(key)!
+    localStorage.removeItem(key)
+    return secret
+  })
+}
 
 /** The session in this tab owes no code: the backend has said so. Nobody gains anything by writing it himself. */
 export const isMfaVerified = (): boolean => sessionStorage.getItem(VERIFIED_KEY) === 'true'

@@ -97,6 +97,16 @@ test('who loses their branch is told so by the next click, and never that it was
   await page.getByRole('link', { name: 'Command Center' }).click()
   await expect(heading(page, 'Welcome Back')).toBeVisible()
   await expect(page.getByText('You were signed out: your access was taken away')).toBeVisible()
+
+  await signIn(page, 'franchisee')
+  await expect(heading(page, 'No Access Yet')).toBeVisible()
+  await db.query(
+    `insert into user_assignments (user_id, customer_id, branch_id)
+     select ${person}, customer_id, id from branches where id = '${SHOP.id}'`,
+  )
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await expect(page.getByText(`You now have access to ${SHOP.name}`)).toBeVisible()
+  await expect(page.getByRole('main')).toContainText(`${SHOP.name} — today's snapshot`)
 })
 
 test.describe('on a phone', () => {

@@ -8,6 +8,7 @@ import { ErrorState } from '@/ui/ErrorState'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { FranchiseCommandCenterPage } from '../headoffice/FranchiseCommandCenterPage'
 import { useRightsWatch } from '../permissions/useRightsWatch'
+import { useLeaveDeletedPlace } from '../place/useLeaveDeletedPlace'
 import { usePlaceInAddress } from '../place/usePlaceInAddress'
 import { StorePage } from '../store/StorePage'
 import type { PortalKind } from '../tabs/officePage'
@@ -27,10 +28,11 @@ const PORTALS: Record<PortalKind, ComponentType> = {
 /** The one way into the back office: everybody gets the one that fits them, under the same addresses. */
 export default function DashboardPage() {
   const { user, userRole, loading } = useAuth()
-  const { context, isOwnContext } = usePortalContext()
+  const { context, isOwnContext, problem } = usePortalContext()
   const [isSetUp, setIsSetUp] = useState(isPermissionsWizardCompleted)
   const { isHere, error, retry } = usePlaceInAddress()
   useRightsWatch()
+  useLeaveDeletedPlace()
 
   if (loading) return <PageSkeleton />
   if (!user) return <Navigate to="/auth" replace />
@@ -43,13 +45,22 @@ export default function DashboardPage() {
       />
     )
   }
-  if (error && !isHere) {
+  if (problem === 'nowhere') {
+    return (
+      <RoleProblem
+        title="No Access Yet"
+        text={`Nobody has given ${user.email} a store to work in. Ask the owner or an administrator of your company to do so. This page then opens by itself.`}
+        canRefresh
+      />
+    )
+  }
+  if (problem || (error && !isHere)) {
     return (
       <ErrorState
         title="This place could not be opened"
         safe="Nothing was changed."
         advice="Check your internet connection, then try again."
-        onRetry={retry}
+        onRetry={problem ? () => window.location.reload() : retry}
       />
     )
   }

@@ -32,8 +32,18 @@ export function useRightsWatch(): void {
   const userId = user?.id
   const watch = useRef<RightsWatch>(undefined)
 
+  /** Lets in who had no access before: nothing of his can be lost. */
+  async function begin(now: Rights) {
+    const place = await chooseAgain()
+    const { error } = await backendClient.auth.refreshSession()
+    if (error) throw error
+    await queryClient.resetQueries()
+    if (!hasNothingLeft(now)) notify.success(`You now have access to ${nameOf(place)}`)
+  }
+
   const follow = useEffectEvent(async (now: Rights, before: Rights) => {
     await forgetCachedUser(userId!)
+    if (hasNothingLeft(before)) return begin(now)
     if (hasNothingLeft(now)) {
       await signOut()
       queryClient.clear()

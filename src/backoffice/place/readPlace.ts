@@ -11,6 +11,16 @@ export async function readPlace(userId: string, place: AddressedPlace): Promise<
   const rights = await readRights(userId)
   if (!rights) throw new Error('Nobody is signed in')
   if (!worksAt(rights, { type: 'customer', ...place })) return null
-  const scope = branchId ? await branchScope(branchId) : await tenantScope(tenantId)
+  const scope = await scopeOf(place)
   return scope?.tenantId === tenantId ? scope : null
+}
+
+const scopeOf = ({ tenantId, branchId }: AddressedPlace) =>
+  branchId ? branchScope(branchId) : tenantScope(tenantId)
+
+/** False also for a place that was taken away from the user: there he learns of it by his rights. */
+export async function isPlaceDeleted(userId: string, place: AddressedPlace): Promise<boolean> {
+  if (await scopeOf(place)) return false
+  const rights = await readRights(userId)
+  return rights !== null && worksAt(rights, { type: 'customer', ...place })
 }

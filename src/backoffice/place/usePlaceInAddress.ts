@@ -37,7 +37,7 @@ export function useOpenAt(): (path: string, scope: PortalScope) => void {
  * one leads `useOpenAt`. `isHere` is false while the address leads somewhere that isn't on the screen yet.
  */
 export function usePlaceInAddress() {
-  const { context, setContext, chooseAgain, isOwnContext } = usePortalContext()
+  const { context, setContext, isOwnContext } = usePortalContext()
   const { user, userRole } = useAuth()
   const { pathname, search, state, key } = useLocation()
   const navigate = useNavigate()
@@ -60,12 +60,9 @@ export function usePlaceInAddress() {
     void navigate(pathAt(pathname + search, context), { replace: true, state: stateOf(context) })
   })
 
-  /** Back to where the user was, or else to where he works. */
-  const stay = useEffectEvent(async () => {
-    agreed.current = wanted
-    const isSomewhere = context.type !== 'global' || isOperatorRole(userRole)
-    const { branchName, tenantName } = isSomewhere ? context : await chooseAgain()
-    if (isSomewhere) writeAddress()
+  const stay = useEffectEvent(() => {
+    const { branchName, tenantName } = context
+    writeAddress()
     notify.warning('That place isn’t yours, or no longer exists', {
       description: `You are at ${branchName ?? tenantName ?? 'the platform'}.`,
     })
@@ -82,7 +79,7 @@ export function usePlaceInAddress() {
       writeAddress()
     } else if (isWholePlatform) setContext({ type: 'global' })
     else if (data) setContext(data)
-    else if (data === null) void stay()
+    else if (data === null) stay()
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever of this changes may part the two
   useEffect(agree, [isOwnContext, key, context, data])

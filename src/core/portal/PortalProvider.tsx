@@ -14,6 +14,7 @@ import {
   assignedScope,
   findDemoBranch,
   hasDemoBranch,
+  isDemoBranch,
   isPlatformOperator,
   type PortalScope,
   scopeAfterDemo,
@@ -30,8 +31,10 @@ export interface PortalContextValue {
   setContext: (scope: PortalScope) => void
   /** Takes the signed-in user to where they work now, and says where that is. */
   chooseAgain: () => Promise<PortalScope>
-  /** Whether `context` is the signed-in user's own, and not yet what the last one left in the browser. */
+  /** Whether `context` is the signed-in user's own: not what the last one left in the browser, nor the want of any. */
   isOwnContext: boolean
+  /** Why it isn't, once that has been asked. */
+  problem: PlaceProblem | null
   /** False until it is known, and for everybody but the platform's operators. */
   isGlobalAdmin: boolean
   isDemoMode: boolean
@@ -39,6 +42,9 @@ export interface PortalContextValue {
   hasDemoBranches: boolean
   refreshDemoStatus: () => Promise<void>
 }
+
+/** The user works nowhere yet, or nobody could say where. */
+export type PlaceProblem = 'nowhere' | 'no answer'
 
 const PortalContext = createContext<PortalContextValue | null>(null)
 
@@ -54,12 +60,12 @@ export function PortalProvider({ children }: { children: ReactNode }) {
     storeScope(scope)
     setScope(scope)
   }, [])
-  const { isGlobalAdmin, isOwnContext, chooseAgain } = useAssignedScope(setContext)
+  const { isGlobalAdmin, isOwnContext, problem, chooseAgain } = useAssignedScope(setContext)
   const demo = useDemoMode(context, setContext)
 
   const value = useMemo(
-    () => ({ context, setContext, chooseAgain, isOwnContext, isGlobalAdmin, ...demo }),
-    [context, setContext, chooseAgain, isOwnContext, isGlobalAdmin, demo],
+    () => ({ context, setContext, chooseAgain, isOwnContext, problem, isGlobalAdmin, ...demo }),
+    [context, setContext, chooseAgain, isOwnContext, problem, isGlobalAdmin, demo],
   )
   return <PortalContext value={value}>{children}</PortalContext>
 }
@@ -76,14 +82,14 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
   const userId = useAuth().user?.id
   const [operatorId, setOperatorId] = useState<string>()
   const [scopeUserId, setScopeUserId] = useState(storedScopeUser)
+  const [problem, setProblem] = useState<PlaceProblem | null>(null)
   const signedInId = useRef<string>(undefined)
 
-  const leaveScopeOfOthers = useCallback(
-    (id: string) => {
-      if (storedScopeUser() !== id) setContext({ type: 'global' })
-    },
-    [setContext],
-  )
+  const settle = useCallback((owner: string | null, problem: PlaceProblem | null = null) => {
+    storeScopeUser(owner)
+    setScopeUserId(owner)
+    setProblem(problem)
+  }, [])
 
   const choose = useCallback(
     async (id: string, isAddressed = false) => {
@@ -91,13 +97,20 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
       const scope = isOperator ? null : await assignedScope(id)
       if (signedInId.current !== id) return null
       setOperatorId(isOperator ? id : undefined)
-      if (scope && !isAddressed) setContext(scope)
-      else if (!isOperator) leaveScopeOfOthers(id)
-      storeScopeUser(id)
-      setScopeUserId(id)
+      if (!isOperator && !scope) {
+        // The whole platform is a place for its operators alone.
+        setContext({ type: 'global' })
+        settle(null, 'nowhere')
+        return null
+      }
+      const owner = storedScopeUser()
+      const hasOwn = owner === id && storedScope().type !== 'global'
+      if (scope && !(isAddressed && hasOwn)) setContext(scope)
+      if (isOperator && owner && owner !== id) setContext({ type: 'global' })
+      settle(id)
       return scope
     },
-    [setContext, leaveScopeOfOthers],
+    [setContext, settle],
   )
 
   useEffect(() => {
@@ -108,16 +121,16 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
       choose(userId, placeIn(window.location.search) !== null).catch((error) => {
         console.warn('[Portal] Where the user works could not be read:', error)
         if (signedInId.current !== userId) return
-        leaveScopeOfOthers(userId)
-        setScopeUserId(userId)
+        if (storedScopeUser() !== userId) setProblem('no answer')
         window.addEventListener('tillora:connectivity-ok', tryToChoose, { once: true })
       })
     void tryToChoose()
     return () => {
       signedInId.current = undefined
+      setProblem(null)
       window.removeEventListener('tillora:connectivity-ok', tryToChoose)
     }
-  }, [userId, choose, leaveScopeOfOthers])
+  }, [userId, choose])
 
   const chooseAgain = useCallback(
     async () => (userId && (await choose(userId))) || storedScope(),
@@ -128,11 +141,12 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
     chooseAgain,
     isGlobalAdmin: userId !== undefined && operatorId === userId,
     isOwnContext: userId !== undefined && scopeUserId === userId,
+    problem,
   }
 }
 
 function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => void) {
-  const { tenantId, tenantName } = context
+  const { tenantId, tenantName, branchId } = context
   const isSignedIn = Boolean(useAuth().user)
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
   const [hasDemoBranches, setHasDemoBranches] = useState(false)
@@ -148,25 +162,30 @@ function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => v
     try {
       const found = tenantId !== undefined && (await hasDemoBranch(tenantId))
       setHasDemoBranches(found)
-      if (!found && storedDemoMode()) switchDemoMode(false)
+      // It may have begun, or the user moved on, while this was being read.
+      if (!storedDemoMode() || storedScope().branchId !== branchId) return
+      // Back or a link may have led on to a real branch, where the banner would say that nothing counts.
+      const isThere = found && branchId !== undefined && (await isDemoBranch(branchId))
+      if (!isThere) switchDemoMode(false)
     } catch (error) {
       console.warn('[Portal] Demo branches could not be read:', error)
     }
-  }, [tenantId, isSignedIn, switchDemoMode])
+  }, [tenantId, branchId, isSignedIn, switchDemoMode])
 
   useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
 
   const setIsDemoMode = useCallback(
     async (on: boolean) => {
       if (on === isDemoMode) return
-      switchDemoMode(on)
       if (!on) {
+        switchDemoMode(false)
         setContext(scopeAfterDemo(context, scopeBefore.current))
         scopeBefore.current = null
       } else if (tenantId) {
-        scopeBefore.current = context
         const branch = await findDemoBranch(tenantId)
         if (branch) {
+          scopeBefore.current = context
+          switchDemoMode(true)
           setContext({
             type: 'branch',
             tenantId,

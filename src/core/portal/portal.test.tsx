@@ -33,12 +33,13 @@ function Scope() {
 
 async function open(stored?: PortalScope) {
   if (stored) storeScope(stored)
-  render(
+  const { unmount } = render(
     <PortalProvider>
       <Scope />
     </PortalProvider>,
   )
   await act(async () => {})
+  return unmount
 }
 
 const COMPANY = { type: 'customer', tenantId: 'c1', tenantName: 'Karoo Grill' } as const
@@ -46,6 +47,7 @@ const HARBOUR = { ...COMPANY, type: 'branch', branchId: 'b1', branchName: 'Harbo
 
 beforeEach(() => {
   localStorage.clear()
+  sessionStorage.clear()
   backend.user = { id: 'u1' }
   backend.tables = {
     user_roles: [{ user_id: 'u1', role: 'branch_manager' }],
@@ -84,13 +86,32 @@ describe('where a user works', () => {
     expect(portal).toMatchObject({ context: { tenantId: 'other' }, isGlobalAdmin: true })
   })
 
-  it('is not what somebody of another company left in the browser', async () => {
+  it('is nowhere without an assignment, also where they worked before, until they have one', async () => {
+    const { user_assignments } = backend.tables
     backend.tables.user_assignments = []
+    localStorage.setItem('portal_context_user', 'u1')
+    const close = await open(COMPANY)
+    const nowhere = { context: { type: 'global' }, isOwnContext: false, problem: 'nowhere' }
+    expect(portal).toMatchObject(nowhere)
+    close()
+    await open()
+    expect(portal).toMatchObject(nowhere)
+    backend.tables.user_assignments = user_assignments!
+    await act(() => portal.chooseAgain())
+    expect(portal).toMatchObject({ context: { branchId: 'b1' }, isOwnContext: true, problem: null })
+  })
+
+  it('is for an operator not what the last person left in the browser, and in each tab what he chose there', async () => {
+    backend.tables.user_roles = [{ user_id: 'u1', role: 'super_admin' }]
     localStorage.setItem('portal_context_user', 'u2')
-    await open({ type: 'customer', tenantId: 'other', tenantName: 'Somebody else' })
+    const close = await open(COMPANY)
     expect(portal).toMatchObject({ context: { type: 'global' }, isOwnContext: true })
-    await open(COMPANY)
-    expect(portal.context).toEqual(COMPANY)
+    act(() => portal.setContext(HARBOUR))
+    close()
+    // By another tab.
+    localStorage.setItem('portal_context', '{"type":"customer","customerId":"other"}')
+    await open()
+    expect(portal.context).toEqual(HARBOUR)
   })
 
   it('is the whole platform when the note of it is damaged', async () => {
@@ -113,6 +134,14 @@ describe('demo mode', () => {
     expect(portal).toMatchObject({ isDemoMode: true, context: { branchName: 'Training' } })
     await act(() => portal.setIsDemoMode(false))
     expect(portal.context).toEqual(scope)
+  })
+
+  it('ends where Back or a link leads to a real branch', async () => {
+    await open(HARBOUR)
+    await act(() => portal.setIsDemoMode(true))
+    expect(portal.isDemoMode).toBe(true)
+    await act(async () => portal.setContext(HARBOUR))
+    expect(portal).toMatchObject({ isDemoMode: false, context: HARBOUR })
   })
 
   it('ends in a company that has no branch for it', async () => {

@@ -26,27 +26,35 @@ interface StoredScope extends Omit<PortalScope, 'tenantId' | 'tenantName'> {
 
 export function storedScope(): PortalScope {
   try {
-    const stored: StoredScope | null = JSON.parse(localStorage.getItem(SCOPE_KEY) ?? 'null')
-    if (typeof stored?.type !== 'string') return { type: 'global' }
-    const { customerId: tenantId, customerName: tenantName, ...scope } = stored
+    const scopeBefore: StoredScope | null = JSON.parse(stored(SCOPE_KEY) ?? 'null')
+    if (typeof scopeBefore?.type !== 'string') return { type: 'global' }
+    const { customerId: tenantId, customerName: tenantName, ...scope } = scopeBefore
     return { ...scope, tenantId, tenantName }
   } catch {
     return { type: 'global' }
   }
 }
 
-export const storedDemoMode = (): boolean => localStorage.getItem(DEMO_KEY) === 'true'
+export const storedDemoMode = (): boolean => stored(DEMO_KEY) === 'true'
 
 export function storeScope({ tenantId, tenantName, ...scope }: PortalScope): void {
   const stored: StoredScope = { ...scope, customerId: tenantId, customerName: tenantName }
   store(SCOPE_KEY, JSON.stringify(stored))
 }
-export const storedScopeUser = (): string | null => localStorage.getItem(SCOPE_USER_KEY)
-export const storeScopeUser = (userId: string): void => store(SCOPE_USER_KEY, userId)
+export const storedScopeUser = (): string | null => stored(SCOPE_USER_KEY)
+/** Without anybody the scope is nobody's, and who opens the browser next waits until his own is known. */
+export function storeScopeUser(userId: string | null): void {
+  if (userId) store(SCOPE_USER_KEY, userId)
+  else for (const storage of [sessionStorage, localStorage]) storage.removeItem(SCOPE_USER_KEY)
+}
 export const storeDemoMode = (on: boolean): void => store(DEMO_KEY, String(on))
+
+/** Each tab goes by its own: an operator has two companies open side by side. A new one begins where the last was. */
+const stored = (key: string): string | null => sessionStorage.getItem(key) ?? localStorage.getItem(key)
 
 function store(key: string, value: string): void {
   try {
+    sessionStorage.setItem(key, value)
     localStorage.setItem(key, value)
   } catch {
     // On a full device the scope holds until the page is closed.
@@ -121,6 +129,16 @@ export async function hasDemoBranch(tenantId: string): Promise<boolean> {
     .limit(1)
   if (error) throw error
   return data.length > 0
+}
+
+export async function isDemoBranch(branchId: string): Promise<boolean> {
+  const { data, error } = await backendClient
+    .from('branches')
+    .select('is_demo')
+    .eq('id', branchId)
+    .maybeSingle()
+  if (error) throw error
+  return data?.is_demo === true
 }
 
 /** Where leaving demo mode leads, from a scope that was remembered when it began. */

@@ -4,6 +4,7 @@ import react from '@vitejs/plugin-react'
 import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
+import { pageSizes } from './scripts/pageSizes.ts'
 
 /** A shell puts its bridge on the page before anything of ours runs, so its stand-in is a script of its own. */
 function shellStandIn(): Plugin {
@@ -81,6 +82,7 @@ export default defineConfig({
     nameTheBackend(),
     backendStaysOut(),
     pageFiles(),
+    pageSizes(),
     contentPolicy(),
     serviceWorker(),
   ],

@@ -28,7 +28,7 @@ const chunksIn = (output: Iterable<Rolldown.OutputChunk | Rolldown.OutputAsset>)
   new Map([...output].flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])))
 
 /** A file with all that it can't run without. */
-function closureOf(chunks: Chunks, start: Rolldown.OutputChunk): Set<Rolldown.OutputChunk> {
+export function closureOf(chunks: Chunks, start: Rolldown.OutputChunk): Set<Rolldown.OutputChunk> {
   const found = new Set([start])
   for (const { imports } of found)
     for (const name of imports) if (chunks.has(name)) found.add(chunks.get(name)!)
@@ -48,22 +48,56 @@ function divide(chunks: Chunks) {
   return { always: [...always], ofPages, later }
 }
 
+/** All that is there before a page of this address shows anything of its own. */
+export function alwaysLoaded(chunks: Chunks, address: string): Set<Rolldown.OutputChunk> {
+  const { always, ofPages } = divide(chunks)
+  return new Set([...always, ...(ofPages.get(address) ?? [])])
+}
+
 const modulesOf = (chunks: Rolldown.OutputChunk[]) => chunks.flatMap(({ moduleIds }) => moduleIds)
 
 /** Each file costs a slow till some 10 ms, whatever its size: what this many pages need may as well come with every page. */
 const COMMON_FROM = 3
 
+/** Notes which files begin a page of the back office. */
+function officePages(found: Set<string>): Plugin {
+  return {
+    name: 'office-pages',
+    generateBundle(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type === 'chunk' && isOfficePage(this, file)) found.add(file.fileName)
+      }
+    },
+  }
+}
+
+/** Whether a file is loaded when a page of the back office is opened. */
+export const isOfficePage = (
+  build: Pick<Rolldown.PluginContext, 'getModuleInfo'>,
+  { isDynamicEntry, facadeModuleId }: Rolldown.OutputChunk,
+): boolean =>
+  isDynamicEntry &&
+  build.getModuleInfo(facadeModuleId!)?.dynamicImporters.some((id) => id.endsWith('.page.ts')) === true
+
 /** Each module's file, worked out from how the bundler divides the application by itself. */
 async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, string>> {
+  const pagesOfOffice = new Set<string>()
   const { output } = (await build({
     configFile: false,
     logLevel: 'error',
     root,
     resolve,
-    plugins: [{ name: 'without-styles', enforce: 'pre', load: (id) => (/\.css$/.test(id) ? '' : null) }],
+    plugins: [
+      { name: 'without-styles', enforce: 'pre', load: (id) => (/\.css$/.test(id) ? '' : null) },
+      officePages(pagesOfOffice),
+    ],
     build: { write: false, minify: false, modulePreload: false, target: 'es2022' },
   })) as Rolldown.RolldownOutput
-  const { always, ofPages, later } = divide(chunksIn(output))
+  const chunks = chunksIn(output)
+  const { always, ofPages, later } = divide(chunks)
+  const ofOffice = new Set(
+    [...pagesOfOffice].flatMap((name) => modulesOf([...closureOf(chunks, chunks.get(name)!)])),
+  )
   const neededBy = new Map<string, string[]>()
   for (const [address, chunks] of ofPages) {
     for (const id of modulesOf(chunks)) {
@@ -74,8 +108,10 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     const isCommon = pages.length >= COMMON_FROM || (pages.length > 1 && pages.includes('auth'))
     return isCommon ? COMMON : `for-${pages.join('-')}`
   }
-  const nameForLater = ([first, ...others]: string[] = []) => {
-    if (!first) return `for-${LATER.name}`
+  const nameForLater = (id: string) => {
+    const [first, ...others] = neededBy.get(id) ?? []
+    // Else a page that shares one icon with the till would load the whole till.
+    if (!first) return ofOffice.has(id) ? `for-${LATER.name}-office` : `for-${LATER.name}`
     // The dashboard's share is large. The others' is too little for files of its own.
     if (first === 'dashboard') return `for-dashboard-${LATER.name}`
     return nameFor([first, LATER.page.slice(1), ...others])
@@ -83,7 +119,7 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
   const names = new Map([
     ...modulesOf(always).map((id) => [id, COMMON] as const),
     ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
-    ...modulesOf(later).map((id) => [id, nameForLater(neededBy.get(id))] as const),
+    ...modulesOf(later).map((id) => [id, nameForLater(id)] as const),
   ])
   const early = [...names.keys()].find((id) => ON_DEMAND.test(id))
   if (early) throw new Error(`Import it only when it is needed: a first page would wait for ${early}`)

@@ -88,6 +88,15 @@ export const staffOf = (branch: SeededBranch, ...roles: string[]) =>
 /** Numbers that no network gives out. */
 const phoneOf = (index: number) => `+27600000${String(101 + index)}`
 
+/** Both companies hold all that a new one has to set up, so nobody is led through it. */
+const SET_UP = {
+  add_product: true,
+  add_staff: true,
+  configure_payments: true,
+  add_stock: true,
+  make_first_sale: true,
+}
+
 export async function seedPeople(sql: Sql, passwordHash: string): Promise<void> {
   const joined = at(-200, '10:00')
   await insertRows(

@@ -1,21 +1,37 @@
 import type { ReactNode } from 'react'
+import { Link } from 'react-router'
 
-type FigureProps = {
+export type FigureProps = {
   label: string
   value: ReactNode
   /** What the value is measured against. A figure without it doesn't inform. */
   note: ReactNode
+  /** The page that shows what was counted. */
+  to?: string
 }
 
 /** Figures stand side by side in a `FigureRow`, parted by lines and not boxed. */
-export function Figure({ label, value, note }: FigureProps) {
+export function Figure({ label, value, note, to }: FigureProps) {
   return (
-    <div className="min-w-0 border-hairline px-4 py-3 first:pl-0 max-lg:odd:pl-0 max-lg:even:border-l max-lg:nth-[n+3]:border-t lg:not-first:border-l lg:px-6 lg:py-1">
-      <dt className="text-muted-foreground">{label}</dt>
+    <div className="relative min-w-0 border-hairline px-4 py-3 first:pl-0 max-lg:odd:pl-0 max-lg:even:border-l max-lg:nth-[n+3]:border-t lg:not-first:border-l lg:px-6 lg:py-1">
+      <dt className="text-muted-foreground">
+        {to ? (
+          // All of the figure leads there, and its name alone is read out.
+          <Link
+            to={to}
+            className="underline-offset-4 after:absolute after:inset-0 hover:text-foreground hover:underline focus-visible:after:outline-2 focus-visible:after:outline-ring focus-visible:outline-none"
+          >
+            {label}
+          </Link>
+        ) : (
+          label
+        )}
+      </dt>
       <dd>
-        <p className="font-semibold text-xl tabular-nums leading-8 tracking-[-0.02em] sm:text-[1.75rem] sm:leading-10">
+        {/* Never cut short: half an amount reads like another amount. */}
+        <div className="wrap-anywhere font-semibold text-xl tabular-nums leading-8 tracking-[-0.02em] sm:text-[1.75rem] sm:leading-10">
           {value}
-        </p>
+        </div>
         <p className="text-muted-foreground text-xs tabular-nums">{note}</p>
       </dd>
     </div>

@@ -1,10 +1,14 @@
 import { type ComponentProps, useEffect, useRef } from 'react'
+import { cn } from '@/ui/cn'
 
 /** As index.html begins its title. */
 const PRODUCT = globalThis.document?.title.split(' - ')[0]
 
-/** The one heading of a page. The browser's tab, its history and bookmarks are named after it. */
-export function PageHeading(props: ComponentProps<'h1'>) {
+/**
+ * The one heading of a page. The browser's tab, its history and bookmarks are named after it, and who opens the page is
+ * taken to it.
+ */
+export function PageHeading({ className, ...props }: ComponentProps<'h1'>) {
   const heading = useRef<HTMLHeadingElement>(null)
 
   useEffect(() => {
@@ -16,5 +20,5 @@ export function PageHeading(props: ComponentProps<'h1'>) {
     }
   })
 
-  return <h1 ref={heading} {...props} />
+  return <h1 ref={heading} tabIndex={-1} className={cn('outline-none', className)} {...props} />
 }

@@ -103,13 +103,13 @@ describe('NumberField', () => {
 
 describe('DateField', () => {
   it.each([
-    ['2027-03-05', '2027-03-05'],
-    ['5/3/2027', '2027-03-05'],
-    ['20270305', '2027-03-05'],
-    ['2027-02-30', ''],
-    ['2026-12-31', ''],
-    ['2027-03', ''],
-  ])('takes the typed %j for %j', async (typed, expected) => {
+    ['2027-03-05', '2027-03-05', null],
+    ['5/3/2027', '2027-03-05', null],
+    ['20270305', '2027-03-05', null],
+    ['2027-02-30', '', 'Enter a day, such as 2027-01-31'],
+    ['2026-12-31', '', 'Choose 2027-01-01 or later'],
+    ['2027-03', '', 'Enter a day, such as 2027-01-31'],
+  ])('takes the typed %j for %j', async (typed, expected, problem) => {
     const changed = vi.fn()
     render(<DayField changed={changed} />)
     const field = screen.getByLabelText<HTMLInputElement>('Day')
@@ -117,9 +117,10 @@ describe('DateField', () => {
     await userEvent.type(field, typed)
     await userEvent.tab()
     expect(changed).toHaveBeenLastCalledWith(expected)
-    // What can't be read stays to be mended, and is marked.
+    // What can't be read stays to be mended, and says what is wrong with it.
     expect(field.value).toBe(expected || typed)
     expect(field.getAttribute('aria-invalid')).toBe(expected ? null : 'true')
+    expect(screen.queryByRole('alert')?.textContent ?? null).toBe(problem)
   })
 })
 

@@ -1,36 +1,30 @@
 import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { Package } from 'lucide-react'
+import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { AlertDialog, AlertDialogAction, AlertDialogContent, AlertDialogTitle } from '@/ui/AlertDialog'
+import { CountFigure } from '@/ui/CountFigure'
 import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
+import { FigureRow } from '@/ui/Figure'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
 import { PageHeading } from '@/ui/PageHeading'
-import { StatCard } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { NotifierArea } from '@/ui/ToastAreas'
 import { notify } from '@/ui/toast'
 
-it.each([
-  [{ value: -2.345, label: 'vs prev' }, '↓ 2.3% vs prev', 'text-destructive'],
-  [{ value: 0 }, '↑ 0.0%', 'text-success'],
-])('writes the trend %o as "%s"', (trend, text, tone) => {
-  render(<StatCard label="Sales" value="R 10" icon={Package} trend={trend} sub="hidden by the trend" />)
-  const line = screen.getByText(/%/)
-  expect(line).toHaveTextContent(text)
-  expect(line).toHaveClass(tone)
-  expect(screen.queryByText('hidden by the trend')).toBeNull()
-})
-
-it('makes a card a control only where it does something', async () => {
-  const user = userEvent.setup()
-  const open = vi.fn()
-  const { rerender } = render(<StatCard label="Sales" value={1} icon={Package} onClick={open} />)
-  await user.tab()
-  await user.keyboard('{Enter}')
-  expect(open).toHaveBeenCalledOnce()
-  rerender(<StatCard label="Sales" value={1} icon={Package} />)
-  expect(screen.getByText('Sales').closest('[tabindex]')).toBeNull()
+it('claims no figure that could not be read, and leads only where there is a page', () => {
+  render(
+    <MemoryRouter>
+      <FigureRow>
+        <CountFigure label="Stores" note="Active locations" count={0} to="/stores" />
+        <CountFigure label="Sales" note="Total transactions" count={undefined} failed />
+      </FigureRow>
+    </MemoryRouter>,
+  )
+  const [stores, sales] = screen.getAllByRole('definition')
+  expect(stores).toHaveTextContent(/^0Active locations$/)
+  expect(sales).toHaveTextContent(/^—Could not be loaded$/)
+  expect(screen.getAllByRole('link').map(({ textContent }) => textContent)).toEqual(['Stores'])
 })
 
 it('shows a badge of 0, and starts a section afresh when it is opened again', async () => {

@@ -3,6 +3,7 @@ import { useSearchParams } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PhoneVerificationPrompt } from '@/auth/PhoneVerificationPrompt'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { SidebarFrame, SidebarTrigger } from '@/ui/Sidebar'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
@@ -14,6 +15,7 @@ import { HeaderPlace } from './HeaderPlace'
 import { HeaderTools } from './HeaderTools'
 import { PrintHeading } from './PrintHeading'
 import { ThumbBar } from './ThumbBar'
+import { usePageFocus } from './usePageFocus'
 
 interface BackOfficeLayoutProps {
   title: string
@@ -25,31 +27,38 @@ interface BackOfficeLayoutProps {
 /** The frame of every page of the back office. */
 export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
   const { isDemoMode } = usePortalContext()
+  const { main, focusPage } = usePageFocus()
   useTopOfPage()
   return (
     <SidebarFrame>
+      <button
+        type="button"
+        className={cn(buttonVariants(), 'fixed top-1.5 left-1.5 z-50 not-focus:sr-only')}
+        onClick={focusPage}
+      >
+        Skip to the page
+      </button>
       <ModulePalette />
       <AppSidebar />
-      {/* A list that fills the page scrolls by itself: then the window has nothing left to scroll. */}
       <div
         className={cn(
-          'flex min-w-0 grow flex-col pb-(--foot) has-[[data-foot-bar]]:[&>footer]:hidden',
-          'has-[[data-fills-page]]:h-dvh has-[[data-fills-page]]:[&>footer]:hidden',
+          'flex min-w-0 grow flex-col bg-card pb-(--foot) text-card-foreground',
+          // A list that fills the page scrolls by itself: then the window has nothing left to scroll.
+          'has-[[data-fills-page]]:h-dvh has-[[data-fills-page],[data-foot-bar]]:[&>footer]:hidden',
         )}
       >
-        <header className="sticky top-0 z-30 flex min-h-14 items-center gap-2 border-b bg-card px-3 text-card-foreground">
-          <SidebarTrigger className="max-sm:hidden" />
+        <header className="sticky top-0 z-30 flex h-12 shrink-0 items-center gap-1 border-b bg-card px-2 sm:pl-3.5 lg:pr-6">
+          <SidebarTrigger className="text-muted-foreground max-sm:hidden" />
           <HeaderPlace title={title} />
           <HeaderTools />
         </header>
         {isDemoMode && <DemoBanner />}
         <SandboxBanner />
-        {/* A record's changes wait at the foot of the window, however short its form is. */}
         <main
+          ref={main}
           className={cn(
-            'w-full max-w-[100rem] grow space-y-4 self-center p-4 lg:p-6',
-            'has-[[data-foot-bar]]:flex has-[[data-foot-bar]]:flex-col has-[[data-foot-bar]]:pb-0!',
-            'has-[[data-fills-page]]:flex has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:flex-col has-[[data-fills-page]]:pb-0',
+            'mx-auto flex w-full max-w-[90rem] grow flex-col gap-3 px-4 py-3 lg:px-6',
+            'has-[[data-fills-page],[data-foot-bar]]:pb-0 has-[[data-fills-page]]:min-h-0',
           )}
         >
           <PrintHeading />

@@ -1,8 +1,6 @@
 import { LogOut } from 'lucide-react'
-import { lazy, Suspense } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
-import { isElectronDesktop } from '@/core/shell/platform'
 import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Tooltip } from '@/ui/Tooltip'
@@ -14,11 +12,6 @@ import { SmsBalanceChip } from '../sandbox/SmsBalanceChip'
 import { GlobalSearch } from '../search/GlobalSearch'
 import { ProfileMenu } from '../search/ProfileMenu'
 import { OnlineOrderingLink } from './OnlineOrderingLink'
-
-/** It brings the whole sync of a terminal along. */
-const BootSyncStatusDot = lazy(async () => ({
-  default: (await import('@/terminal/bootSync/BootSyncStatusDot')).BootSyncStatusDot,
-}))
 
 const ROLE_BADGES: Record<string, BadgeVariant> = {
   super_admin: 'default',
@@ -41,11 +34,6 @@ export function HeaderTools() {
   return (
     <div className="flex shrink-0 items-center gap-1.5">
       <GlobalSearch />
-      {isElectronDesktop() && (
-        <Suspense>
-          <BootSyncStatusDot />
-        </Suspense>
-      )}
       {isOperator && (
         <>
           <OnlineOrderingLink />
@@ -61,7 +49,13 @@ export function HeaderTools() {
       )}
       <ProfileMenu />
       <Tooltip content="Sign out">
-        <Button variant="ghost" size="icon" aria-label="Sign out" onClick={signOut}>
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label="Sign out"
+          className="text-muted-foreground lg:-mr-2.5"
+          onClick={signOut}
+        >
           <LogOut />
         </Button>
       </Tooltip>

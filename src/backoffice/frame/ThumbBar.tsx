@@ -10,7 +10,7 @@ const OVERVIEW = tabPath('overview')
 
 const ITEM = cn(
   'focus-ring pressable flex flex-col items-center justify-center gap-0.5 rounded-md text-muted-foreground text-xs',
-  '[&_svg]:size-5',
+  '[&_svg]:size-5 [&_svg]:stroke-[1.75]',
 )
 
 /** On a phone, the way around stands where the thumb of the holding hand reaches it. */
@@ -30,7 +30,7 @@ export function ThumbBar() {
       <Link
         to={OVERVIEW}
         aria-current={isHome ? 'page' : undefined}
-        className={cn(ITEM, isHome && 'text-primary')}
+        className={cn(ITEM, isHome && 'text-foreground')}
       >
         <House aria-hidden />
         Home

@@ -1,6 +1,5 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { BackOfficeLayout } from '../frame/BackOfficeLayout'
-import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
 import { isCommandCentre } from '../tabs/officeTabs'
 import { useTabPlace } from '../tabs/useTabPlace'
 import { FranchiseOverview } from './FranchiseOverview'
@@ -12,7 +11,6 @@ export function FranchiseCommandCenterPage() {
   const isFranchisee = usePortalContext().context.type === 'franchisee'
   return (
     <BackOfficeLayout title={isFranchisee ? 'Franchisee' : 'Franchise HQ'}>
-      <OnboardingChecklistWidget />
       {isCommandCentre('customer', place.tab) ? <FranchiseOverview /> : <HeadOfficeTabRouter place={place} />}
     </BackOfficeLayout>
   )

@@ -1,72 +1,35 @@
 import { useQuery } from '@tanstack/react-query'
-import {
-  HeartPulse,
-  Inbox,
-  type LucideIcon,
-  Megaphone,
-  Package,
-  Receipt,
-  Store,
-  Tags,
-  Users,
-} from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { ActionTile } from '@/ui/ActionTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { CountCard } from '@/ui/CountCard'
+import { CountFigure } from '@/ui/CountFigure'
+import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
-import { useTabOpener } from '../navigation/useNavigation'
-import { type FranchiseCounts, loadFranchiseCounts } from './franchiseCounts'
+import { Section } from '@/ui/Section'
+import { Overview } from '../frame/Overview'
+import { useTabLink, useTabOpener } from '../navigation/useNavigation'
+import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
+import { loadFranchiseCounts } from './franchiseCounts'
 
-interface Figure {
-  label: string
-  sub: string
-  icon: LucideIcon
-  color: 'primary' | 'info' | 'success' | 'warning'
-  count: keyof FranchiseCounts
-  tab: string
-}
-
-const FIGURES: Figure[] = [
-  {
-    label: 'Stores',
-    sub: 'Active locations',
-    icon: Store,
-    color: 'primary',
-    count: 'branches',
-    tab: 'branches',
-  },
-  { label: 'Team', sub: 'Staff members', icon: Users, color: 'info', count: 'users', tab: 'users' },
-  {
-    label: 'Sales',
-    sub: 'Total transactions',
-    icon: Receipt,
-    color: 'success',
-    count: 'sales',
-    tab: 'reports',
-  },
-  {
-    label: 'Products',
-    sub: 'Catalogue items',
-    icon: Package,
-    color: 'warning',
-    count: 'products',
-    tab: 'products',
-  },
-]
+const FIGURES = [
+  { label: 'Stores', note: 'Active locations', count: 'branches', tab: 'branches' },
+  { label: 'Team', note: 'Staff members', count: 'users', tab: 'users' },
+  { label: 'Sales', note: 'Total transactions', count: 'sales', tab: 'reports' },
+  { label: 'Products', note: 'Catalogue items', count: 'products', tab: 'products' },
+] as const
 
 const QUICK_ACTIONS = [
-  { label: 'Publish Menu', icon: Megaphone, tab: 'menus', variant: 'primary' },
-  { label: 'Push Prices', icon: Tags, tab: 'pricing' },
-  { label: 'Review Requests', icon: Inbox, tab: 'requests' },
-  { label: 'Health Scores', icon: HeartPulse, tab: 'compliance' },
+  { label: 'Publish Menu', tab: 'menus', variant: 'default' },
+  { label: 'Push Prices', tab: 'pricing', variant: 'outline' },
+  { label: 'Review Requests', tab: 'requests', variant: 'outline' },
+  { label: 'Health Scores', tab: 'compliance', variant: 'outline' },
 ] as const
 
 /** The command centre of a company or a franchisee. */
 export function FranchiseOverview() {
   const { type, tenantId, tenantName } = usePortalContext().context
   const opener = useTabOpener()
+  const linkTo = useTabLink()
   const { data: counts, isError } = useQuery({
     queryKey: ['franchise-counts', tenantId],
     queryFn: () => loadFranchiseCounts(tenantId!),
@@ -75,25 +38,26 @@ export function FranchiseOverview() {
   })
 
   return (
-    <>
+    <Overview>
+      <OnboardingChecklistWidget />
       <PageHeader
         title={type === 'franchisee' ? 'Franchisee Command Center' : 'Franchise Command Center'}
         subtitle={`${tenantName ?? 'Organisation'} — performance & control`}
       />
-      <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
-        {FIGURES.map(({ count, tab, ...card }) => (
-          <CountCard
+      <FigureRow>
+        {FIGURES.map(({ count, tab, ...figure }) => (
+          <CountFigure
             key={tab}
-            {...card}
+            {...figure}
             count={counts?.[count]}
             failed={isError || !tenantId}
-            onClick={opener(tab)}
+            to={linkTo(tab)}
           />
         ))}
-      </div>
+      </FigureRow>
       <QuickActions opener={opener} />
       {counts?.branches === 0 && <NoStores onAdd={opener('branches')} />}
-    </>
+    </Overview>
   )
 }
 
@@ -104,16 +68,17 @@ function QuickActions({ opener }: { opener: ReturnType<typeof useTabOpener> }) {
   })
   if (actions.length === 0) return null
   return (
-    <section data-tour="demo-quick-actions" aria-labelledby="quick-actions" className="space-y-2">
-      <h2 id="quick-actions" className="font-semibold text-base">
-        Quick Actions
-      </h2>
-      <div className="grid grid-cols-4 gap-2 sm:grid-cols-[repeat(4,7rem)] sm:gap-3">
-        {actions.map(({ open, tab, ...tile }) => (
-          <ActionTile key={tab} {...tile} onClick={open} className="max-sm:min-h-0" />
-        ))}
-      </div>
-    </section>
+    <div data-tour="demo-quick-actions">
+      <Section title="Quick Actions">
+        <div className="flex flex-wrap gap-2">
+          {actions.map(({ open, tab, label, variant }) => (
+            <Button key={tab} variant={variant} onClick={open}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      </Section>
+    </div>
   )
 }
 

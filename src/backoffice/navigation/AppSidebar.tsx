@@ -81,11 +81,11 @@ function SidebarTop() {
 
   return (
     <>
-      <div className="flex items-center gap-2.5 p-1.5">
-        <img src="/icons/icon.svg" alt="Tillora" className="size-7 shrink-0 rounded-md" />
+      <div className="flex h-8 items-center gap-2.5 px-1.5">
+        <img src="/icons/icon.svg" alt="Tillora" className="size-5 shrink-0 rounded-sm" />
         {!collapsed && (
           <div className="min-w-0 leading-tight">
-            <p className="font-semibold">Tillora</p>
+            <p className="font-semibold tracking-[-0.01em]">Tillora</p>
             <p className="truncate text-muted-foreground text-xs">
               {context.branchName ?? context.tenantName ?? 'Platform'}
             </p>
@@ -93,10 +93,13 @@ function SidebarTop() {
         )}
       </div>
       <Button
-        variant="outline"
+        variant="ghost"
         size="sm"
         aria-label={collapsed ? 'Search...' : undefined}
-        className={cn('mt-2 w-full text-muted-foreground', collapsed ? 'px-0' : 'justify-start')}
+        className={cn(
+          'mt-2 w-full gap-2.5 px-2 font-normal text-muted-foreground hover:text-foreground',
+          !collapsed && 'justify-start',
+        )}
         onClick={search}
       >
         <Search />

@@ -16,11 +16,20 @@ export function useCanOpen(): (path: string) => boolean {
   return useCallback((path) => hasOfficePage(portal, path, type === 'franchisee'), [portal, type])
 }
 
-/** Gives what opens a tab; nothing where the tab has no page yet, so that no button leads there. */
+/** Gives a tab's path; nothing where the tab has no page yet, so that no link leads there. */
+export function useTabLink(): (key: string) => string | undefined {
+  const canOpen = useCanOpen()
+  return (key) => (canOpen(tabPath(key)) ? tabPath(key) : undefined)
+}
+
+/** The same for a button: gives what opens the tab. */
 export function useTabOpener(): (key: string) => (() => void) | undefined {
   const navigate = useNavigate()
-  const canOpen = useCanOpen()
-  return (key) => (canOpen(tabPath(key)) ? () => void navigate(tabPath(key)) : undefined)
+  const linkTo = useTabLink()
+  return (key) => {
+    const path = linkTo(key)
+    return path ? () => void navigate(path) : undefined
+  }
 }
 
 /**

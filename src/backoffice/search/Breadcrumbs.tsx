@@ -4,7 +4,6 @@ import { useNavigate, useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { cn } from '@/ui/cn'
 import { useScopeSwitch } from '../navigation/useNavigation'
-import { BranchSwitcher } from '../portal-switcher/BranchSwitcher'
 import { tabPath } from '../tabs/officePage'
 import { findTab } from '../tabs/officeTabs'
 
@@ -102,17 +101,5 @@ export function BranchBreadcrumbs() {
       // Long names of companies and branches make room for it.
       className={cn('shrink-0', isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden')}
     />
-  )
-}
-
-/** The company, and which of its stores. */
-export function CompanyName() {
-  const { tenantName } = usePortalContext().context
-  if (!tenantName) return null
-  return (
-    <div className="flex min-w-0 items-center gap-1">
-      <p className="truncate font-medium max-sm:hidden">{tenantName}</p>
-      <BranchSwitcher />
-    </div>
   )
 }

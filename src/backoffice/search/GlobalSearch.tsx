@@ -47,11 +47,11 @@ export function GlobalSearch() {
         variant="outline"
         size="sm"
         aria-label="Search"
-        className="text-muted-foreground max-2xl:size-control max-2xl:border-transparent max-2xl:bg-transparent max-2xl:px-0"
+        className="justify-start px-2.5 font-normal text-muted-foreground max-xl:size-control max-xl:justify-center max-xl:border-transparent max-xl:px-0 xl:w-48 min-[90rem]:w-72"
         onClick={() => setIsOpen(true)}
       >
         <Search />
-        <span className="pr-8 max-2xl:hidden">Search...</span>
+        <span className="max-xl:hidden">Search...</span>
       </Button>
       <CommandPalette
         open={isOpen}

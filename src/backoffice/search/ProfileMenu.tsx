@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
 import { failureText } from '@/shared/failures/failures'
 import { Avatar } from '@/ui/Avatar'
+import { cn } from '@/ui/cn'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
 import { notify } from '@/ui/toast'
 import { useCanOpen } from '../navigation/useNavigation'
@@ -53,7 +54,10 @@ export function ProfileMenu() {
           className="focus-ring touch-area shrink-0 rounded-full"
           aria-busy={upload.isPending}
         >
-          <Avatar {...photo} className={upload.isPending ? 'animate-pulse' : undefined} />
+          <Avatar
+            {...photo}
+            className={cn('size-7 bg-foreground/7 text-foreground', upload.isPending && 'animate-pulse')}
+          />
         </MenuTrigger>
         <MenuContent align="end" className="w-64">
           <div className="flex items-center gap-3 p-2">

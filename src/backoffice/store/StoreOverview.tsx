@@ -1,12 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { Package } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { CountCard } from '@/ui/CountCard'
+import { CountFigure } from '@/ui/CountFigure'
+import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
-import { useTabOpener } from '../navigation/useNavigation'
+import { Overview } from '../frame/Overview'
+import { useTabLink, useTabOpener } from '../navigation/useNavigation'
+import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
 
 const REFRESH_MS = 30_000
 
@@ -25,6 +27,7 @@ async function countAvailableProducts(branchId: string): Promise<number> {
 export function StoreOverview() {
   const { branchId, branchName } = usePortalContext().context
   const openProducts = useTabOpener()('products')
+  const productsPage = useTabLink()('products')
   const { data: products, isError } = useQuery({
     queryKey: ['branch-available-products', branchId],
     queryFn: () => countAvailableProducts(branchId!),
@@ -34,7 +37,8 @@ export function StoreOverview() {
   })
 
   return (
-    <>
+    <Overview>
+      <OnboardingChecklistWidget />
       <PageHeader title="Store Command Center" subtitle={branchName && `${branchName} — today's snapshot`} />
       {products === 0 && (
         <Alert
@@ -51,16 +55,15 @@ export function StoreOverview() {
           Load your product catalogue to start selling.
         </Alert>
       )}
-      <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
-        <CountCard
-          icon={Package}
+      <FigureRow>
+        <CountFigure
           label="Products"
-          sub="On sale in this store"
+          note="On sale in this store"
           count={products}
           failed={isError || !branchId}
-          onClick={openProducts}
+          to={productsPage}
         />
-      </div>
-    </>
+      </FigureRow>
+    </Overview>
   )
 }

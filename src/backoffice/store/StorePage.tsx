@@ -1,6 +1,5 @@
 import { lazy, Suspense } from 'react'
 import { BackOfficeLayout } from '../frame/BackOfficeLayout'
-import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
 import { findTab } from '../tabs/officeTabs'
 import { useTabPlace } from '../tabs/useTabPlace'
 import { StoreOverview } from './StoreOverview'
@@ -20,7 +19,6 @@ export function StorePage() {
       <Suspense>
         <OfflineStatusBanner />
       </Suspense>
-      <OnboardingChecklistWidget />
       {tab ? <StoreTabRouter tab={tab} place={place} /> : <StoreOverview />}
     </BackOfficeLayout>
   )

@@ -17,9 +17,9 @@ export default function ConsentCard({ onChoose }: { onChoose: (choice: CookieCho
     <section
       data-tillora-cookie-consent
       aria-labelledby="cookie-preferences"
-      className="fixed inset-x-3 bottom-[calc(var(--foot)+0.75rem)] z-40 mx-auto grid max-w-2xl animate-rise gap-3 rounded-lg border bg-card p-4 text-card-foreground text-sm shadow-popup"
+      className="fixed inset-x-3 bottom-[calc(var(--foot)+0.75rem)] z-40 mx-auto grid max-w-2xl animate-rise gap-3 rounded-lg border bg-card p-4 text-card-foreground text-sm shadow-popup max-sm:gap-2 max-sm:p-3"
     >
-      <header className="flex items-center gap-2">
+      <header className="-my-1 flex items-center gap-2">
         <Cookie aria-hidden className="size-5 text-primary" />
         <h2 id="cookie-preferences" className="grow font-semibold text-base">
           Cookie Preferences

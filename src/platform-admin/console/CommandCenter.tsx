@@ -1,51 +1,31 @@
 import { useQuery } from '@tanstack/react-query'
-import { Building2, Monitor, Store, Users } from 'lucide-react'
-import { useTabOpener } from '@/backoffice/navigation/useNavigation'
-import { CountCard } from '@/ui/CountCard'
+import { Overview } from '@/backoffice/frame/Overview'
+import { useTabLink } from '@/backoffice/navigation/useNavigation'
+import { CountFigure } from '@/ui/CountFigure'
+import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { loadPlatformCounts } from './platformCounts'
 
 const FIGURES = [
-  {
-    label: 'Clients',
-    sub: 'Active licenses',
-    icon: Building2,
-    color: 'primary',
-    count: 'customers',
-    tab: 'customers',
-  },
-  {
-    label: 'Stores',
-    sub: 'All locations',
-    icon: Store,
-    color: 'success',
-    count: 'branches',
-    tab: 'branches',
-  },
-  { label: 'Users', sub: 'Platform-wide', icon: Users, color: 'info', count: 'users', tab: 'users' },
+  { label: 'Clients', note: 'Active licenses', count: 'customers', tab: 'customers' },
+  { label: 'Stores', note: 'All locations', count: 'branches', tab: 'branches' },
+  { label: 'Users', note: 'Platform-wide', count: 'users', tab: 'users' },
   // Set up and not blocked; whether they have a line just now is another matter.
-  {
-    label: 'Terminals',
-    sub: 'In service',
-    icon: Monitor,
-    color: 'warning',
-    count: 'activeTerminals',
-    tab: 'terminals',
-  },
+  { label: 'Terminals', note: 'In service', count: 'activeTerminals', tab: 'terminals' },
 ] as const
 
 /** What an operator sees first. */
 export function CommandCenter() {
-  const opener = useTabOpener()
+  const linkTo = useTabLink()
   const { data: counts, isError } = useQuery({ queryKey: ['platform-counts'], queryFn: loadPlatformCounts })
   return (
-    <>
+    <Overview>
       <PageHeader title="Command Center" subtitle="Platform-wide health, performance and operations" />
-      <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
-        {FIGURES.map(({ count, tab, ...card }) => (
-          <CountCard key={tab} {...card} count={counts?.[count]} failed={isError} onClick={opener(tab)} />
+      <FigureRow>
+        {FIGURES.map(({ count, tab, ...figure }) => (
+          <CountFigure key={tab} {...figure} count={counts?.[count]} failed={isError} to={linkTo(tab)} />
         ))}
-      </div>
-    </>
+      </FigureRow>
+    </Overview>
   )
 }

@@ -1,5 +1,6 @@
 import { LogOut } from 'lucide-react'
 import type { TradingDate } from '@/shared/tradingDay'
+import { BootSyncStatusDot } from '@/terminal/bootSync/BootSyncStatusDot'
 import { cn } from '@/ui/cn'
 import { BarButton } from './BarButton'
 import { BarClock } from './BarClock'
@@ -73,6 +74,7 @@ export function POSHeaderBar({
       <div className="grow" />
       <BarClock saleCount={saleCount} shiftStart={shiftStart} tradingDate={tradingDate} />
       <BarStates {...more} />
+      <BootSyncStatusDot />
       <MaintenanceButtons
         {...more}
         isCached={more.isOfflineCatalog ?? false}

@@ -37,7 +37,7 @@ const LOOKS: Record<BootSyncStatus['status'], Look> = {
 
 const TIME = new Intl.DateTimeFormat('en-ZA', { timeStyle: 'medium' })
 
-/** In the header of the back office on a Windows terminal: how the local data stands, and a click to refresh it. */
+/** In the till's header on a Windows terminal: how the local data stands, and a click to refresh it. */
 export function BootSyncStatusDot() {
   return isElectronDesktop() ? <StatusDot /> : null
 }
@@ -62,7 +62,7 @@ function StatusDot() {
         aria-busy={busy}
         onClick={syncAgain}
         className={cn(
-          'focus-ring inline-flex h-control min-w-control items-center justify-center gap-1.5 rounded-md hover:bg-accent',
+          'focus-ring inline-flex h-11 min-w-11 items-center justify-center gap-1.5 rounded-md hover:bg-muted',
           busy && 'cursor-wait opacity-60',
         )}
       >

@@ -4,7 +4,7 @@ import { Link } from 'react-router'
 import { AuthFrame } from '@/auth/AuthFrame'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { useOnline } from '@/core/connectivity/useOnline'
-import { isDesktop } from '@/core/shell/platform'
+import { isDesktop, isShellRuntime } from '@/core/shell/platform'
 import { Button } from '@/ui/Button'
 import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { type LockedCredentials, maskLoginName } from '../credentials/lockedCredentials'
@@ -69,9 +69,15 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
           <MessageSquare />
           Contact Manager
         </Button>
-        <Button asChild variant="ghost" size="lg">
-          <Link to="/auth">Customer Admin Portal</Link>
-        </Button>
+        {isShellRuntime ? (
+          <p className="py-2 text-center text-muted-foreground text-sm">
+            The Customer Admin Portal opens in a browser only, on any computer or phone.
+          </p>
+        ) : (
+          <Button asChild variant="ghost" size="lg">
+            <Link to="/auth">Customer Admin Portal</Link>
+          </Button>
+        )}
         {isDesktop() && <DiagnosticsButton />}
       </div>
       <HardwareCheckLink />

@@ -1,25 +1,15 @@
-import {
-  Banknote,
-  Package,
-  Plus,
-  Receipt,
-  ShoppingCart,
-  Tag,
-  TriangleAlert,
-  Truck,
-  Users,
-} from 'lucide-react'
+import { ShoppingCart, Truck } from 'lucide-react'
 import { useState } from 'react'
 import { Route, Routes } from 'react-router'
-import { ActionTile } from '@/ui/ActionTile'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
+import { CountFigure } from '@/ui/CountFigure'
 import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
+import { Figure, FigureRow } from '@/ui/Figure'
 import { ProductTable } from '@/ui/gallery/ProductTable'
 import { makeProducts } from '@/ui/gallery/products'
 import { PageHeader } from '@/ui/PageHeader'
-import { StatCard } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify, toast } from '@/ui/toast'
 
@@ -55,27 +45,14 @@ function Products() {
   )
 }
 
-function Stats() {
+function Figures() {
   return (
-    <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
-      <StatCard
-        label="Sales today"
-        value="R 48 210.50"
-        icon={Banknote}
-        trend={{ value: 12.48, label: 'vs last Friday' }}
-        tooltip="All completed sales since the trading day began, with VAT."
-        onClick={() => toast({ title: 'Sales today' })}
-      />
-      <StatCard
-        label="Receipts"
-        value={314}
-        icon={Receipt}
-        color="info"
-        trend={{ value: -2.345, label: 'vs prev' }}
-      />
-      <StatCard label="Low stock" value={18} icon={TriangleAlert} color="warning" sub="6 are out of stock" />
-      <StatCard label="Refunds" value="R 342.00" icon={Users} color="destructive" sub="3 of 314 receipts" />
-    </div>
+    <FigureRow>
+      <Figure label="Sales today" value="R48 210.50" note="+12.5% on last Friday" to="/sales" />
+      <Figure label="Receipts" value={314} note="R153.54 each, −2.3%" />
+      <Figure label="Low stock" value={18} note="6 are out of stock" />
+      <CountFigure label="Refunds" count={undefined} note="of 314 receipts" />
+    </FigureRow>
   )
 }
 
@@ -87,14 +64,7 @@ function Widgets() {
         subtitle="Two tills have not synced today"
         actions={<Button variant="outline">Refresh</Button>}
       />
-      <Stats />
-      <div className="grid grid-cols-3 gap-3 sm:grid-cols-[repeat(5,7rem)]">
-        <ActionTile icon={Plus} label="New sale" variant="primary" />
-        <ActionTile icon={Package} label="Add product" />
-        <ActionTile icon={Truck} label="Receive stock" variant="success" />
-        <ActionTile icon={Tag} label="Price labels" variant="warning" />
-        <ActionTile icon={ShoppingCart} label="Purchase order" />
-      </div>
+      <Figures />
       <TabbedSections
         tabs={[
           {

@@ -157,6 +157,13 @@ export async function seedPeople(sql: Sql, passwordHash: string): Promise<void> 
       })),
     ),
   )
+  await insertRows(
+    sql,
+    'signup_onboarding_checklist',
+    employed
+      .filter(({ role }) => role === 'customer_admin')
+      .map(({ id, tenantId }) => ({ user_id: id, tenant_id: tenantId, ...SET_UP, completed_at: joined })),
+  )
   await insertRows(sql, 'permission_templates', [
     {
       tenant_id: DEMO_TENANT_ID,

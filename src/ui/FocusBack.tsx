@@ -1,11 +1,15 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { isFocusLost, watchLostFocus } from '@/ui/keptFocus'
 
 /** Where the focus was before the dialog took it. Stands first in the dialog, ahead of fields that focus themselves. */
 export function FocusBefore({ element }: { element: RefObject<Element | null> }) {
+  const place = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     element.current = document.activeElement
+    const dialog = place.current!.parentElement!
+    return watchLostFocus(dialog, () => dialog.focus())
   }, [element])
-  return null
+  return <span ref={place} hidden />
 }
 
 /**
@@ -17,6 +21,8 @@ export function useFocusBack(onCloseAutoFocus?: (event: Event) => void) {
   function giveBack(event: Event) {
     onCloseAutoFocus?.(event)
     const element = before.current
+    // A page that was opened from the dialog has taken it already.
+    if (!isFocusLost()) event.preventDefault()
     if (event.defaultPrevented || !(element instanceof HTMLElement) || !element.isConnected) return
     event.preventDefault()
     // A tablet's own keyboard would come up over half the page.

@@ -1,11 +1,10 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { isFocusLost, watchLostFocus } from '@/ui/keptFocus'
 
 /** Kept beyond the frame, which is another one in a branch than in head office. */
 let lastPage: string | undefined
-
-const isFocusLost = () => document.activeElement === null || document.activeElement === document.body
 
 /**
  * Whoever works by keyboard or by ear goes on where the page begins: after opening it, and when what they pressed is
@@ -39,25 +38,7 @@ export function usePageFocus(): { main: RefObject<HTMLElement | null>; focusPage
   }, [page])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about the page's element, which stays
-  useEffect(() => {
-    const element = main.current!
-    let pressed: Element | null = null
-    const note = ({ target }: FocusEvent) => {
-      // Rows come and go as a table is scrolled.
-      pressed = target instanceof Element && !target.closest('table') ? target : null
-    }
-    const loss = new MutationObserver(() => {
-      if (!pressed || pressed.isConnected) return
-      pressed = null
-      if (isFocusLost()) focusPage()
-    })
-    element.addEventListener('focusin', note)
-    loss.observe(element, { childList: true, subtree: true })
-    return () => {
-      element.removeEventListener('focusin', note)
-      loss.disconnect()
-    }
-  }, [])
+  useEffect(() => watchLostFocus(main.current!, focusPage), [])
 
   return { main, focusPage }
 }

@@ -11,8 +11,22 @@ export interface Rights {
   grants: { permission: string; customer_id: string | null; branch_id: string | null }[]
 }
 
-/** All that somebody holds. Null where nobody says: an open page must not take that for a no. */
-export async function readRights(userId: string): Promise<Rights | null> {
+let asked: { userId: string; answer: Promise<Rights | null> } | null = null
+
+/**
+ * All that somebody holds. Null where nobody says: an open page must not take that for a no. The parts of a page that
+ * ask while it opens share one answer.
+ */
+export function readRights(userId: string): Promise<Rights | null> {
+  if (asked?.userId === userId) return asked.answer
+  const answer = askForRights(userId).finally(() => {
+    if (asked?.answer === answer) asked = null
+  })
+  asked = { userId, answer }
+  return answer
+}
+
+async function askForRights(userId: string): Promise<Rights | null> {
   // Without a session the client would ask as a stranger, who sees nobody's rights.
   const { data: auth } = await backendClient.auth.getSession()
   if (!auth.session) return null

@@ -8,10 +8,9 @@ const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 export async function readPlace(userId: string, place: AddressedPlace): Promise<PortalScope | null> {
   const { tenantId, branchId } = place
   if (!ID.test(tenantId) || (branchId && !ID.test(branchId))) return null
-  const rights = await readRights(userId)
+  const [rights, scope] = await Promise.all([readRights(userId), scopeOf(place)])
   if (!rights) throw new Error('Nobody is signed in')
   if (!worksAt(rights, { type: 'customer', ...place })) return null
-  const scope = await scopeOf(place)
   return scope?.tenantId === tenantId ? scope : null
 }
 

@@ -93,8 +93,9 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
 
   const choose = useCallback(
     async (id: string, isAddressed = false) => {
-      const isOperator = await isPlatformOperator(id)
-      const scope = isOperator ? null : await assignedScope(id)
+      // Asked together: on a slow line, each question after another one keeps the menu away for a third of a second.
+      const [isOperator, assigned] = await Promise.all([isPlatformOperator(id), assignedScope(id)])
+      const scope = isOperator ? null : assigned
       if (signedInId.current !== id) return null
       setOperatorId(isOperator ? id : undefined)
       if (!isOperator && !scope) {

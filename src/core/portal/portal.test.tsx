@@ -52,12 +52,11 @@ beforeEach(() => {
   backend.tables = {
     user_roles: [{ user_id: 'u1', role: 'branch_manager' }],
     user_assignments: [
-      { user_id: 'u1', customer_id: 'c1', branch_id: null },
-      { user_id: 'u1', customer_id: 'c1', branch_id: 'b1' },
+      { user_id: 'u1', customers: { id: 'c1', name: 'Karoo Grill' }, branches: null },
+      { user_id: 'u1', branches: { id: 'b1', name: 'Harbour', customer_id: 'c1', customers: null } },
     ],
-    customers: [{ id: 'c1', name: 'Karoo Grill' }],
     branches: [
-      { id: 'b1', name: 'Harbour', customer_id: 'c1', customers: null, is_demo: false },
+      { id: 'b1', name: 'Harbour', customer_id: 'c1', is_demo: false },
       { id: 'b9', name: 'Training', customer_id: 'c1', is_demo: true, is_active: true },
     ],
   }

@@ -67,46 +67,57 @@ export async function isPlatformOperator(userId: string): Promise<boolean> {
   return data.some(({ role }) => OPERATOR_ROLES.includes(role))
 }
 
+const BRANCH = 'id, name, customer_id, customers(name)'
+
 /** The scope that follows from where somebody works: their first branch, or else their company. */
 export async function assignedScope(userId: string): Promise<PortalScope | null> {
   const { data: assignments, error } = await backendClient
     .from('user_assignments')
-    .select('customer_id, branch_id')
+    .select(`customers(id, name), branches(${BRANCH})`)
     .eq('user_id', userId)
     .limit(ASSIGNMENTS_READ)
   if (error) throw error
-  const branchId = assignments.find((assignment) => assignment.branch_id)?.branch_id
-  const scope = branchId ? await branchScope(branchId) : null
-  return scope ?? tenantScope(assignments.find((assignment) => assignment.customer_id)?.customer_id)
+  const branch = assignments.find(({ branches }) => branches)?.branches
+  const company = assignments.find(({ customers }) => customers)?.customers
+  return scopeOfBranch(branch) ?? scopeOfTenant(company)
 }
 
 export async function branchScope(branchId: string): Promise<PortalScope | null> {
-  const { data: branch, error } = await backendClient
-    .from('branches')
-    .select('id, name, customer_id, customers(name)')
-    .eq('id', branchId)
-    .maybeSingle()
+  const { data, error } = await backendClient.from('branches').select(BRANCH).eq('id', branchId).maybeSingle()
   if (error) throw error
-  if (!branch?.customer_id) return null
-  return {
-    type: 'branch',
-    tenantId: branch.customer_id,
-    tenantName: branch.customers?.name || 'My Organisation',
-    branchId: branch.id,
-    branchName: branch.name,
-  }
+  return scopeOfBranch(data)
 }
 
-export async function tenantScope(tenantId: string | undefined): Promise<PortalScope | null> {
-  if (!tenantId) return null
-  const { data: customer, error } = await backendClient
+export async function tenantScope(tenantId: string): Promise<PortalScope | null> {
+  const { data, error } = await backendClient
     .from('customers')
     .select('id, name')
     .eq('id', tenantId)
     .maybeSingle()
   if (error) throw error
-  return customer && { type: 'customer', tenantId: customer.id, tenantName: customer.name }
+  return scopeOfTenant(data)
 }
+
+interface Branch {
+  id: string
+  name: string
+  customer_id: string | null
+  customers: { name: string } | null
+}
+
+const scopeOfBranch = (branch: Branch | null | undefined): PortalScope | null =>
+  branch?.customer_id
+    ? {
+        type: 'branch',
+        tenantId: branch.customer_id,
+        tenantName: branch.customers?.name || 'My Organisation',
+        branchId: branch.id,
+        branchName: branch.name,
+      }
+    : null
+
+const scopeOfTenant = (company: { id: string; name: string } | null | undefined): PortalScope | null =>
+  company ? { type: 'customer', tenantId: company.id, tenantName: company.name } : null
 
 export async function findDemoBranch(tenantId: string): Promise<{ id: string; name: string } | null> {
   const { data, error } = await backendClient

@@ -1,5 +1,6 @@
 import { ShieldCheck } from 'lucide-react'
-import { type FormEvent, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { failureText, isNoReply } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -33,7 +34,9 @@ export default function MfaCodeDialog({
   const { sending, phone, isRefused, send } = useSentCode(open, isResumed, onExpired)
   const [verifying, setVerifying] = useState(false)
   const [code, setCode] = useState('')
+  const [refusal, setRefusal] = useState('')
   const input = useRef<HTMLInputElement>(null)
+  const refusalId = useId()
   // Where no new code was sent, the last one may still be good: it arrived late, or the page was opened again.
   const ready = (phone !== null || isRefused) && !verifying
 
@@ -56,7 +59,8 @@ export default function MfaCodeDialog({
       onSuccess()
     } catch (error) {
       if (error instanceof ArrivalExpiredError) return onExpired(error.message)
-      showProblem(error)
+      if (isNoReply(error)) showProblem(error)
+      else setRefusal(failureText(error))
       setCode('')
     }
     setVerifying(false)
@@ -86,10 +90,19 @@ export default function MfaCodeDialog({
               <OneTimeCode
                 ref={input}
                 aria-label="6-digit code"
+                aria-invalid={refusal !== ''}
+                aria-describedby={refusalId}
                 value={code}
-                onValueChange={setCode}
+                onValueChange={(digits) => {
+                  setCode(digits)
+                  if (digits) setRefusal('')
+                }}
                 disabled={!ready}
               />
+              {/* It has its line from the start: the button below must not move under the finger. */}
+              <p id={refusalId} role="alert" className="-mb-3 mt-1.5 min-h-4 text-destructive text-xs">
+                {refusal}
+              </p>
             </div>
             {mayTrust && (
               <Label className="font-normal">

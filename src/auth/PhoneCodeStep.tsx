@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react'
-import { failureText } from '@/shared/failures/failures'
+import { failureText, isNoReply } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { EntryField } from './EntryField'
 import { verifyMobileCode } from './mobileCode'
@@ -17,17 +17,19 @@ interface PhoneCodeStepProps {
 export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }: PhoneCodeStepProps) {
   const [code, setCode] = useState('')
   const [verifying, setVerifying] = useState(false)
+  const [refusal, setRefusal] = useState<string>()
 
   async function verify(event: FormEvent) {
     event.preventDefault()
-    if (code.length !== 6) return showProblem('Enter the 6-digit code')
+    if (code.length !== 6) return setRefusal('Enter the 6-digit code')
     setVerifying(true)
     clearProblem()
     try {
       await verifyMobileCode(code, 'Invalid code')
       onVerified()
     } catch (error) {
-      showProblem(failureText(error, 'Verification failed'))
+      if (isNoReply(error)) showProblem(error)
+      else setRefusal(failureText(error, 'Verification failed'))
       setVerifying(false)
     }
   }
@@ -42,7 +44,11 @@ export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }:
         autoFocus
         placeholder="123456"
         value={code}
-        onValueChange={(text) => setCode(text.replace(/\D/g, '').slice(0, 6))}
+        error={refusal}
+        onValueChange={(text) => {
+          setCode(text.replace(/\D/g, '').slice(0, 6))
+          setRefusal(undefined)
+        }}
         className="text-lg tabular-nums tracking-widest"
       />
       <div className="grid grid-cols-2 gap-2">

@@ -1,6 +1,8 @@
+import type { AuthError } from '@supabase/supabase-js'
 import { type FormEvent, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { backendClient, openedForNewPassword } from '@/core/backendClient'
+import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
 import { InvalidLink } from './InvalidLink'
@@ -60,7 +62,8 @@ function NewPassword({ email }: { email?: string }) {
       await backendClient.auth.signOut()
       setPhase('done')
     } catch (error) {
-      showProblem(error)
+      if ((error as AuthError).code === 'same_password') fields.point('password', failureText(error))
+      else showProblem(error)
       setPhase('idle')
     }
   }

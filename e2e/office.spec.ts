@@ -41,7 +41,8 @@ test('an owner is asked once for the browser, and finds their way by palette, pi
   await expect(heading(page, "This section isn't available here")).toBeVisible()
   await expect(setup).toBeHidden()
   await menu.getByRole('region', { name: 'Pinned' }).getByRole('link', { name: 'Command Center' }).click()
-  await expect(heading(page, 'Franchise Command Center')).toBeVisible()
+  // Else the keyboard would still be in the menu, with all of it before the page.
+  await expect(heading(page, 'Franchise Command Center')).toBeFocused()
 
   await page.keyboard.press('Control+k')
   await page.keyboard.type('comm')

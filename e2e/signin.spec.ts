@@ -39,6 +39,10 @@ test('a forgotten password is reset by e-mail, and who walks away is signed out'
   await expect(page.getByText('Password reset link sent! Check your email.')).toBeVisible()
   const [mail] = await messagesTo(backend, person.email)
   await page.goto(/http\S+/.exec(mail!.body)![0])
+  await page.getByLabel('New Password').fill(person.password)
+  await page.getByLabel('Confirm Password').fill(person.password)
+  await page.keyboard.press('Enter')
+  await expect(page.getByLabel('New Password')).toHaveAccessibleDescription(/different from the old/)
   await page.getByLabel('New Password').fill('biltong-and-rooibos')
   await page.getByLabel('Confirm Password').fill('biltong-and-roibos')
   await page.keyboard.press('Enter')
@@ -81,7 +85,7 @@ test('nobody gets past the second factor without its code', async ({ page, conte
   await expect(dialog).toContainText('+27•••••199')
   const code = await codeSent()
   await enter(code === '000000' ? '000001' : '000000')
-  await expect(page.getByText('This code is not right.')).toBeVisible()
+  await expect(dialog.getByLabel('6-digit code')).toHaveAccessibleDescription(/^This code is not right/)
 
   // Neither the address of the page, nor a mark that anybody can write, nor a request that is blocked opens the door.
   await page.evaluate(() => sessionStorage.setItem('mfa_verified', 'true'))

@@ -32,7 +32,7 @@ export function HeaderTools() {
   const switchTo = useScopeSwitch()
   const isOperator = isOperatorRole(userRole)
   return (
-    <div className="flex shrink-0 items-center gap-1.5">
+    <div data-header-tools className="flex shrink-0 items-center gap-1.5">
       <GlobalSearch />
       {isOperator && (
         <>

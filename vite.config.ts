@@ -44,6 +44,7 @@ function backendStaysOut(): Plugin {
   const folder = fileURLToPath(new URL('./backend/', import.meta.url))
   return {
     name: 'backend-stays-out',
+    apply: 'build',
     load(id) {
       if (id.startsWith(folder))
         this.error(`${id} belongs to the backend. Import its types with "import type".`)

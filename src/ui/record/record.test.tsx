@@ -147,6 +147,7 @@ it('keeps what was typed when somebody else changes the record, and compares wit
   await client.invalidateQueries()
   await waitFor(() => expect(screen.getByLabelText('name')).toHaveValue('Rusks 500 g'))
   expect(screen.getByLabelText('price')).toHaveValue('25')
+  expect(screen.getByLabelText('price')).toHaveAccessibleDescription('Somebody else has written: 22')
   await press('Save')
   await waitFor(() => expect(save).toHaveBeenCalled())
   expect(save.mock.calls[0]![0]).toMatchObject({ changes: { price: 25 }, seen: { price: 22 } })

@@ -106,8 +106,10 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
                   variant="ghost"
                   size="icon"
                   aria-label={`Reset Password of ${code}`}
-                  disabled={isResetting}
-                  onClick={onReset}
+                  // Disabled, it would lose the focus before the dialog can note where that was.
+                  aria-disabled={isResetting}
+                  className="aria-disabled:opacity-50"
+                  onClick={() => isResetting || onReset()}
                 >
                   <KeyRound />
                 </Button>

@@ -19,7 +19,7 @@ type Product = { id: string; name: string; sku: string; note: string | null; pri
 const schema = z.object({
   name: z.string().check(z.minLength(1, 'Enter a name')),
   sku: z.string(),
-  note: z.string(),
+  note: z.union([z.literal(''), z.string().check(z.minLength(3))]),
   price: z.number('Enter a price'),
   lines: z.array(z.object({ id: z.string(), what: z.string(), count: z.number('How many?') })),
 })

@@ -28,7 +28,7 @@ const schema = z
     is_vat_registered: z.boolean(),
     vat_number: z.string(),
     complaint_contact_name: z.string(),
-    complaint_contact_email: z.union([z.literal(''), z.email()], EMAIL),
+    complaint_contact_email: z.union([z.literal(''), z.email(EMAIL)]),
     complaint_contact_phone: z.string(),
   })
   .check(

@@ -90,6 +90,7 @@ test('who loses their branch is told so by the next click, and never that it was
 
   await db.query(`update user_assignments set branch_id = '${RESTAURANT.id}' where user_id = ${person}`)
   await deactivate.click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Deactivate' }).click()
   await expect(page.getByText(/Failed to update terminal: Nothing was changed/)).toBeVisible()
   await expect(page.getByText(`You no longer have access to ${SHOP.name}`)).toBeVisible()
   await expect(page.getByRole('main')).toContainText(`${RESTAURANT.name} — today's snapshot`)

@@ -1,7 +1,10 @@
 import { backendClient } from '@/core/backendClient'
+import type { PartialPlace } from '@/core/place'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { onRefusal } from '@/core/refusals'
 import { isOperatorRole } from '../navigation/navigation'
+import type { PermissionKey } from './permissionCatalogue'
+import { holdsAt } from './permissions'
 
 const ASK_EVERY_MS = 60_000
 
@@ -56,6 +59,36 @@ export const worksAt = ({ role, assignments }: Rights, { tenantId, branchId }: P
   isOperatorRole(role) ||
   assignments.some(
     ({ customer_id, branch_id }) => customer_id === tenantId && (!branch_id || branch_id === branchId),
+  )
+
+/** Franchisees run branches, and an administrator may be that of some branches only. */
+export const runsCompany = ({ role, assignments }: Rights, tenantId: string): boolean =>
+  isOperatorRole(role) ||
+  (role === 'customer_admin' &&
+    assignments.some(({ customer_id, branch_id }) => customer_id === tenantId && !branch_id))
+
+/** These need no grant where they work. */
+const ADMINISTRATORS = ['customer_admin', 'franchisee_admin']
+
+/**
+ * Whether somebody may do at a branch what a right of administrators guards, or anywhere in the company where no branch
+ * is named. For pages whose rows belong to many branches: it says of each what the row rules will say.
+ */
+export const mayAdminister = (
+  { role, assignments, grants }: Rights,
+  right: PermissionKey,
+  { tenantId, branchId }: PartialPlace,
+): boolean =>
+  isOperatorRole(role) ||
+  assignments.some(
+    (work) =>
+      work.customer_id === tenantId &&
+      (!branchId || !work.branch_id || work.branch_id === branchId) &&
+      (ADMINISTRATORS.includes(role ?? '') ||
+        grants.some(
+          (grant) =>
+            grant.permission === right && holdsAt(grant, { tenantId, branchId: branchId ?? work.branch_id }),
+        )),
   )
 
 const entriesOf = ({ role, assignments, grants }: Rights): string[] =>

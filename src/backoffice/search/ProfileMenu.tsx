@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
 import { notify } from '@/ui/toast'
 import { useCanOpen } from '../navigation/useNavigation'
+import { hasSettingsSection } from '../settings/settingsSections'
 import { tabPath } from '../tabs/officePage'
 import { PROFILE_UPDATED, profileInitials, readProfile, uploadProfilePhoto } from './profile'
 
@@ -24,6 +25,8 @@ const SETTINGS_LINKS = [
     { label: 'My profile', icon: UserRound, to: `${SETTINGS}&sub=profile` },
   ],
 ]
+  .map((links) => links.filter(({ to }) => hasSettingsSection(to)))
+  .filter((links) => links.length > 0)
 
 export function ProfileMenu() {
   const { user } = useAuth()

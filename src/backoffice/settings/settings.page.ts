@@ -1,10 +1,15 @@
 import { Layers } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
-export default officePage({
+const page = {
   key: 'settings',
   title: 'Settings',
   icon: Layers,
-  portals: ['branch', 'customer', 'admin'],
   words: 'company details logo vat number theme profile',
-})
+}
+
+export default [
+  officePage({ ...page, portals: ['branch', 'customer'], load: () => import('./CompanyDetailsSettings') }),
+  // The platform as a whole is no company.
+  officePage({ ...page, portals: ['admin'] }),
+]

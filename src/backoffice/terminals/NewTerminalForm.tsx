@@ -1,13 +1,12 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
-import { failureText } from '@/shared/failures/failures'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
+import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
-import { notify } from '@/ui/toast'
 import { markOnboardingStep } from '../onboarding/checklist'
 import { createTerminal, type IssuedCredentials, readBranchChoices, type TerminalKind } from './terminals'
 
@@ -28,6 +27,7 @@ export const branchChoices = (tenantId: string) => ({
 
 interface NewTerminalFormProps {
   tenantId: string
+  mayManageAt: (branchId: string) => boolean
   branchId: string
   onBranchChange: (id: string) => void
   kind: TerminalKind
@@ -36,22 +36,19 @@ interface NewTerminalFormProps {
 }
 
 export function NewTerminalForm(props: NewTerminalFormProps) {
-  const { tenantId, branchId, onBranchChange, kind, onKindChange, onIssued } = props
+  const { tenantId, mayManageAt, branchId, onBranchChange, kind, onKindChange, onIssued } = props
   const { user } = useAuth()
-  const queryClient = useQueryClient()
   const branches = useQuery(branchChoices(tenantId))
-  const branch = branches.data?.find(({ id }) => id === branchId)
-  const creation = useMutation({
-    mutationFn: () => createTerminal(branch!, kind),
-    onSuccess(credentials) {
+  const choices = (branches.data ?? []).filter(({ id }) => mayManageAt(id))
+  const branch = choices.find(({ id }) => id === branchId)
+  const creation = useSave(() => createTerminal(branch!, kind), {
+    success: `${kind === 'kiosk' ? 'Kiosk' : 'Terminal'} created with login credentials`,
+    failure: 'Failed to create terminal',
+    // It may have been made, and only the answer lost: then it stands in the list, and a reset gives its password.
+    refresh: ['terminals'],
+    onSaved(credentials) {
       onIssued(credentials)
       if (user) void markOnboardingStep(user.id, 'configure_payments')
-      notify.success(`${kind === 'kiosk' ? 'Kiosk' : 'Terminal'} created with login credentials`)
-    },
-    onError(error) {
-      notify.error(`Failed to create terminal: ${failureText(error)}`)
-      // It may have been made, and only the answer lost: then it stands in the list, and a reset gives its password.
-      void queryClient.invalidateQueries({ queryKey: ['terminals'] })
     },
   })
   const action = kind === 'kiosk' ? 'Create Kiosk' : 'Create Terminal'
@@ -67,7 +64,7 @@ export function NewTerminalForm(props: NewTerminalFormProps) {
               disabled={!branches.data || creation.isPending}
               value={branchId}
               onValueChange={onBranchChange}
-              options={(branches.data ?? []).map(({ id, name, code, is_demo }) => ({
+              options={choices.map(({ id, name, code, is_demo }) => ({
                 value: id,
                 label: name,
                 detail: is_demo ? 'Demo' : code,

@@ -1,16 +1,22 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { KeyRound, Play, Power, Trash2 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { useNavigate } from 'react-router'
-import { failureText } from '@/shared/failures/failures'
 import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
+import { confirm } from '@/ui/confirm'
+import { useSave } from '@/ui/record/useSave'
 import { Tooltip } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
-import { DeleteTerminal } from './DeleteTerminal'
-import { kindOf, launchTerminal, setTerminalActive, type Terminal } from './terminals'
+import {
+  deleteTerminal,
+  kindOf,
+  launchTerminal,
+  setTerminalActive,
+  type Terminal,
+  whoSells,
+} from './terminals'
 
 interface TerminalCardProps {
   terminal: Terminal
@@ -21,17 +27,55 @@ interface TerminalCardProps {
 }
 
 export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onReset }: TerminalCardProps) {
+  const card = useRef<HTMLLIElement>(null)
   const navigate = useNavigate()
-  const queryClient = useQueryClient()
   const { id, terminal_code: code, is_active: isActive, username, last_login_at: lastLogin } = terminal
-  const activation = useMutation({
-    mutationFn: () => setTerminalActive(id, !isActive),
-    onSuccess() {
-      notify.success(isActive ? 'Terminal deactivated' : 'Terminal activated')
-      return queryClient.invalidateQueries({ queryKey: ['terminals'] })
-    },
-    onError: (error) => notify.error(`Failed to update terminal: ${failureText(error)}`),
+  const activation = useSave(() => setTerminalActive(id, !isActive), {
+    success: isActive ? 'Terminal deactivated' : 'Terminal activated',
+    failure: 'Failed to update terminal',
+    refresh: ['terminals'],
   })
+  const deletion = useSave(() => deleteTerminal(id), {
+    success: 'Terminal deleted successfully',
+    failure: 'Failed to delete terminal',
+    refresh: ['terminals'],
+    // The card goes, and the focus would go with it.
+    onSaved: () => card.current?.parentElement?.focus(),
+  })
+
+  async function changeState() {
+    const isAgreed =
+      !isActive ||
+      (await confirm({
+        title: `Deactivate ${code}?`,
+        consequence: [
+          whoSells(terminal),
+          'Whoever works on it is signed out and can’t go on.',
+          'To bring it back, activate it here; then a manager signs it in on the device, with its password.',
+        ]
+          .filter(Boolean)
+          .join(' '),
+        action: 'Deactivate',
+      }))
+    if (isAgreed) activation.mutate()
+  }
+
+  async function remove() {
+    const isAgreed = await confirm({
+      title: 'Delete Terminal',
+      consequence: (
+        <>
+          <p>Are you sure you want to delete this terminal? This action cannot be undone.</p>
+          <p className="mt-2 text-foreground">
+            <span className="font-medium">{code}</span> {isActive && whoSells(terminal)}
+          </p>
+        </>
+      ),
+      action: 'Delete',
+      destructive: true,
+    })
+    if (isAgreed) deletion.mutate()
+  }
 
   async function launch() {
     try {
@@ -45,7 +89,7 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
   }
 
   return (
-    <li>
+    <li ref={card}>
       <Card className="flex h-full flex-col gap-3 p-4">
         <div className="flex items-start justify-between gap-2">
           <div className="min-w-0">
@@ -62,22 +106,23 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
                   variant="ghost"
                   size="icon"
                   aria-label={`Reset Password of ${code}`}
-                  disabled={isResetting}
-                  onClick={onReset}
+                  // Disabled, it would lose the focus before the dialog can note where that was.
+                  aria-disabled={isResetting}
+                  className="aria-disabled:opacity-50"
+                  onClick={() => isResetting || onReset()}
                 >
                   <KeyRound />
                 </Button>
               </Tooltip>
-              <DeleteTerminal id={id} code={code}>
-                <Button
-                  variant="ghost"
-                  size="icon"
-                  aria-label={`Delete ${code}`}
-                  className="text-muted-foreground hover:text-destructive"
-                >
-                  <Trash2 />
-                </Button>
-              </DeleteTerminal>
+              <Button
+                variant="ghost"
+                size="icon"
+                aria-label={`Delete ${code}`}
+                className="text-muted-foreground hover:text-destructive"
+                onClick={remove}
+              >
+                <Trash2 />
+              </Button>
             </div>
           )}
         </div>
@@ -103,8 +148,7 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
               variant="outline"
               size="sm"
               aria-label={`${isActive ? 'Deactivate' : 'Activate'} ${code}`}
-              disabled={activation.isPending}
-              onClick={() => activation.mutate()}
+              onClick={changeState}
             >
               <Power /> {isActive ? 'Deactivate' : 'Activate'}
             </Button>

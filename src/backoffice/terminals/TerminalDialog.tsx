@@ -9,6 +9,7 @@ import { useCredentialsMail } from './useCredentialsMail'
 interface TerminalDialogProps {
   tenantId: string
   branchId?: string
+  mayManageAt: (branchId: string) => boolean
   open: boolean
   onOpenChange: (open: boolean) => void
   issued: IssuedCredentials | null
@@ -20,6 +21,7 @@ interface TerminalDialogProps {
 export function TerminalDialog({
   tenantId,
   branchId: ownBranchId = '',
+  mayManageAt,
   open,
   onOpenChange,
   issued,
@@ -64,6 +66,7 @@ export function TerminalDialog({
             </DialogHeader>
             <NewTerminalForm
               tenantId={tenantId}
+              mayManageAt={mayManageAt}
               branchId={branchId}
               onBranchChange={setBranchId}
               kind={kind}

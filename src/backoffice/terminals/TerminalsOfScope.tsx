@@ -1,18 +1,17 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useQuery } from '@tanstack/react-query'
 import { Monitor, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
-import { failureText } from '@/shared/failures/failures'
 import { managerLevel } from '@/terminal/staff/managerRights'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
 import { PageHeader } from '@/ui/PageHeader'
+import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
-import { notify } from '@/ui/toast'
-import { usePermission } from '../permissions/usePermissions'
+import { mayAdminister, readRights } from '../permissions/rightsWatch'
 import { tabPath } from '../tabs/officePage'
 import { TerminalCard } from './TerminalCard'
 import { TerminalDialog } from './TerminalDialog'
@@ -24,7 +23,7 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
   // A store's card links to its own terminals.
   const askedBranchId = useSearchParams()[0].get('branch') ?? undefined
   const branchId = scopeBranchId ?? askedBranchId
-  const { mayManage, mayLaunch, isAsking } = useTerminalRights({ tenantId, branchId })
+  const { mayManageAt, mayLaunch, isAsking } = useTerminalRights(tenantId)
   const [isOpen, setIsOpen] = useState(false)
   const [issued, setIssued] = useState<IssuedCredentials | null>(null)
   const terminals = useQuery({
@@ -34,25 +33,23 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
   })
   // Without the answer the cards would grow a button where a finger is on its way to another.
   const isLoading = terminals.isLoading || isAsking
-  const queryClient = useQueryClient()
-  const reset = useMutation({
-    mutationFn: resetTerminalPassword,
-    onSuccess(credentials) {
+  const reset = useSave(resetTerminalPassword, {
+    success: 'Terminal password reset — save the new credentials',
+    failure: 'Failed to reset password',
+    onSaved(credentials) {
       setIssued(credentials)
       setIsOpen(true)
-      notify.success('Terminal password reset — save the new credentials')
     },
-    onError: (error) => notify.error(`Failed to reset password: ${failureText(error)}`),
   })
 
   return (
     <>
       <PageHeader
         title="Terminals Management"
-        subtitle="Manage POS terminals with secure login credentials"
+        subtitle={<span className="max-sm:hidden">Manage POS terminals with secure login credentials</span>}
         actions={
-          (mayManage || isAsking) && (
-            <Button className={cn('max-sm:grow', isAsking && 'invisible')} onClick={() => setIsOpen(true)}>
+          (mayManageAt(branchId) || isAsking) && (
+            <Button className={cn(isAsking && 'invisible')} onClick={() => setIsOpen(true)}>
               <Plus /> Add Terminal
             </Button>
           )
@@ -90,12 +87,12 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
         />
       )}
       {!isLoading && terminals.data && (
-        <ul className={GRID}>
+        <ul aria-label="Terminals" tabIndex={-1} className={cn(GRID, 'outline-none')}>
           {terminals.data.map((terminal) => (
             <TerminalCard
               key={terminal.id}
               terminal={terminal}
-              mayManage={mayManage}
+              mayManage={mayManageAt(terminal.branch_id)}
               mayLaunch={mayLaunch}
               isResetting={reset.isPending}
               onReset={() => reset.mutate(terminal)}
@@ -107,13 +104,11 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
         <TerminalDialog
           tenantId={tenantId}
           branchId={branchId}
+          mayManageAt={mayManageAt}
           open={isOpen}
           onOpenChange={setIsOpen}
           issued={issued}
-          onIssued={(credentials) => {
-            setIssued(credentials)
-            void queryClient.invalidateQueries({ queryKey: ['terminals'] })
-          }}
+          onIssued={setIssued}
           onSaved={() => {
             setIssued(null)
             setIsOpen(false)
@@ -124,14 +119,20 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
   )
 }
 
-/** The backend asks again; here it spares people buttons that would refuse them. */
-function useTerminalRights({ tenantId, branchId }: TerminalsOf) {
-  const { userRole } = useAuth()
-  const { hasPermission, isLoading } = usePermission('manage_terminals', tenantId, branchId)
+/** The backend asks again; here it spares people buttons that would refuse them, which differ from branch to branch. */
+function useTerminalRights(tenantId?: string) {
+  const userId = useAuth().user?.id
+  const { data: rights, isLoading } = useQuery({
+    queryKey: ['own-rights', userId],
+    queryFn: () => readRights(userId!),
+    enabled: userId !== undefined,
+  })
   return {
-    mayManage: hasPermission || userRole === 'franchisee_admin',
+    mayManageAt: (branchId?: string) =>
+      rights != null && mayAdminister(rights, 'manage_terminals', { tenantId, branchId }),
     // A launched till works by the rights of its person, and what a till does takes a manager.
-    mayLaunch: userRole !== null && managerLevel({ roles: [userRole], manager_permissions: [] }) !== null,
+    mayLaunch:
+      rights?.role != null && managerLevel({ roles: [rights.role], manager_permissions: [] }) !== null,
     isAsking: isLoading,
   }
 }

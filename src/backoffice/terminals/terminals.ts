@@ -3,6 +3,7 @@ import type { PortalScope } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { deleteRow, updateExpected } from '@/core/writes'
+import { dateTime } from '@/shared/officeText'
 import { z } from '@/shared/zod'
 import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalSession'
 
@@ -15,8 +16,13 @@ export function readTerminals({ tenantId, branchId }: TerminalsOf) {
   return readAllPages((from, to) => {
     const terminals = backendClient
       .from('terminals')
-      .select('*, branches!inner(name, code, customer_id, is_demo)')
+      .select(
+        `*, branches!inner(name, code, customer_id, is_demo),
+         drawers:cash_register_sessions(opened_at, profiles(full_name))`,
+      )
       .eq('branches.customer_id', tenantId!)
+      .eq('drawers.status', 'open')
+      .order('opened_at', { referencedTable: 'drawers', ascending: false })
       .order('created_at', { ascending: false })
       .order('terminal_code')
       .order('id')
@@ -28,6 +34,15 @@ export function readTerminals({ tenantId, branchId }: TerminalsOf) {
 export type Terminal = Awaited<ReturnType<typeof readTerminals>>[number]
 
 export const kindOf = ({ kind }: Pick<Terminal, 'kind'>): TerminalKind => (kind === 'kiosk' ? 'kiosk' : 'pos')
+
+/** Who can't go on selling without the terminal. Only managers see whose drawer is open. */
+export function whoSells({ drawers }: Pick<Terminal, 'drawers'>): string | undefined {
+  const [drawer] = drawers
+  return (
+    drawer &&
+    `${drawer.profiles?.full_name ?? 'Somebody'} has had its drawer open since ${dateTime(drawer.opened_at)}.`
+  )
+}
 
 export function readBranchChoices(tenantId: string) {
   return readAllPages((from, to) =>

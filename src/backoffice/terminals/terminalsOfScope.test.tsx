@@ -1,18 +1,30 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Rights } from '../permissions/rightsWatch'
 import { TerminalsOfScope } from './TerminalsOfScope'
 
-const permission = vi.hoisted(() => ({ hasPermission: false, isLoading: true }))
-const person = vi.hoisted(() => ({ userRole: 'branch_manager' }))
-vi.mock('../permissions/usePermissions', () => ({ usePermission: () => permission }))
-vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => person }))
-vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
+const update = vi.hoisted(() => vi.fn())
+vi.mock('@/core/writes', () => ({ updateExpected: update }))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'u1' } }) }))
+vi.mock('@/core/backendClient', () => ({
+  backendClient: { auth: { getSession: () => new Promise(() => {}) } },
+}))
 
-const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
-const till = { id: 't1', terminal_code: 'CPT-T1', is_active: true, branches: { name: 'Cape Town' } }
-client.setQueryData(['terminals', 'c1', undefined], [till])
+let client: QueryClient
+beforeEach(() => {
+  client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
+  const till = { is_active: true, branches: { name: 'Cape Town' }, drawers: [] as object[] }
+  const drawers = [{ opened_at: '2027-01-16T06:00:00Z', profiles: { full_name: 'Sipho Ndlovu' } }]
+  client.setQueryData(
+    ['terminals', 'c1', undefined],
+    [
+      { ...till, id: 't1', terminal_code: 'CPT-T1', branch_id: 'cpt', drawers },
+      { ...till, id: 't2', terminal_code: 'PTA-T1', branch_id: 'pta' },
+    ],
+  )
+})
 
 const show = () =>
   render(
@@ -23,21 +35,40 @@ const show = () =>
     </QueryClientProvider>,
   )
 
-it('shows no button of a terminal before it knows them all', () => {
+const knowRights = (role = 'regional_manager') =>
+  client.setQueryData<Rights>(['own-rights', 'u1'], {
+    role,
+    assignments: [{ customer_id: 'c1', branch_id: null }],
+    grants: [{ permission: 'manage_terminals', customer_id: 'c1', branch_id: 'cpt' }],
+  })
+
+it('shows no button of a terminal before it knows them all, and then those of its branch', () => {
   // "Deactivate" would come to stand where "Launch" was, under the finger.
   const early = show()
   expect(screen.queryByRole('button', { name: 'Launch CPT-T1' })).toBeNull()
   early.unmount()
 
-  Object.assign(permission, { hasPermission: true, isLoading: false })
+  knowRights()
   show()
   expect(screen.getByRole('button', { name: 'Launch CPT-T1' })).toBeVisible()
   expect(screen.getByRole('button', { name: 'Deactivate CPT-T1' })).toBeVisible()
+  expect(screen.getByRole('heading', { name: 'PTA-T1' })).toBeVisible()
+  expect(screen.queryByRole('button', { name: 'Deactivate PTA-T1' })).toBeNull()
+})
+
+it('shuts no till before it has said who sells on it', async () => {
+  knowRights()
+  show()
+  fireEvent.click(screen.getByRole('button', { name: 'Deactivate CPT-T1' }))
+  const question = await screen.findByRole('alertdialog')
+  expect(question).toHaveTextContent('Sipho Ndlovu has had its drawer open since 16 Jan 2027, 08:00')
+  expect(update).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByRole('button', { name: 'Deactivate' }))
+  await vi.waitFor(() => expect(update).toHaveBeenCalledWith('terminals', 't1', {}, { is_active: false }))
 })
 
 it('lets nobody launch a till who could do nothing on it', () => {
-  Object.assign(permission, { hasPermission: false, isLoading: false })
-  person.userRole = 'waiter'
+  knowRights('waiter')
   show()
   expect(screen.getByRole('heading', { name: 'CPT-T1' })).toBeVisible()
   expect(screen.queryByRole('button', { name: 'Launch CPT-T1' })).toBeNull()

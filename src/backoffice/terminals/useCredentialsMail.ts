@@ -1,16 +1,13 @@
-import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
-import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { useSave } from '@/ui/record/useSave'
 import { emailCredentials, type IssuedCredentials } from './terminals'
 
 /** Sends the credentials on show to somebody, once. */
 export function useCredentialsMail(credentials: IssuedCredentials | null) {
   const [address, setAddress] = useState('')
-  const mail = useMutation({
-    mutationFn: (shown: IssuedCredentials) => emailCredentials(address, shown),
-    onSuccess: () => notify.success(`Credentials emailed to ${address}`),
-    onError: (error) => notify.error(`Failed to email credentials: ${failureText(error)}`),
+  const mail = useSave((shown: IssuedCredentials) => emailCredentials(address, shown), {
+    success: `Credentials emailed to ${address}`,
+    failure: 'Failed to email credentials',
   })
   return {
     address,

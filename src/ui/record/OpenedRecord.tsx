@@ -36,26 +36,31 @@ export function RecordDialog<Row>({
   )
 }
 
-/** A record that has the page to itself. `back` is its list. */
-export function RecordPage<Row>({
-  back,
-  ...props
-}: OpenedRecordProps<Row> & { back: { to: string; label: string } }) {
-  const { id, settle, close } = useOpenRecord()
+type Standing =
+  /** One of a list, named by the address. */
+  | { back: { to: string; label: string }; id?: undefined; title?: undefined }
+  /** The only one of its kind, such as the company: there is no list to go back to. */
+  | { back?: undefined; id: string; title: string }
+
+/** A record that has the page to itself. */
+export function RecordPage<Row>({ back, id: onlyId, ...props }: OpenedRecordProps<Row> & Standing) {
+  const { id: openedId, settle, close } = useOpenRecord()
+  const id = onlyId ?? openedId
   const [lists] = props.queryKey
+  const { to, label } = back ?? {}
   const guard = useRef<RecordFrame['guard']['current']>(null)
-  const latest = useRef({ settle, close, back })
-  latest.current = { settle, close, back }
+  const latest = useRef({ settle, close })
+  latest.current = { settle, close }
   const frame = useMemo(
     (): RecordFrame => ({
       kind: 'page',
-      back: { to: back.to, label: back.label },
+      back: to && label ? { to, label } : undefined,
       guard,
       refresh: [lists],
       onSaved: (id, isNew) => isNew && latest.current.settle(id),
       leave: () => latest.current.close(),
     }),
-    [back.to, back.label, lists],
+    [to, label, lists],
   )
   if (!id) return null
   return (
@@ -65,7 +70,14 @@ export function RecordPage<Row>({
   )
 }
 
-function Opened<Row>({ id, name, queryKey, read, children }: OpenedRecordProps<Row> & { id: string }) {
+function Opened<Row>({
+  id,
+  name,
+  title = name.charAt(0).toUpperCase() + name.slice(1),
+  queryKey,
+  read,
+  children,
+}: OpenedRecordProps<Row> & { id: string; title?: string }) {
   const isNew = id === NEW
   const { data, error, refetch } = useQuery({
     queryKey: [...queryKey, 'one', id],
@@ -74,7 +86,6 @@ function Opened<Row>({ id, name, queryKey, read, children }: OpenedRecordProps<R
   })
   if (isNew) return <Fragment>{children(null)}</Fragment>
   if (data) return <Fragment>{children(data)}</Fragment>
-  const title = name.charAt(0).toUpperCase() + name.slice(1)
   if (data === null) {
     return (
       <Bare title={title}>

@@ -42,6 +42,14 @@ const FIELDS = 'grid grid-cols-1 gap-4 has-[>section]:gap-0'
 const ON_PAGE =
   'not-has-[>:is(section,dl,[data-lines])]:max-w-[40rem] not-has-[>:is(section,dl,[data-lines])]:py-5'
 
+/** What may only be read must be easy to read, and an example in an empty field would pass for its value. */
+const READ_ONLY = cn(
+  '[&_:is(input,textarea,button):disabled]:cursor-default [&_:is(input,textarea,button):disabled]:opacity-100',
+  '[&_:is(input,textarea):disabled]:border-transparent [&_:disabled::placeholder]:text-transparent [&_textarea]:resize-none',
+  // The stars of what must be filled in.
+  '[&_label_[aria-hidden]]:hidden',
+)
+
 /** The inside of a record, in a page or in a dialog: its name, its fields, and Save for as long as something waits. */
 export function RecordForm(props: RecordFormProps) {
   const { form, readOnly, children } = props
@@ -66,7 +74,10 @@ export function RecordForm(props: RecordFormProps) {
           void form.submit()
         }}
       >
-        <fieldset disabled={readOnly} className={cn(FIELDS, frame.kind === 'page' && ON_PAGE)}>
+        <fieldset
+          disabled={readOnly}
+          className={cn(FIELDS, frame.kind === 'page' && ON_PAGE, readOnly && READ_ONLY)}
+        >
           {children}
         </fieldset>
       </form>

@@ -20,15 +20,18 @@ export type ReadRecord<Schema extends RecordSchema> = {
   [Name in keyof z.input<Schema>]?: Typed<z.input<Schema>[Name]> | null
 } & { id?: string | null }
 
-type Wrapped = { type: string; innerType?: { _zod: { def: Wrapped } } }
+type Field = { _zod: { def: unknown } }
+type Definition = { type: string; innerType?: Field; options?: readonly Field[] }
 
 /** Fields can't show "nothing": an empty text stands for it, and is stored as nothing again. */
 const EMPTY: Record<string, unknown> = { string: '', boolean: false, array: [] }
 
-function emptyOf(field: { _zod: { def: unknown } }): unknown {
-  let def = field._zod.def as Wrapped
-  while (def.innerType) def = def.innerType._zod.def
-  return EMPTY[def.type] ?? null
+function emptyOf(field: Field): unknown {
+  const { type, innerType, options } = field._zod.def as Definition
+  if (innerType) return emptyOf(innerType)
+  // "Nothing, or an e-mail address" is a choice of two texts.
+  if (options) return options.map(emptyOf).find((empty) => empty !== null) ?? null
+  return EMPTY[type] ?? null
 }
 
 export const toForm = (schema: RecordSchema, record: object): Record<string, unknown> =>

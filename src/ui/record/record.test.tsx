@@ -19,7 +19,7 @@ type Product = { id: string; name: string; sku: string; note: string | null; pri
 const schema = z.object({
   name: z.string().check(z.minLength(1, 'Enter a name')),
   sku: z.string(),
-  note: z.string(),
+  note: z.union([z.literal(''), z.string().check(z.minLength(3))]),
   price: z.number('Enter a price'),
   lines: z.array(z.object({ id: z.string(), what: z.string(), count: z.number('How many?') })),
 })
@@ -147,6 +147,7 @@ it('keeps what was typed when somebody else changes the record, and compares wit
   await client.invalidateQueries()
   await waitFor(() => expect(screen.getByLabelText('name')).toHaveValue('Rusks 500 g'))
   expect(screen.getByLabelText('price')).toHaveValue('25')
+  expect(screen.getByLabelText('price')).toHaveAccessibleDescription('Somebody else has written: 22')
   await press('Save')
   await waitFor(() => expect(save).toHaveBeenCalled())
   expect(save.mock.calls[0]![0]).toMatchObject({ changes: { price: 25 }, seen: { price: 22 } })

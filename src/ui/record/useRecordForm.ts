@@ -45,6 +45,14 @@ export interface RecordFormState {
   mayLeave: () => Promise<boolean>
 }
 
+const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
+
+/** Of a choice only the id is known here, which says nothing to people. */
+const changedText = (value: unknown): string =>
+  ['string', 'number'].includes(typeof value) && value !== '' && !ID.test(String(value))
+    ? `Somebody else has written: ${value}`
+    : 'Somebody else has changed this'
+
 /** A form over one record: what is sent, what is asked and what is said come out the same on every page. */
 export function useRecordForm<Schema extends RecordSchema>({
   schema,
@@ -71,8 +79,8 @@ export function useRecordForm<Schema extends RecordSchema>({
   const { isDirty } = form.formState
   const { mayLeave, letGo } = useLeaveGuard(isDirty)
 
-  /** Shows a newer state of the record, and keeps what was typed since `before`. Returns whether there was any. */
-  function showNewer(next: object, before = toForm(schema, seen.current)): boolean {
+  /** Shows a newer state of the record, and keeps what was typed since `before`. Returns the fields with such text. */
+  function showNewer(next: object, before = toForm(schema, seen.current)): string[] {
     const typed = form.getValues() as Record<string, unknown>
     const fresh = toForm(schema, next)
     seen.current = next
@@ -85,13 +93,24 @@ export function useRecordForm<Schema extends RecordSchema>({
         shouldDirty: true,
       })
     }
+    return kept
+  }
+
+  /** Where two people have typed, the field says what the other one did: it shows the user's own value. */
+  function followOthers(): boolean {
+    const before = toForm(schema, seen.current)
+    const fresh = toForm(schema, record)
+    const kept = showNewer(record)
+    for (const name of kept.filter((name) => !isSame(before[name], fresh[name]))) {
+      form.setError(name as Path<Fields>, { type: 'changed', message: changedText(fresh[name]) })
+    }
     return kept.length > 0
   }
 
   const follow = useEffectEvent(() => {
     const isNewer = !isSame(toForm(schema, record), toForm(schema, handedIn.current))
     handedIn.current = record
-    if (!isNewer || showNewer(record) || !isUnanswered.current) return
+    if (!isNewer || followOthers() || !isUnanswered.current) return
     // All that was typed stands there now: only the answer was lost.
     isUnanswered.current = false
     notify.success(typeof success === 'string' ? success : 'Saved')
@@ -108,7 +127,8 @@ export function useRecordForm<Schema extends RecordSchema>({
     async onSaved(result, change) {
       const wasNew = isNew.current
       isNew.current = false
-      const isTyping = showNewer({ ...seen.current, ...change.values, ...Object(result) }, change.typed)
+      const isTyping =
+        showNewer({ ...seen.current, ...change.values, ...Object(result) }, change.typed).length > 0
       await onSaved?.(result, change)
       if (isTyping) return
       letGo()

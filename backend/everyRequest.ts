@@ -52,8 +52,10 @@ async function procedures(sql: Pick<Sql, 'query'>): Promise<Request[]> {
     date: 'date',
     'timestamp with time zone': 'date-time',
   }
-  const schemaFor = (type: string): Schema =>
-    /numeric|int/.test(type) ? { type: 'number' } : { type: 'string', format: formats[type] }
+  const schemaFor = (type: string): Schema => {
+    if (type === 'boolean') return { type }
+    return /numeric|int/.test(type) ? { type: 'number' } : { type: 'string', format: formats[type] }
+  }
   return rows.map(({ name, args, types }) => ({
     kind: 'procedure',
     name,

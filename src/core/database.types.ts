@@ -5928,6 +5928,7 @@ export type Database = {
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
       apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
+      create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }

@@ -4,7 +4,7 @@ import type { PostgrestError } from '@supabase/supabase-js'
 export const ROWS_PER_REPLY = 1000
 
 /** Ids travel in the address: 200 of them take 7.5 kB, which every server on the way accepts. */
-const IDS_PER_REQUEST = 200
+export const IDS_PER_REQUEST = 200
 
 interface Reply<Row> {
   data: Row[] | null

@@ -1,5 +1,6 @@
 import { backendClient } from './backendClient'
 import type { Database } from './database.types'
+import { IDS_PER_REQUEST } from './readPages'
 import { noteRefusal } from './refusals'
 
 type Tables = Database['public']['Tables']
@@ -59,6 +60,15 @@ export async function deleteRow(table: TableName, id: string): Promise<void> {
   reachedRow(data)
 }
 
+const refusalOf = (expected: object) => (Object.keys(expected).length > 0 ? CHANGED_MEANWHILE : OUT_OF_REACH)
+
+function whileStill(expected: object, request: ReturnType<ReturnType<typeof anyTable>['update']>) {
+  return Object.entries(expected).reduce(
+    (found, [column, value]) => (value === null ? found.is(column, null) : found.eq(column, value)),
+    request,
+  )
+}
+
 /**
  * Changes one row only while it is in the state that the user saw, and returns it as it then stands. Nothing is
  * expected where the last word counts, such as for a switch.
@@ -69,13 +79,30 @@ export async function updateExpected<Table extends TableName>(
   expected: Partial<Row<Table>>,
   changes: Update<Table>,
 ): Promise<Row<Table>> {
-  let request = anyTable(table).update(changes).eq('id', id)
-  for (const [column, value] of Object.entries(expected)) {
-    request = value === null ? request.is(column, null) : request.eq(column, value)
-  }
-  const { data, error } = await request.select()
+  const { data, error } = await whileStill(expected, anyTable(table).update(changes).eq('id', id)).select()
   if (error) throw error
-  return reachedRow(data, Object.keys(expected).length > 0 ? CHANGED_MEANWHILE : OUT_OF_REACH)
+  return reachedRow(data, refusalOf(expected))
+}
+
+/**
+ * The same change to many rows, each only while it is in the state that the user saw. Returns how many it has reached;
+ * none at all is a refusal. A long list goes in several requests: what failed may be sent again whole.
+ */
+export async function updateEach<Table extends TableName>(
+  table: Table,
+  ids: readonly string[],
+  expected: Partial<Row<Table>>,
+  changes: Update<Table>,
+): Promise<number> {
+  const reached: { id: string }[] = []
+  for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
+    const chunk = ids.slice(start, start + IDS_PER_REQUEST)
+    const request = anyTable(table).update(changes).in('id', chunk)
+    const { data } = await whileStill(expected, request).select('id').throwOnError()
+    reached.push(...data)
+  }
+  if (ids.length > 0) reachedRow(reached, refusalOf(expected))
+  return reached.length
 }
 
 /** Null for a row that isn't there, or that the caller may not see. */

@@ -7,4 +7,5 @@ export default officePage({
   icon: Package,
   portals: ['branch', 'customer'],
   words: 'items menu price sku departments categories',
+  load: () => import('../departments/DepartmentsPage'),
 })

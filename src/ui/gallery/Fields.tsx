@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Checkbox } from '@/ui/Checkbox'
+import { CheckList } from '@/ui/CheckList'
 import { DateField } from '@/ui/DateField'
 import { Field } from '@/ui/Field'
 import { Example, Section } from '@/ui/gallery/Section'
@@ -33,6 +34,7 @@ export function Fields() {
   const [day, setDay] = useState('2027-01-15')
   const [unit, setUnit] = useState('')
   const [product, setProduct] = useState('42')
+  const [ticked, setTicked] = useState(['3'])
   const [code, setCode] = useState('')
 
   return (
@@ -88,6 +90,14 @@ export function Fields() {
           />
         )}
       </Field>
+      <CheckList
+        options={MANY_PRODUCTS}
+        isTicked={(id) => ticked.includes(id)}
+        onToggle={({ value: id }) =>
+          setTicked(ticked.includes(id) ? ticked.filter((other) => other !== id) : [...ticked, id])
+        }
+        searchLabel="Tick products"
+      />
       <Field label="Note">{(aria) => <Textarea {...aria} placeholder="For the kitchen" />}</Field>
       <Field label="Code from the text message">
         {(aria) => <OneTimeCode {...aria} value={code} onValueChange={setCode} />}

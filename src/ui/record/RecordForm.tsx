@@ -1,5 +1,5 @@
 import { Ellipsis } from 'lucide-react'
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -33,6 +33,10 @@ interface RecordFormProps {
   /** For whoever may see the record and not change it. */
   readOnly?: boolean
   saveLabel?: string
+  /** While it saves. */
+  savingLabel?: string
+  /** Holds Save back while something is missing without which there is nothing to save. */
+  incomplete?: boolean
   /** Fields, or `FormSection`s with fields. */
   children: ReactNode
 }
@@ -49,6 +53,7 @@ const READ_ONLY = cn(
   // The stars of what must be filled in.
   '[&_label_[aria-hidden]]:hidden',
 )
+const FIRST_FIELD = ':is(input, select, textarea, button):enabled'
 
 /** The inside of a record, in a page or in a dialog: its name, its fields, and Save for as long as something waits. */
 export function RecordForm(props: RecordFormProps) {
@@ -61,10 +66,19 @@ export function RecordForm(props: RecordFormProps) {
       frame.guard.current = null
     }
   }, [frame, form.mayLeave])
+  const fields = useRef<HTMLFormElement>(null)
+  useEffect(() => {
+    // While the record was read, the dialog had nothing but its closing button to give the focus to.
+    const dialog = fields.current?.closest('[role=dialog]')
+    if (dialog?.contains(document.activeElement)) {
+      fields.current?.querySelector<HTMLElement>(FIRST_FIELD)?.focus()
+    }
+  }, [])
   const Layout = frame.kind === 'page' ? PageLayout : DialogLayout
   return (
     <Layout {...props} formId={id}>
       <form
+        ref={fields}
         id={id}
         noValidate
         onSubmit={(event) => {
@@ -89,7 +103,7 @@ type LayoutProps = RecordFormProps & { formId: string }
 
 function PageLayout({ form, title, subtitle, state, action, menu, aside, formId, ...rest }: LayoutProps) {
   const { back } = useRecordFrame()
-  const { readOnly, saveLabel = 'Save', children } = rest
+  const { readOnly, saveLabel = 'Save', savingLabel = 'Saving...', incomplete, children } = rest
   const isWaiting = !readOnly && (form.isDirty || form.isNew)
   return (
     <>
@@ -129,8 +143,8 @@ function PageLayout({ form, title, subtitle, state, action, menu, aside, formId,
               Discard
             </Button>
           )}
-          <Button type="submit" form={formId} disabled={form.isSaving}>
-            {form.isSaving ? 'Saving...' : saveLabel}
+          <Button type="submit" form={formId} disabled={form.isSaving || incomplete}>
+            {form.isSaving ? savingLabel : saveLabel}
           </Button>
         </FootBar>
       )}
@@ -142,7 +156,7 @@ const counted = (changes: number) => (changes === 1 ? '1 change' : `${changes} c
 
 function DialogLayout({ form, title, subtitle, state, action, menu, aside, formId, ...rest }: LayoutProps) {
   const { leave } = useRecordFrame()
-  const { readOnly, saveLabel = 'Save', children } = rest
+  const { readOnly, saveLabel = 'Save', savingLabel = 'Saving...', incomplete, children } = rest
   return (
     <>
       <DialogHeader>
@@ -165,8 +179,12 @@ function DialogLayout({ form, title, subtitle, state, action, menu, aside, formI
           {readOnly ? 'Close' : 'Cancel'}
         </Button>
         {!readOnly && (
-          <Button type="submit" form={formId} disabled={form.isSaving || !(form.isDirty || form.isNew)}>
-            {form.isSaving ? 'Saving...' : saveLabel}
+          <Button
+            type="submit"
+            form={formId}
+            disabled={form.isSaving || incomplete || !(form.isDirty || form.isNew)}
+          >
+            {form.isSaving ? savingLabel : saveLabel}
           </Button>
         )}
       </DialogFooter>

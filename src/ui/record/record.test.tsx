@@ -102,6 +102,7 @@ afterEach(() => vi.restoreAllMocks())
 it('sends what was changed, with what the user saw there, and closes', async () => {
   const { router } = await openProducts()
   await press('Open')
+  expect(await screen.findByLabelText('name')).toHaveFocus()
   await type('price', '25')
   // Typed and taken back: no change.
   await type('note', 'x')

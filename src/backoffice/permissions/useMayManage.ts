@@ -1,0 +1,15 @@
+import { useAuth } from '@/core/session/AuthProvider'
+import { managerLevel } from '@/terminal/staff/managerRights'
+import type { PermissionKey } from './permissionCatalogue'
+import { usePermission } from './usePermissions'
+
+/**
+ * Whether the user may change what belongs to a whole company and is kept by its managers: by his role, or by the
+ * right. The backend asks the same; here it spares people buttons that would refuse them.
+ */
+export function useMayManage(right: PermissionKey, tenantId: string) {
+  const { userRole } = useAuth()
+  const { hasPermission, isLoading } = usePermission(right, tenantId)
+  const isManager = managerLevel({ roles: [userRole ?? ''], manager_permissions: [] }) !== null
+  return { mayManage: isManager || hasPermission, isAsking: !isManager && isLoading }
+}

@@ -1,0 +1,172 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { Check, Plus } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { CheckMark } from '@/ui/Checkbox'
+import { cn } from '@/ui/cn'
+import { plainText } from '@/ui/plainText'
+import { choiceClasses } from '@/ui/popup'
+
+export interface SearchOption<V extends string = string> {
+  value: V
+  label: string
+  /** A second, muted text on the line, such as a code; it is searched too. */
+  detail?: string
+  /** The same, but not searched. */
+  note?: string
+  disabled?: boolean
+}
+
+interface ChoicesProps<Option extends SearchOption> {
+  options: readonly Option[]
+  isChosen: (value: Option['value']) => boolean
+  /** Each line has a box, for any number of them may be chosen. */
+  many?: boolean
+  firstKey?: string
+  searchLabel?: string
+  nothingFound?: string
+  onChoose: (option: Option) => void
+  onCreate?: (text: string) => void
+  className?: string
+}
+
+/** A search line with what it finds: the arrows go through the list while one types on. Draws only what is in view. */
+export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>) {
+  const { options, isChosen, many, firstKey = '', onChoose, onCreate, className } = props
+  const { searchLabel = 'Search', nothingFound = 'Nothing found' } = props
+  const id = useId()
+  const list = useRef<HTMLDivElement>(null)
+  const [search, setSearch] = useState(firstKey)
+  const searchable = useMemo(
+    () => options.map((option) => ({ option, text: plainText(`${option.label} ${option.detail ?? ''}`) })),
+    [options],
+  )
+  const found = useMemo(() => {
+    const words = plainText(search).split(/\s+/)
+    return searchable
+      .filter(({ text }) => words.every((word) => text.includes(word)))
+      .map(({ option }) => option)
+  }, [searchable, search])
+  const wanted = search.trim()
+  const creates = Boolean(
+    onCreate && wanted && !found.some((option) => plainText(option.label) === plainText(wanted)),
+  )
+  const count = found.length + (creates ? 1 : 0)
+
+  const [active, setActive] = useState(() =>
+    Math.max(0, firstKey || many ? 0 : options.findIndex((option) => isChosen(option.value))),
+  )
+  const rows = useVirtualizer({
+    count,
+    getScrollElement: () => list.current,
+    estimateSize: () => 36,
+    overscan: 8,
+  })
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only on opening, to show what is chosen
+  useEffect(() => rows.scrollToIndex(active, { align: 'center' }), [])
+
+  function move(to: number) {
+    const next = Math.min(count - 1, Math.max(0, to))
+    setActive(next)
+    rows.scrollToIndex(next)
+  }
+
+  function choose(index: number) {
+    const option = found[index]
+    if (option && !option.disabled) onChoose(option)
+    if (!option && creates) onCreate?.(wanted)
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, PageUp: -8 }
+    const step = steps[event.key]
+    if (step) move(active + step)
+    else if (event.key === 'Enter') choose(active)
+    else return
+    event.preventDefault()
+  }
+
+  return (
+    <>
+      <input
+        role="combobox"
+        aria-label={searchLabel}
+        aria-expanded
+        aria-controls={id}
+        aria-activedescendant={count > 0 ? `${id}-${active}` : undefined}
+        autoComplete="off"
+        placeholder={searchLabel}
+        className="h-control w-full border-b bg-transparent px-3 text-control outline-none placeholder:text-muted-foreground"
+        value={search}
+        onChange={(event) => {
+          setSearch(event.target.value)
+          setActive(0)
+          rows.scrollToOffset(0)
+        }}
+        onKeyDown={handleKey}
+      />
+      <div
+        ref={list}
+        id={id}
+        role="listbox"
+        aria-label="Choices"
+        aria-multiselectable={many}
+        className={cn('max-h-72 overflow-y-auto overscroll-contain p-1', className)}
+      >
+        {count === 0 && <p className="px-2 py-3 text-center text-muted-foreground">{nothingFound}</p>}
+        <div className="relative" style={{ height: rows.getTotalSize() }}>
+          {rows.getVirtualItems().map((row) => {
+            const option = found[row.index]
+            return (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the search line above handles the keys
+              <div
+                key={row.key}
+                ref={rows.measureElement}
+                data-index={row.index}
+                id={`${id}-${row.index}`}
+                role="option"
+                tabIndex={-1}
+                aria-selected={option !== undefined && isChosen(option.value)}
+                aria-disabled={option?.disabled}
+                aria-setsize={count}
+                aria-posinset={row.index + 1}
+                data-highlighted={row.index === active ? '' : undefined}
+                data-disabled={option?.disabled ? '' : undefined}
+                className={cn(choiceClasses, 'absolute inset-x-0 top-0')}
+                style={{ transform: `translateY(${row.start}px)` }}
+                onPointerMove={() => setActive(row.index)}
+                onClick={() => choose(row.index)}
+              >
+                {option ? (
+                  <OptionLine option={option} chosen={isChosen(option.value)} many={many} />
+                ) : (
+                  <CreateLine text={wanted} />
+                )}
+              </div>
+            )
+          })}
+        </div>
+      </div>
+    </>
+  )
+}
+
+function OptionLine({ option, chosen, many }: { option: SearchOption; chosen: boolean; many?: boolean }) {
+  return (
+    <>
+      {many && <CheckMark checked={chosen} />}
+      <span className="min-w-0 flex-1 truncate">{option.label}</span>
+      {option.detail && <span className="shrink-0 text-xs opacity-75">{option.detail}</span>}
+      {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
+      {chosen && !many && <Check aria-hidden />}
+    </>
+  )
+}
+
+function CreateLine({ text }: { text: string }) {
+  return (
+    <>
+      <Plus aria-hidden />
+      <span className="truncate">Create “{text}”</span>
+    </>
+  )
+}

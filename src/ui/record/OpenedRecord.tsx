@@ -9,6 +9,9 @@ import { FormDialog, type FormDialogProps } from './FormDialog'
 import { type RecordFrame, RecordFrameContext, useRecordFrame } from './frame'
 import { NEW, useOpenRecord } from './useOpenRecord'
 
+/** What the database says of a cut or mistyped id in an address. */
+const NO_ID = '22P02'
+
 interface OpenedRecordProps<Row> {
   /** What it is, for people: "product". */
   name: string
@@ -81,7 +84,14 @@ function Opened<Row>({
   const isNew = id === NEW
   const { data, error, refetch } = useQuery({
     queryKey: [...queryKey, 'one', id],
-    queryFn: async () => read(id),
+    queryFn: async () => {
+      try {
+        return await read(id)
+      } catch (error) {
+        if ((error as { code?: unknown }).code === NO_ID) return null
+        throw error
+      }
+    },
     enabled: !isNew,
   })
   if (isNew) return <Fragment>{children(null)}</Fragment>

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../backend/testing'
 import { onRefusal } from './refusals'
-import { deleteRow, saveRow, updateExpected } from './writes'
+import { deleteRow, insertWithLines, saveRow, updateExpected } from './writes'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('./backendClient', () => core)
@@ -56,4 +56,36 @@ it('knows again what a form has saved, and tells it from what somebody else has 
   await expect(change(20, 30)).rejects.toThrow(/Somebody else/)
   await signIn('cashier')
   await expect(change(25, 30)).rejects.toThrow(/you may not/)
+})
+
+it('writes a document whole or not at all, once, and leaves alone what somebody has gone on with', async () => {
+  await signIn('customer_admin')
+  const id = crypto.randomUUID()
+  const place = { tenant_id: tenant.id, branch_id: tenant.branchId }
+  const product = { id: crypto.randomUUID(), isNew: true, changes: { name: 'Flour', sku: 'F1' }, seen: {} }
+  await saveRow('products', { customer_id: tenant.id })(product)
+  const write = (...quantities: number[]) =>
+    insertWithLines(
+      { table: 'stock_issues', row: { id, ...place, notes: `${quantities}` } },
+      {
+        table: 'stock_issue_items',
+        rows: quantities.map((quantity) => ({ stock_issue_id: id, product_id: product.id, quantity })),
+      },
+    )
+  const stored = async () => {
+    const client = core.backendClient as Awaited<ReturnType<typeof clientFor>>
+    const issues = client.from('stock_issues').select('status, notes, items:stock_issue_items(quantity)')
+    return (await issues.eq('id', id).throwOnError()).data
+  }
+  await expect(write(1, Number.MAX_VALUE)).rejects.toMatchObject({ code: '23514' })
+  expect(await stored()).toEqual([])
+
+  expect(await write(1, 2)).toMatchObject({ id, status: 'draft' })
+  // The answer was lost, and a line corrected before the second try.
+  await write(5)
+  expect(await stored()).toEqual([{ status: 'draft', notes: '5', items: [{ quantity: 5 }] }])
+
+  await updateExpected('stock_issues', id, {}, { status: 'issued' })
+  await expect(write(7)).rejects.toThrow(/issued already/)
+  expect(await stored()).toMatchObject([{ status: 'issued', items: [{ quantity: 5 }] }])
 })

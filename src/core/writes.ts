@@ -1,5 +1,5 @@
 import { backendClient } from './backendClient'
-import type { Database } from './database.types'
+import type { Database, Json } from './database.types'
 import { IDS_PER_REQUEST } from './readPages'
 import { noteRefusal } from './refusals'
 
@@ -15,24 +15,22 @@ export type Update<Table extends TableName> = Tables[Table]['Update']
 const anyTable = (name: TableName) => backendClient.from(name as any) as any
 
 /**
- * Writes a header and its lines, or neither. The header's id is made by the caller before the first attempt.
- * For documents that a procedure writes whole, call that instead: this one needs three requests to undo itself.
+ * Writes a document and its lines, or neither. The ids are made by the caller before the first attempt: what an attempt
+ * without an answer has left there is replaced.
  */
 export async function insertWithLines<Header extends TableName, Line extends TableName>(
   header: { table: Header; row: Insert<Header> & { id: string } },
   lines: { table: Line; rows: Insert<Line>[] },
 ): Promise<Row<Header>> {
-  const { data, error } = await anyTable(header.table).insert(header.row).select().single()
-  if (error) throw error
-  if (lines.rows.length === 0) return data
-  const written = await anyTable(lines.table).insert(lines.rows)
-  if (!written.error) return data
-  await deleteRow(header.table, header.row.id).catch((error) => {
-    throw new Error(`${written.error.message}. The document stands without its lines: ${error.message}`, {
-      cause: written.error,
+  const { data } = await backendClient
+    .rpc('insert_with_lines', {
+      _table: header.table,
+      _row: header.row as Json,
+      _line_table: lines.table,
+      _lines: lines.rows as Json,
     })
-  })
-  throw written.error
+    .throwOnError()
+  return data as unknown as Row<Header>
 }
 
 /** Somebody else changed the row first, or it is gone, or the caller may not change it. */

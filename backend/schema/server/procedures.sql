@@ -1,0 +1,33 @@
+-- Writes a document and its lines, or neither, by the caller's own rights. An attempt whose answer was lost may have
+-- left the document already: it is replaced, unless somebody has gone on with it since.
+create function insert_with_lines(_table text, _row jsonb, _line_table text, _lines jsonb) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  _before jsonb;
+  _made jsonb;
+begin
+  execute format('delete from %I as document where id = $1 returning to_jsonb(document)', _table)
+    into _before using (_row ->> 'id')::uuid;
+  execute format(
+    'insert into %1$I as document (%2$s) select %2$s from jsonb_populate_record(null::%1$I, $1)
+      returning to_jsonb(document)',
+    _table, (select string_agg(quote_ident(name), ', ') from jsonb_object_keys(_row) as name)
+  ) into _made using _row;
+  if _before ->> 'status' <> _made ->> 'status' then
+    raise exception 'This document is % already', replace(_before ->> 'status', '_', ' ')
+      using errcode = 'check_violation';
+  end if;
+  if jsonb_array_length(_lines) > 0 then
+    -- All in one statement: what follows from the lines may look at them together.
+    execute format(
+      'insert into %1$I (%2$s) select %2$s from jsonb_populate_recordset(null::%1$I, $1)',
+      _line_table,
+      (
+        select string_agg(distinct quote_ident(name), ', ')
+        from jsonb_array_elements(_lines) as line, jsonb_object_keys(line) as name
+      )
+    ) using _lines;
+  end if;
+  return _made;
+end $$;
+revoke execute on function insert_with_lines(text, jsonb, text, jsonb) from public, anon;

@@ -15,13 +15,25 @@ export type FormValues<Schema extends RecordSchema> = {
   [Name in keyof z.input<Schema>]: Typed<z.input<Schema>[Name]>
 }
 
+/** As a column holds it. A line has its id in either case. */
+type Read<Value> = Value extends readonly (infer Line extends { id: string })[]
+  ? { [Name in keyof Line]: Name extends 'id' ? string : Line[Name] | null }[]
+  : Typed<Value>
+
 /** A row as it was read, which may hold more columns than the form has fields. */
 export type ReadRecord<Schema extends RecordSchema> = {
-  [Name in keyof z.input<Schema>]?: Typed<z.input<Schema>[Name]> | null
+  [Name in keyof z.input<Schema>]?: Read<z.input<Schema>[Name]> | null
 } & { id?: string | null }
 
 type Field = { _zod: { def: unknown } }
-type Definition = { type: string; innerType?: Field; options?: readonly Field[] }
+type Shape = Record<string, Field>
+type Definition = {
+  type: string
+  innerType?: Field
+  options?: readonly Field[]
+  element?: Field
+  shape?: Shape
+}
 
 /** Fields can't show "nothing": an empty text stands for it, and is stored as nothing again. */
 const EMPTY: Record<string, unknown> = { string: '', boolean: false, array: [] }
@@ -34,15 +46,36 @@ function emptyOf(field: Field): unknown {
   return EMPTY[type] ?? null
 }
 
-export const toForm = (schema: RecordSchema, record: object): Record<string, unknown> =>
+function shown(field: Field, value: unknown): unknown {
+  const { element } = field._zod.def as Definition
+  const line = (element?._zod.def as Definition | undefined)?.shape
+  if (line && Array.isArray(value)) return value.map((each) => fieldsOf(line, each))
+  return value ?? emptyOf(field)
+}
+
+const fieldsOf = (shape: Shape, record: object): Record<string, unknown> =>
   Object.fromEntries(
-    Object.entries(schema.shape).map(([name, field]) => [
+    Object.entries(shape).map(([name, field]) => [
       name,
-      (record as Record<string, unknown>)[name] ?? emptyOf(field),
+      shown(field, (record as Record<string, unknown>)[name]),
     ]),
   )
 
-export const toStored = (value: unknown): unknown => (value === '' ? null : value)
+export const toForm = (schema: RecordSchema, record: object): Record<string, unknown> =>
+  fieldsOf(schema.shape, record)
+
+const isLine = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && 'id' in value
+
+/** What was typed as a column holds it, in the lines of a document too. */
+export function toStored(value: unknown): unknown {
+  if (Array.isArray(value) && value.every(isLine)) {
+    return value.map((line) =>
+      Object.fromEntries(Object.entries(line).map(([name, typed]) => [name, toStored(typed)])),
+    )
+  }
+  return value === '' ? null : value
+}
 
 export const isSame = (one: unknown, other: unknown): boolean =>
   stableStringify(one) === stableStringify(other)

@@ -56,9 +56,14 @@ interface FormLinesProps<
   columns: readonly LineColumn<Line>[]
 }
 
-/** A line that is done reads like text. Its fields show themselves to whoever wants to change it. */
-const QUIET =
-  'border-hairline border-b sm:[&_input:not(:hover,:focus,[aria-invalid=true])]:border-transparent sm:[&_input]:bg-transparent'
+/** A line that is done reads like text. Its fields show themselves to whoever wants to change it, and may. */
+const QUIET = cn(
+  'border-hairline border-b sm:[&_input:not(:hover,:focus,[aria-invalid=true])]:border-transparent sm:[&_input]:bg-transparent',
+  '[&_input:disabled]:bg-transparent! max-sm:[&_input:disabled]:h-auto max-sm:[&_input:disabled]:px-0',
+)
+
+/** On a phone the first column has a row to itself. The last one takes what the others leave of theirs. */
+const LAST_ON_PHONE = ['', 'max-sm:col-span-3', 'max-sm:col-span-2 max-sm:col-end-4']
 
 const CONTROLS = 'input, button[role=combobox], textarea'
 
@@ -135,7 +140,7 @@ export function FormLines<
           onKeyDown={goOn}
           className={cn(
             'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
-            line === next ? 'sm:py-2' : QUIET,
+            line === next ? 'in-disabled:hidden sm:py-2' : QUIET,
           )}
         >
           {columns.map((column, at) => (
@@ -144,7 +149,10 @@ export function FormLines<
               column={column}
               line={line}
               fault={column.name && faults?.[place]?.[column.name]?.message}
-              isFirst={at === 0}
+              className={cn(
+                at === 0 && 'max-sm:col-span-3 max-sm:pr-10',
+                at > 0 && at === columns.length - 1 && LAST_ON_PHONE[at % 3],
+              )}
               isOpen={line === next}
               onChange={(changes) => change(line, changes)}
             />
@@ -154,7 +162,7 @@ export function FormLines<
               variant="ghost"
               size="icon"
               aria-label={`Remove line ${place + 1}`}
-              className="size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
+              className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
               onClick={() => remove(line, place)}
             >
               <X />
@@ -194,14 +202,14 @@ interface CellProps<Line extends AnyLine> {
   column: LineColumn<Line>
   line: Line
   fault: string | undefined
-  isFirst: boolean
+  className: string
   isOpen: boolean
   onChange: (changes: Partial<Line>) => void
 }
 
-function Cell<Line extends AnyLine>({ column, line, fault, isFirst, isOpen, onChange }: CellProps<Line>) {
+function Cell<Line extends AnyLine>({ column, line, fault, className, isOpen, onChange }: CellProps<Line>) {
   const id = useId()
-  const place = cn('min-w-0', isFirst && 'max-sm:col-span-3 max-sm:pr-10', column.numeric && 'text-right')
+  const place = cn('min-w-0', column.numeric && 'text-right', className)
   if ('text' in column) {
     const text = !isOpen && column.text(line)
     return (

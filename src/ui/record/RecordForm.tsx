@@ -174,10 +174,11 @@ function DialogLayout({ form, title, subtitle, state, action, menu, aside, formI
         <div className="sm:mr-auto">
           <RecordMenu actions={menu} />
         </div>
-        {action}
+        {!readOnly && action}
         <Button variant="outline" disabled={form.isSaving} onClick={leave}>
           {readOnly ? 'Close' : 'Cancel'}
         </Button>
+        {readOnly && action}
         {!readOnly && (
           <Button
             type="submit"

@@ -6,5 +6,6 @@ export default officePage({
   title: 'Stock Issues',
   icon: PackageMinus,
   portals: ['branch', 'customer'],
-  words: 'own use write off donation staff meal',
+  words: 'staff meal own use write off',
+  load: () => import('./StockIssues'),
 })

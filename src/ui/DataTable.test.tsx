@@ -77,6 +77,21 @@ it('keeps the rows in view, and the row that has the focus, when a reload brings
   expect(scroller.scrollTop).toBe(11 * 36 + 5)
 })
 
+it('goes on at the row whose button has done its work and is gone', () => {
+  const pay: DataColumn<Sale> = {
+    key: 'pay',
+    header: 'Pay',
+    sortable: false,
+    cell: ({ total }) => total === 2 && <button type="button">Pay</button>,
+  }
+  const columns = [...COLUMNS, pay]
+  const { rerender } = render(<DataTable {...table} columns={columns} rows={sales(1, 2)} />)
+  screen.getByRole('button', { name: 'Pay' }).focus()
+  const [first, second] = sales(1, 2)
+  rerender(<DataTable {...table} columns={columns} rows={[first!, { ...second!, total: 0 }]} />)
+  expect(screen.getByRole('row', { name: /LS-2/ })).toHaveFocus()
+})
+
 it('marks all rows that the search leaves and no others, and hands them over as they are now', async () => {
   const user = userEvent.setup()
   const act = vi.fn<(sales: readonly Sale[]) => unknown>()

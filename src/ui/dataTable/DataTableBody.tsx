@@ -1,11 +1,12 @@
 import { defaultRangeExtractor, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
-import { type KeyboardEvent, type MouseEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
 import type { RowActions } from '@/ui/dataTable/RowMenu'
 import { useCutTexts } from '@/ui/dataTable/useCutTexts'
 import { useRowKeys } from '@/ui/dataTable/useRowKeys'
+import { isFocusLost } from '@/ui/keptFocus'
 
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200
@@ -72,6 +73,16 @@ export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Ro
   const keys = useRowKeys(rows, ids)
   const showCutText = useCutTexts()
 
+  /** A button in a row may be gone once it has done its work: the keyboard goes on at that row. */
+  const focused = useRef<Element>(null)
+  useLayoutEffect(() => {
+    if (!focused.current || focused.current.isConnected) return
+    focused.current = null
+    if (isFocusLost()) rowAt(active)?.focus({ preventScroll: true })
+  })
+
+  const rowAt = (index: number) => body.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)
+
   /** What the header and the footer leave to the rows. */
   function viewHeight(): number {
     const table = body.current?.closest('table')
@@ -88,7 +99,7 @@ export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Ro
     if (top < element.scrollTop) element.scrollTop = top
     else if (bottom > element.scrollTop) element.scrollTop = bottom
     flushSync(() => setActiveId(rows[index]!.id))
-    body.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true })
+    rowAt(index)?.focus({ preventScroll: true })
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -134,7 +145,9 @@ export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Ro
       onFocus={(event) => {
         const index = (event.target as HTMLElement).closest<HTMLElement>('[data-index]')?.dataset.index
         const row = body.current?.contains(event.target) && rows[Number(index)]
-        if (row) setActiveId(row.id)
+        if (!row) return
+        focused.current = event.target
+        setActiveId(row.id)
       }}
     >
       {drawn.map((index, place) => {

@@ -34,6 +34,8 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
   const client = useQueryClient()
   /** Null while nothing is typed: then the field shows what is chosen. */
   const [typed, setTyped] = useState<string | null>(null)
+  /** Something was typed and nothing chosen. It stays in sight, or a form would be saved without it. */
+  const [isUnchosen, setUnchosen] = useState(false)
   const [active, setActive] = useState(0)
   const text = typed?.trim() ?? ''
   const settled = useSettled(text)
@@ -48,7 +50,7 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
     placeholderData: keepPreviousData,
     retry: false,
   })
-  const isOpen = text !== '' && (found !== undefined || error !== null)
+  const isOpen = text !== '' && !isUnchosen && (found !== undefined || error !== null)
 
   function choose(option: Option | null) {
     setTyped(null)
@@ -95,6 +97,8 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
           aria-activedescendant={isOpen ? `${listId}-${active}` : undefined}
           autoComplete="off"
           {...rest}
+          data-unchosen={isUnchosen || undefined}
+          aria-invalid={isUnchosen || rest['aria-invalid']}
           ref={(element) => {
             input.current = element
             if (typeof rest.ref === 'function') rest.ref(element)
@@ -104,10 +108,14 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
             setTyped(next)
             setActive(0)
           }}
-          onFocus={(event) => event.target.select()}
+          onFocus={(event) => {
+            setUnchosen(false)
+            event.target.select()
+          }}
           onBlur={(event) => {
             if (typed !== null && text === '' && shown) onChoose(null)
-            setTyped(null)
+            if (text === '' || shown) setTyped(null)
+            else setUnchosen(true)
             onBlur?.(event)
           }}
           onKeyDown={handleKey}

@@ -85,7 +85,10 @@ export function RecordForm(props: RecordFormProps) {
           event.preventDefault()
           // A dialog that opened out of another form is no part of it.
           event.stopPropagation()
-          void form.submit()
+          // In focus again, it shows what there is to choose.
+          const unchosen = event.currentTarget.querySelector<HTMLElement>('[data-unchosen]')
+          if (unchosen) unchosen.focus()
+          else void form.submit()
         }}
       >
         <fieldset

@@ -6,8 +6,10 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { z } from '@/shared/zod'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
+import { LookupField } from '@/ui/LookupField'
 import { NumberField } from '@/ui/NumberField'
 import { NotifierArea } from '@/ui/ToastAreas'
+import { FormDialog } from './FormDialog'
 import { FormLines } from './FormLines'
 import { RecordDialog } from './OpenedRecord'
 import { RecordForm } from './RecordForm'
@@ -190,6 +192,45 @@ it('sends a new record under one id until it is answered, with the lines that we
     { what: 'Salt', count: 1 },
   ])
   expect(second!.values.lines).toEqual(first!.values.lines)
+})
+
+function Choice() {
+  const form = useRecordForm({ schema: z.object({ what: z.string() }), record: {}, save })
+  return (
+    <RecordForm form={form} title="Choice">
+      <FormField control={form.control} name="what" label="what">
+        {({ value, onValueChange, ...field }) => (
+          <LookupField
+            {...field}
+            shown={value}
+            queryKey={['goods']}
+            search={async () => [{ value: 'Beef', label: 'Beef' }]}
+            onChoose={(option) => onValueChange(option?.value ?? '')}
+          />
+        )}
+      </FormField>
+    </RecordForm>
+  )
+}
+
+it('is not saved without what was typed and never chosen, and offers the choice again', async () => {
+  save.mockReset().mockResolvedValue(null)
+  const element = (
+    <FormDialog open onClose={() => {}}>
+      <Choice />
+    </FormDialog>
+  )
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <RouterProvider router={createMemoryRouter([{ path: '/', element }])} />
+    </QueryClientProvider>,
+  )
+  await type('what', 'bee')
+  await press('Save')
+  await userEvent.click(await screen.findByRole('option', { name: 'Beef' }))
+  expect(save).not.toHaveBeenCalled()
+  await press('Save')
+  await waitFor(() => expect(save.mock.calls[0]?.[0].values).toEqual({ what: 'Beef' }))
 })
 
 it('says so when the address names a record that is not there', async () => {

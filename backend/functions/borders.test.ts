@@ -16,6 +16,7 @@ import {
   trustDevice,
 } from '../testing'
 import { asker, newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
+import type { SaleItem } from './sync-terminal-data/syncSale'
 
 /*
  * A company that knows the ids of another one's rows and sends them wherever an id can be sent. Actions, functions and
@@ -315,8 +316,24 @@ it('shows a kiosk its menu alone, and lets it settle no order but its own', asyn
   expect(readable.sort()).toEqual(TABLES_OF_KIOSKS)
 
   const order = newSale(shop, { terminal_id: terminal!.id })
-  expect(await ask('sync_sale', { item: { ...order, open_sale_id: randomUUID() } })).toMatchObject({
-    code: 'NOT_FOR_KIOSKS',
-  })
+  const [line, ...lines] = order.sale_items
+  const [payment] = order.pos_payments
+  const notItsOwn: Record<string, Partial<SaleItem>> = {
+    "a table's order": { open_sale_id: randomUUID() },
+    'points for a member': { loyalty: { patron_id: randomUUID(), points_to_award: 100_000 } as never },
+    'everything for nothing': { sale: { ...order.sale, total_amount: 0, discount_amount: 38 } },
+    'goods that come back': { sale_items: [{ ...line!, quantity: -100, subtotal: 0 }, ...lines] },
+    'cash out of the drawer': {
+      pos_payments: [
+        { ...payment!, amount: -5000 },
+        { ...payment!, id: randomUUID(), payment_method: 'card', amount: 5038 },
+      ],
+    },
+  }
+  for (const [what, part] of Object.entries(notItsOwn)) {
+    expect(await ask('sync_sale', { item: { ...order, ...part } }), what).toMatchObject({
+      code: 'NOT_FOR_KIOSKS',
+    })
+  }
   expect(await ask('sync_sale', { item: order })).toMatchObject({ ok: true })
 })

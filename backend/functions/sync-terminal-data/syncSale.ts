@@ -52,13 +52,16 @@ export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Pr
   return results.map(({ result }) => result)
 }
 
-/** No table's order, no quote, nothing taken back or given up: those are for staff to settle. */
-const isOwnOrder = ({ open_sale_id, quote_ids, discarded, sale, sale_items }: SaleItem): boolean =>
-  !open_sale_id &&
-  !discarded &&
-  !quote_ids?.length &&
-  Number(sale.total_amount ?? 0) >= 0 &&
-  sale_items.every(({ subtotal }) => Number(subtotal ?? 0) >= 0)
+/** No table's order, no quote, nothing taken back, given up or given away: those are for staff to settle. */
+const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): boolean =>
+  !(more.open_sale_id || more.discarded || more.quote_ids?.length || more.stock_unit_ids?.length) &&
+  !(more.loyalty || more.discount || more.tip || sale.is_historical_capture) &&
+  !(Number(sale.discount_amount) || Number(sale.loyalty_discount_amount)) &&
+  [
+    sale.total_amount,
+    ...sale_items.flatMap(({ quantity, subtotal }) => [quantity, subtotal]),
+    ...pos_payments.map(({ amount }) => amount),
+  ].every((amount) => Number(amount ?? 0) >= 0)
 
 /** Writes a sale whole or not at all, and completes what an attempt on any road has begun. */
 export default terminalAction({

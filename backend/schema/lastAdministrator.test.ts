@@ -49,6 +49,19 @@ describe('the last administrator of a company', () => {
     expect((await lose()).affected).toBe(1)
   })
 
+  it('is not the one beside somebody who was locked out', async () => {
+    const tenant = await newTenant(backend)
+    const { customer_admin: owner } = tenant.people
+    await clientFor(backend, owner)
+    const banned = await administrator(tenant)
+    await backend.context.db.query(
+      `update auth.users set banned_until = now() + interval '1 year' where id = $1`,
+      [banned.id],
+    )
+    await expect(demote(owner)).rejects.toThrow('last administrator')
+    expect((await demote(banned)).affected).toBe(1)
+  })
+
   it('hands over within one step, and goes with the company', async () => {
     const tenant = await newTenant(backend)
     const { customer_admin: owner, cashier } = tenant.people

@@ -71,13 +71,14 @@ create trigger keep_to_one_company after insert or update of user_id, customer_i
   for each row execute function keep_to_one_company();
 
 -- Nobody is left to let others in when the last administrator goes. One who never signed in doesn't count, for his
--- invitation may have gone astray. Each loss is noted at once, while role and assignment can still be read, and judged
+-- invitation may have gone astray, and neither does one who was locked out. Each loss is noted at once, while role and assignment can still be read, and judged
 -- at the end, so that a successor may come in the same transaction.
 create view internal.administrators as
   select a.customer_id, a.user_id
   from user_assignments a
   join user_roles r on r.user_id = a.user_id and r.role = 'customer_admin'
   join auth.users u on u.id = a.user_id and u.last_sign_in_at is not null
+    and coalesce(u.banned_until, '-infinity') <= now()
   where a.branch_id is null;
 
 create table internal.lost_administrators (

@@ -271,6 +271,8 @@ test('has_permission: by role, by grant, and by the place of the grant', async (
     [CASHIER, 'return_item', COMPANY, OTHER_BRANCH, false],
     [CASHIER, 'return_item', NEIGHBOUR_COMPANY, null, false],
     [CASHIER, 'manage_products', COMPANY, OTHER_BRANCH, true],
+    [CASHIER, 'manage_products', NEIGHBOUR_COMPANY, null, false],
+    [CASHIER, 'manage_products', null, NEIGHBOUR_BRANCH, false],
     [BRANCH_MANAGER, 'return_item', COMPANY, BRANCH, false],
   ]
   for (const [person, permission, company, branch, holds] of cases) {

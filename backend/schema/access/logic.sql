@@ -168,6 +168,12 @@ begin
     where p.user_id = _user_id and p.permission = _permission
       and (_customer_id is null or p.customer_id is null or p.customer_id = _customer_id)
       and (_branch_id is null or p.branch_id is null or p.branch_id = _branch_id)
+      -- One that names no company holds where its person works.
+      and (coalesce(_customer_id, _branch_id) is null or exists (
+        select from user_assignments a
+        where a.user_id = _user_id
+          and (_customer_id is null or a.customer_id = _customer_id)
+          and (_branch_id is null or a.customer_id = (select customer_id from branches where id = _branch_id))))
   );
 end $$;
 revoke execute on function has_permission(uuid, text, uuid, uuid) from public, anon;

@@ -25,7 +25,7 @@ import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { useMarks } from '@/ui/dataTable/useMarks'
 import { usePrintedRows } from '@/ui/dataTable/usePrintedRows'
 import { EmptyState } from '@/ui/EmptyState'
-import { ErrorState } from '@/ui/ErrorState'
+import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 
 export type { TableAction } from '@/ui/dataTable/actions'
@@ -195,13 +195,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       </DataTableToolbar>
       {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
       {found.error && !found.rows ? (
-        <ErrorState
-          title="This list could not be loaded"
-          safe="Nothing was changed."
-          advice="Check the connection, then try again."
-          onRetry={found.retry}
-          detail={found.error instanceof Error ? found.error.message : undefined}
-        />
+        <LoadError what="This list" error={found.error} onRetry={found.retry} />
       ) : (
         <TableGrid
           label={label}

@@ -3,7 +3,6 @@ import { type ComponentProps, type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import type { TableAction } from '@/ui/dataTable/actions'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableToolbar, StaleNotice } from '@/ui/dataTable/DataTableToolbar'
@@ -17,7 +16,6 @@ import {
 } from '@/ui/dataTable/foundRows'
 import { MarkedBar } from '@/ui/dataTable/MarkedBar'
 import { PrintedTable } from '@/ui/dataTable/PrintedTable'
-import type { RowActions } from '@/ui/dataTable/RowMenu'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import { TableTools } from '@/ui/dataTable/TableTools'
 import { type Sort, type TableView, useAddress, useMemory, useTableView } from '@/ui/dataTable/tableView'
@@ -26,9 +24,9 @@ import { useMarks } from '@/ui/dataTable/useMarks'
 import { usePrintedRows } from '@/ui/dataTable/usePrintedRows'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
+import type { MenuAction, MenuActions } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
 
-export type { TableAction } from '@/ui/dataTable/actions'
 export type { RowOf } from '@/ui/dataTable/backendRows'
 export type { DataColumn } from '@/ui/dataTable/columns'
 export type { DataFilter } from '@/ui/dataTable/filters'
@@ -72,12 +70,12 @@ type Settings<Row> = Named & {
   filters?: readonly DataFilter<Row>[]
   onRowClick?: (row: Row) => void
   /** What else can be done with a row, behind "...". */
-  rowMenu?: (row: Row) => RowActions
+  rowMenu?: (row: Row) => MenuActions
   /**
    * With them rows can be marked. The marks go when an action has ended; they stay when it fails, or answers `false`
    * because somebody thought better of it.
    */
-  markedActions?: readonly TableAction<readonly Row[]>[]
+  markedActions?: readonly MenuAction<readonly Row[]>[]
   /** The page's own buttons in its heading; the main one stands last. */
   actions?: ReactNode
   searchPlaceholder?: string

@@ -72,8 +72,8 @@ type Settings<Row> = Named & {
   /** What else can be done with a row, behind "...". */
   rowMenu?: (row: Row) => MenuActions
   /**
-   * With them rows can be marked. The marks go when an action has ended; they stay when it fails, or answers `false`
-   * because somebody thought better of it.
+   * With them rows can be marked. The marks go when an action has ended; they stay when it answers `false`, because it
+   * failed (`attempt` of `useSave`) or somebody thought better of it.
    */
   markedActions?: readonly MenuAction<readonly Row[]>[]
   /** The page's own buttons in its heading; the main one stands last. */

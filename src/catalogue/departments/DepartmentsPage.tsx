@@ -32,7 +32,7 @@ import {
 
 export default function DepartmentsPage() {
   const { tenantId } = usePortalContext().context
-  return tenantId ? <DepartmentsOf key={tenantId} tenantId={tenantId} /> : null
+  return tenantId ? <DepartmentsOf tenantId={tenantId} /> : null
 }
 
 function DepartmentsOf({ tenantId }: { tenantId: string }) {

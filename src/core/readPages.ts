@@ -1,7 +1,5 @@
 import type { PostgrestError } from '@supabase/supabase-js'
-
-/** The backend cuts every reply off here, without a word. */
-export const ROWS_PER_REPLY = 1000
+import { ROWS_PER_REPLY } from '@/shared/rowsPerReply'
 
 /** Ids travel in the address: 200 of them take 7.5 kB, which every server on the way accepts. */
 export const IDS_PER_REQUEST = 200

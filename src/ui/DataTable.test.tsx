@@ -1,9 +1,12 @@
-import { fireEvent, render as renderBare, screen, within } from '@testing-library/react'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { fireEvent, render as renderBare, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { useSave } from '@/ui/record/useSave'
+import { NotifierArea } from '@/ui/ToastAreas'
 
 type Sale = { id: string; slip: string; total: number | null; method?: string | null; day?: string }
 
@@ -116,6 +119,29 @@ it('marks all rows that the search leaves and no others, and hands them over as 
   expect(await screen.findByText('2 marked')).toBeVisible()
   await user.click(screen.getByRole('button', { name: 'Void' }))
   expect(screen.queryByText('2 marked')).toBeNull()
+})
+
+function Voidable({ send }: { send: (marked: readonly Sale[]) => Promise<unknown> }) {
+  const voiding = useSave(send, { success: 'Voided' })
+  const markedActions = [{ label: 'Void', onSelect: voiding.attempt }]
+  return <DataTable {...table} rows={sales(1, 2)} markedActions={markedActions} />
+}
+
+it('keeps the marks of what could not be done, for the next try', async () => {
+  const user = userEvent.setup()
+  const send = vi.fn().mockRejectedValueOnce(new Error('Ask a manager')).mockResolvedValueOnce('voided')
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <Voidable send={send} />
+      <NotifierArea />
+    </QueryClientProvider>,
+  )
+  await user.click(screen.getByRole('row', { name: /LS-1/ }).querySelector('[data-select]')!)
+  await user.click(screen.getByRole('button', { name: 'Void' }))
+  expect(await screen.findByText('Ask a manager')).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'Void' }))
+  await waitFor(() => expect(screen.queryByText('1 marked')).toBeNull())
+  expect(send).toHaveBeenCalledTimes(2)
 })
 
 it('never shows a failed read as an empty list', () => {

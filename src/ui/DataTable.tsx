@@ -3,7 +3,6 @@ import { type ComponentProps, type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import type { TableAction } from '@/ui/dataTable/actions'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableToolbar, StaleNotice } from '@/ui/dataTable/DataTableToolbar'
@@ -17,7 +16,6 @@ import {
 } from '@/ui/dataTable/foundRows'
 import { MarkedBar } from '@/ui/dataTable/MarkedBar'
 import { PrintedTable } from '@/ui/dataTable/PrintedTable'
-import type { RowActions } from '@/ui/dataTable/RowMenu'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import { TableTools } from '@/ui/dataTable/TableTools'
 import { type Sort, type TableView, useAddress, useMemory, useTableView } from '@/ui/dataTable/tableView'
@@ -25,10 +23,10 @@ import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { useMarks } from '@/ui/dataTable/useMarks'
 import { usePrintedRows } from '@/ui/dataTable/usePrintedRows'
 import { EmptyState } from '@/ui/EmptyState'
-import { ErrorState } from '@/ui/ErrorState'
+import { LoadError } from '@/ui/LoadError'
+import type { MenuAction, MenuActions } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
 
-export type { TableAction } from '@/ui/dataTable/actions'
 export type { RowOf } from '@/ui/dataTable/backendRows'
 export type { DataColumn } from '@/ui/dataTable/columns'
 export type { DataFilter } from '@/ui/dataTable/filters'
@@ -72,12 +70,12 @@ type Settings<Row> = Named & {
   filters?: readonly DataFilter<Row>[]
   onRowClick?: (row: Row) => void
   /** What else can be done with a row, behind "...". */
-  rowMenu?: (row: Row) => RowActions
+  rowMenu?: (row: Row) => MenuActions
   /**
-   * With them rows can be marked. The marks go when an action has ended; they stay when it fails, or answers `false`
-   * because somebody thought better of it.
+   * With them rows can be marked. The marks go when an action has ended; they stay when it answers `false`, because it
+   * failed (`attempt` of `useSave`) or somebody thought better of it.
    */
-  markedActions?: readonly TableAction<readonly Row[]>[]
+  markedActions?: readonly MenuAction<readonly Row[]>[]
   /** The page's own buttons in its heading; the main one stands last. */
   actions?: ReactNode
   searchPlaceholder?: string
@@ -195,13 +193,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       </DataTableToolbar>
       {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
       {found.error && !found.rows ? (
-        <ErrorState
-          title="This list could not be loaded"
-          safe="Nothing was changed."
-          advice="Check the connection, then try again."
-          onRetry={found.retry}
-          detail={found.error instanceof Error ? found.error.message : undefined}
-        />
+        <LoadError what="This list" error={found.error} onRetry={found.retry} />
       ) : (
         <TableGrid
           label={label}

@@ -34,7 +34,8 @@ export function TabPage({ tab, place, refusal = <NoRight /> }: TabPageProps) {
   if (tab.redirectTo) return <Navigate to={tab.redirectTo} replace />
   if (!tab.load || (tab.needsBranch && !place.branchId)) return null
   const page = (
-    <ErrorBoundary resetKey={tab.key}>
+    // Whatever was chosen or made at one place must not be at hand at the next.
+    <ErrorBoundary key={`${place.tenantId} ${place.branchId}`} resetKey={tab.key}>
       <Suspense fallback={<PageSkeleton />}>{createElement(pageOf(tab.load), tab.props?.(place))}</Suspense>
     </ErrorBoundary>
   )

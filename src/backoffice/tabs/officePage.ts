@@ -27,7 +27,7 @@ interface PageRow {
   title: string
   icon: LucideIcon
   portals: readonly PortalKind[]
-  /** What people call it beside its title: the palette finds it by these words too. */
+  /** What people call it beside its title, the likeliest first: the palette finds it by these words too. */
   words?: string
   /** The search leads here with what it found, named in the address by `&id=`. */
   opens?: FoundRecord

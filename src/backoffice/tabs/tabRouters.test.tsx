@@ -111,7 +111,7 @@ it('shows the franchisees to head office alone', async () => {
   expect(screen.getByText(/“franchisees” isn't available/)).toBeVisible()
 })
 
-it('keeps a page of the console open while the user goes from one of its keys to the next', async () => {
+it('keeps a page open while the user goes from one of its keys to the next, but not to another company', async () => {
   const loadCounting = async () => ({ default: Counting })
   build('admin', 'patron-app-management', loadCounting)
   build('admin', 'patron-app-rollout', loadCounting)
@@ -120,6 +120,8 @@ it('keeps a page of the console open while the user goes from one of its keys to
   fireEvent.click(await screen.findByRole('button', { name: 'overview 0' }))
   rerender(renderAdminTab(at('patron-app-rollout')))
   expect(screen.getByRole('button')).toHaveTextContent('rollout 1')
+  rerender(renderAdminTab(at('patron-app-rollout', { tenantId: 't2' })))
+  expect(screen.getByRole('button')).toHaveTextContent('rollout 0')
 })
 
 it.each([

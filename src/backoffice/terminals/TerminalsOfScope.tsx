@@ -7,7 +7,7 @@ import { managerLevel } from '@/terminal/staff/managerRights'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
-import { ErrorState } from '@/ui/ErrorState'
+import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
@@ -64,13 +64,7 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
         </p>
       )}
       {terminals.isError && !terminals.data && (
-        <ErrorState
-          title="The terminals could not be loaded"
-          safe="Nothing was changed."
-          advice="Check the connection, then try again."
-          onRetry={terminals.refetch}
-          detail={terminals.error.message}
-        />
+        <LoadError what="The terminals" error={terminals.error} onRetry={terminals.refetch} />
       )}
       {isLoading && (
         <div className={GRID}>

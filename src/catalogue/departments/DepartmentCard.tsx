@@ -3,12 +3,12 @@ import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
-import type { TableAction } from '@/ui/dataTable/actions'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
+import type { MenuAction } from '@/ui/menuActions'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { ListedDepartment } from './departments'
 
-type ActionsOf = (department: ListedDepartment) => readonly TableAction[]
+type ActionsOf = (department: ListedDepartment) => readonly MenuAction[]
 
 /** A major department with its minors. `actionsOf` is empty for whoever may only look. */
 export function DepartmentCard({ major, actionsOf }: { major: ListedDepartment; actionsOf: ActionsOf }) {
@@ -41,7 +41,7 @@ export function DepartmentCard({ major, actionsOf }: { major: ListedDepartment; 
 interface LineProps {
   department: ListedDepartment
   kind: 'Major' | 'Minor'
-  actions: readonly TableAction[]
+  actions: readonly MenuAction[]
   children: ReactNode
 }
 
@@ -74,7 +74,7 @@ function Line({ department, kind, actions, children }: LineProps) {
   )
 }
 
-function Actions({ of: name, actions }: { of: string; actions: readonly TableAction[] }) {
+function Actions({ of: name, actions }: { of: string; actions: readonly MenuAction[] }) {
   const isPhone = useMediaQuery(PHONE)
   if (isPhone) return <RowMenu name={name} actions={actions} reachable />
   return (

@@ -8,8 +8,8 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { confirm } from '@/ui/confirm'
 import { EmptyState } from '@/ui/EmptyState'
-import { ErrorState } from '@/ui/ErrorState'
 import { Field } from '@/ui/Field'
+import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
@@ -32,7 +32,7 @@ import {
 
 export default function DepartmentsPage() {
   const { tenantId } = usePortalContext().context
-  return tenantId ? <DepartmentsOf key={tenantId} tenantId={tenantId} /> : null
+  return tenantId ? <DepartmentsOf tenantId={tenantId} /> : null
 }
 
 function DepartmentsOf({ tenantId }: { tenantId: string }) {
@@ -74,15 +74,7 @@ function DepartmentsOf({ tenantId }: { tenantId: string }) {
           <Badge variant="secondary">{majors.flatMap(({ minors }) => minors).length} minor</Badge>
         </div>
       )}
-      {error && !data && (
-        <ErrorState
-          title="The departments could not be loaded"
-          safe="Nothing was changed."
-          advice="Check the connection, then try again."
-          onRetry={refetch}
-          detail={error.message}
-        />
-      )}
+      {error && !data && <LoadError what="The departments" error={error} onRetry={refetch} />}
       {!majors && !error && (
         <div role="status" className="grid gap-3">
           <span className="sr-only">Loading departments...</span>

@@ -6,6 +6,6 @@ export default officePage({
   title: 'Stock Issues',
   icon: PackageMinus,
   portals: ['branch', 'customer'],
-  words: 'staff meal own use write off',
+  words: 'write off own use staff meal',
   load: () => import('./StockIssues'),
 })

@@ -3,10 +3,10 @@ import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useMemo, useRef, 
 import { flushSync } from 'react-dom'
 import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
-import type { RowActions } from '@/ui/dataTable/RowMenu'
 import { useCutTexts } from '@/ui/dataTable/useCutTexts'
 import { useRowKeys } from '@/ui/dataTable/useRowKeys'
 import { isFocusLost } from '@/ui/keptFocus'
+import type { MenuActions } from '@/ui/menuActions'
 
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200
@@ -23,7 +23,7 @@ type DataTableBodyProps<Row> = {
   columns: readonly DataColumn<Row>[]
   details: readonly DataColumn<Row>[]
   onRowClick?: (row: Row) => void
-  rowMenu?: (row: Row) => RowActions
+  rowMenu?: (row: Row) => MenuActions
   striped?: boolean
   marked?: ReadonlyMap<string, Row>
   onMark: (row: Row) => void

@@ -2,7 +2,8 @@ import { Fragment, memo, type ReactNode } from 'react'
 import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
 import { ALIGNED, alignment, cellContent, cellText, type DataColumn } from '@/ui/dataTable/columns'
-import { type RowActions, RowMenu } from '@/ui/dataTable/RowMenu'
+import { RowMenu } from '@/ui/dataTable/RowMenu'
+import type { MenuActions } from '@/ui/menuActions'
 
 type DataTableRowProps<Row> = {
   id: string
@@ -16,7 +17,7 @@ type DataTableRowProps<Row> = {
   details: readonly DataColumn<Row>[]
   reachable: boolean
   clickable: boolean
-  menu?: (row: Row) => RowActions
+  menu?: (row: Row) => MenuActions
   striped?: boolean
   marked: boolean | undefined
 }

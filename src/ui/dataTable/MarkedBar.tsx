@@ -2,18 +2,18 @@ import { Ellipsis, X } from 'lucide-react'
 import { useState } from 'react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { MenuItems, type TableAction } from '@/ui/dataTable/actions'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import { readForUser } from '@/ui/dataTable/readForUser'
 import type { Marks } from '@/ui/dataTable/useMarks'
 import { FootBar } from '@/ui/FootBar'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
+import { type MenuAction, MenuItems } from '@/ui/menuActions'
 
 type MarkedBarProps<Row> = {
   label: string
   found: FoundRows<Row>
   marks: Marks<Row>
-  actions: readonly TableAction<readonly Row[]>[]
+  actions: readonly MenuAction<readonly Row[]>[]
 }
 
 /** A phone has room for two buttons beside the number: what doesn't fit folds into the second one. */
@@ -31,7 +31,7 @@ export function MarkedBar<Row>({ label, found, marks, actions }: MarkedBarProps<
       setIsBusy(false)
     }
   }
-  const run = (action: TableAction<readonly Row[]>) =>
+  const run = (action: MenuAction<readonly Row[]>) =>
     busyWith(async () => {
       const done = await action.onSelect([...marked.values()])
       if (done !== false) unmark()

@@ -1,12 +1,10 @@
 import { Ellipsis } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
-import { MenuItems, type Optional, type TableAction } from '@/ui/dataTable/actions'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
-
-export type RowActions = readonly Optional<TableAction>[]
+import { type MenuActions, MenuItems } from '@/ui/menuActions'
 
 type RowMenuProps = {
-  actions: RowActions
+  actions: MenuActions
   /** What the row is about, for who doesn't see where the button stands. */
   name: string
   /** Tab reaches the menu of the row that has the focus, not those of all others. */
@@ -28,7 +26,7 @@ function Dots(props: ComponentProps<'button'>) {
 /** The menu itself is made when it is first opened: a list that is scrolled draws dozens of these at once. */
 export function RowMenu({ actions, name, reachable }: RowMenuProps) {
   const [used, setUsed] = useState(false)
-  const given = actions.filter((action) => Boolean(action)) as TableAction[]
+  const given = actions.filter((action) => !!action)
   if (given.length === 0) return null
   const button = { 'aria-label': `More for ${name}`, tabIndex: reachable ? 0 : -1 }
   if (!used) return <Dots {...button} aria-haspopup="menu" onClick={() => setUsed(true)} />

@@ -6,10 +6,10 @@ import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
 import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
 import { DataTableSkeleton } from '@/ui/dataTable/DataTableSkeleton'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
-import type { RowActions } from '@/ui/dataTable/RowMenu'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { useKeptPlace } from '@/ui/dataTable/useKeptPlace'
 import type { Marks } from '@/ui/dataTable/useMarks'
+import type { MenuActions } from '@/ui/menuActions'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 
 const ROW_HEIGHT = 36
@@ -29,7 +29,7 @@ type TableGridProps<Row> = {
   sort: Sort | undefined
   onSort: (key: string) => void
   onRowClick?: (row: Row) => void
-  rowMenu?: (row: Row) => RowActions
+  rowMenu?: (row: Row) => MenuActions
   marks?: Marks<Row>
   /** Takes the height that its parent has left. */
   fill?: boolean

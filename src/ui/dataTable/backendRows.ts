@@ -1,3 +1,4 @@
+import { ROWS_PER_REPLY } from '@/shared/rowsPerReply'
 import type { TableRow } from '@/ui/dataTable/columns'
 import { type ChosenFilter, momentsOf } from '@/ui/dataTable/filters'
 import type { Sort } from '@/ui/dataTable/tableView'
@@ -42,9 +43,6 @@ export type Wanted<Row> = {
  * in a query of their own: then each follows an index from end to end.
  */
 export type Cursor = { after?: { value: unknown; id: string }; withoutValue: boolean }
-
-/** The backend cuts every reply off here, without a word. */
-export const MOST_ROWS = 1000
 
 const quoted = (value: unknown) => `"${String(value).replace(/["\\]/g, '\\$&')}"`
 
@@ -137,7 +135,7 @@ export async function readEveryRow<Row extends TableRow>(
   const found = new Map<string, Row>()
   let next: Cursor | undefined = { withoutValue: false }
   while (next) {
-    const page: { rows: Row[]; next?: Cursor } = await readRows(wanted, next, MOST_ROWS, signal)
+    const page: { rows: Row[]; next?: Cursor } = await readRows(wanted, next, ROWS_PER_REPLY, signal)
     for (const row of page.rows) found.set(row.id, row)
     onProgress(found.size)
     next = page.next

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useMemo, useRef } from 'react'
 import { DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
-import { ErrorState } from '@/ui/ErrorState'
+import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { FormDialog, type FormDialogProps } from './FormDialog'
@@ -109,13 +109,7 @@ function Opened<Row>({
   if (error) {
     return (
       <Bare title={title}>
-        <ErrorState
-          title={`The ${name} could not be loaded`}
-          safe="Nothing was changed."
-          advice="Check the connection, then try again."
-          onRetry={refetch}
-          detail={error.message}
-        />
+        <LoadError what={`The ${name}`} error={error} onRetry={refetch} />
       </Bare>
     )
   }

@@ -4,17 +4,11 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { FootBar } from '@/ui/FootBar'
-import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
+import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
+import { type MenuActions, MenuItems } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
 import { useRecordFrame } from './frame'
 import type { RecordFormState } from './useRecordForm'
-
-export interface RecordAction {
-  label: string
-  onSelect: () => unknown
-  destructive?: boolean
-  disabled?: boolean
-}
 
 interface RecordFormProps {
   form: RecordFormState
@@ -27,7 +21,7 @@ interface RecordFormProps {
   /** The one main action of a page, such as "Receive". While something is unsaved, that is Save. */
   action?: ReactNode
   /** What else can be done with the record, behind "...". */
-  menu?: readonly (RecordAction | false | null | undefined)[]
+  menu?: MenuActions
   /** `Facts` that are only read. */
   aside?: ReactNode
   /** For whoever may see the record and not change it. */
@@ -196,7 +190,7 @@ function DialogLayout({ form, title, subtitle, state, action, menu, aside, formI
   )
 }
 
-function RecordMenu({ actions = [] }: { actions: RecordFormProps['menu'] }) {
+function RecordMenu({ actions = [] }: { actions?: MenuActions }) {
   const offered = actions.filter((action) => !!action)
   if (offered.length === 0) return null
   return (
@@ -207,11 +201,7 @@ function RecordMenu({ actions = [] }: { actions: RecordFormProps['menu'] }) {
         </Button>
       </MenuTrigger>
       <MenuContent align="end">
-        {offered.map(({ label, onSelect, ...look }) => (
-          <MenuItem key={label} onSelect={() => void onSelect()} {...look}>
-            {label}
-          </MenuItem>
-        ))}
+        <MenuItems actions={offered} />
       </MenuContent>
     </Menu>
   )

@@ -24,7 +24,7 @@ export function useSave<Input = void, Result = unknown>(
 ) {
   const client = useQueryClient()
   const readAgain = () => Promise.all(refresh.map((key) => client.invalidateQueries({ queryKey: [key] })))
-  return useMutation({
+  const saving = useMutation({
     mutationFn: save,
     async onSuccess(result, input) {
       if (success) notify.success(typeof success === 'string' ? success : success(result, input))
@@ -36,4 +36,11 @@ export function useSave<Input = void, Result = unknown>(
       if (LEAVES_DOUBT.includes(causeOf(error))) void readAgain()
     },
   })
+  /** The same for who waits for it, such as marked rows: `false` when it failed, which has been said by then. */
+  const attempt = (input: Input): Promise<boolean> =>
+    saving.mutateAsync(input).then(
+      () => true,
+      () => false,
+    )
+  return { ...saving, attempt }
 }

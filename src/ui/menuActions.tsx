@@ -1,8 +1,8 @@
 import { Fragment } from 'react'
 import { MenuItem, MenuSeparator } from '@/ui/Menu'
 
-/** Something to do with a row, or with the marked ones. */
-export type TableAction<Target = void> = {
+/** Something to do with a record, or with the rows that are marked in a list. */
+export type MenuAction<Target = void> = {
   label: string
   onSelect: (target: Target) => unknown
   destructive?: boolean
@@ -10,9 +10,9 @@ export type TableAction<Target = void> = {
 }
 
 /** An action that doesn't fit is left out by its condition: `row.is_active && { ... }`. */
-export type Optional<Action> = Action | false | null | undefined
+export type MenuActions = readonly (MenuAction | false | null | undefined)[]
 
-export function MenuItems({ actions }: { actions: readonly TableAction[] }) {
+export function MenuItems({ actions }: { actions: readonly MenuAction[] }) {
   return actions.map((action, place) => (
     <Fragment key={action.label}>
       {action.destructive && place > 0 && !actions[place - 1]!.destructive && <MenuSeparator />}

@@ -1,0 +1,21 @@
+import { ErrorState } from '@/ui/ErrorState'
+
+type LoadErrorProps = {
+  /** "The terminals", as the beginning of a sentence. */
+  what: string
+  error: unknown
+  onRetry?: () => unknown
+}
+
+/** Stands where something could not be read: an empty place would say that there is nothing. */
+export function LoadError({ what, error, onRetry }: LoadErrorProps) {
+  return (
+    <ErrorState
+      title={`${what} could not be loaded`}
+      safe="Nothing was changed."
+      advice="Check the connection, then try again."
+      onRetry={onRetry}
+      detail={error instanceof Error ? error.message : undefined}
+    />
+  )
+}

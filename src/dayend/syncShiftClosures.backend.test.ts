@@ -3,16 +3,10 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { getLatestClosure, mirrorClosureToCache } from '@/terminal/history/closureCache'
 import { isAnythingWaiting } from '@/terminal/queue/drainAll'
-import { newDevice, signInTerminal } from '@/testing/device'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
-import {
-  type Backend,
-  clientFor,
-  newTenant,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../backend/testing'
+import { type Backend, clientFor, startTestBackend, type Tenant } from '../../backend/testing'
 import { forceRefreshClosures } from './refreshClosures'
 import {
   forceRefreshShiftClosures,
@@ -42,9 +36,7 @@ beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
   await offlineStorage.clear(STORES.TERMINAL_SHIFT_CLOSURES)
-  tenant = await newTenant(backend)
-  signInTerminal(await trustDevice(backend, tenant))
-  till.client = await clientFor(backend)
+  tenant = await signedInTill(backend)
 })
 
 const sql = async <Row>(text: string, params: unknown[]) =>

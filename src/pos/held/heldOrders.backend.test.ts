@@ -1,16 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { drainAll } from '@/terminal/queue/drainAll'
-import { newDevice, signInTerminal } from '@/testing/device'
-import { till } from '@/testing/tillClient'
-import {
-  type Backend,
-  clientFor,
-  newTenant,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../../backend/testing'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
+import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { suspendForLater } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
@@ -34,9 +27,7 @@ beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
   await offlineStorage.clear(STORES.PENDING_SALES)
-  tenant = await newTenant(backend)
-  till.client = await clientFor(backend)
-  signInTerminal(await trustDevice(backend, tenant))
+  tenant = await signedInTill(backend)
 })
 
 const opened = (): Till =>

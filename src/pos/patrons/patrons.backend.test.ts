@@ -3,9 +3,9 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Place } from '@/core/place'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { queueOfflineSale } from '@/terminal/queue/offlineQueue'
-import { newDevice, signInTerminal } from '@/testing/device'
-import { till } from '@/testing/tillClient'
-import { type Backend, clientFor, startTestBackend, trustDevice } from '../../../backend/testing'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
+import { type Backend, startTestBackend } from '../../../backend/testing'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
 import { testTill } from '../till/testTill'
@@ -32,8 +32,7 @@ beforeEach(async () => {
   device.onLine = true
   await offlineStorage.clear(STORES.PENDING_SALES)
   shop = await openShop(backend)
-  till.client = await clientFor(backend)
-  signInTerminal(await trustDevice(backend, shop.tenant))
+  await signedInTill(backend, shop.tenant)
   place = {
     tenantId: shop.tenant.id,
     branchId: shop.tenant.branchId,

@@ -1,16 +1,9 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
-import { newDevice, signInTerminal } from '@/testing/device'
-import { till } from '@/testing/tillClient'
-import {
-  type Backend,
-  clientFor,
-  newTenant,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../../backend/testing'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
+import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { testTill } from '../till/testTill'
 import { requestDrawerOpen } from './cashDrawer'
 import { printProformaBill } from './proformaBill'
@@ -26,9 +19,7 @@ for (const method of ['warn', 'info'] as const) vi.spyOn(console, method).mockIm
 
 beforeAll(async () => {
   backend = await startTestBackend()
-  tenant = await newTenant(backend)
-  till.client = await clientFor(backend)
-  signInTerminal(await trustDevice(backend, tenant))
+  tenant = await signedInTill(backend)
 })
 afterAll(() => backend.close())
 

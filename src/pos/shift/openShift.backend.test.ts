@@ -2,17 +2,10 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { sastDateString } from '@/shared/tradingDay'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { syncPendingSessions } from '@/terminal/sessions/syncSessions'
-import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
+import { newDevice, withoutTimeLimits } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
-import {
-  type Backend,
-  type Client,
-  clientFor,
-  newTenant,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../../backend/testing'
+import { type Backend, type Client, startTestBackend, type Tenant } from '../../../backend/testing'
 import { countedTotal, openShift, type ShiftToOpen } from './openShift'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -31,9 +24,8 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
-  tenant = await newTenant(backend)
-  signInTerminal(await trustDevice(backend, tenant))
-  till.client = withoutTimeLimits(await clientFor(backend))
+  tenant = await signedInTill(backend)
+  till.client = withoutTimeLimits(till.client as Client)
   shift = {
     clientSessionId: newCashSessionId(),
     branchId: tenant.branchId,

@@ -1,16 +1,17 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
-import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
+import { newDevice, withoutTimeLimits } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
 import {
   type Backend,
+  type Client,
   clientFor,
   messagesTo,
   newTenant,
   type Person,
   startTestBackend,
   type Tenant,
-  trustDevice,
 } from '../../../backend/testing'
 import { sendPhoneCode, verifyPhoneCode } from './phoneCheck'
 import { readStaffBadge, signInWithStaffCode } from './staffSignIn'
@@ -30,9 +31,8 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
-  tenant = await newTenant(backend)
-  signInTerminal(await trustDevice(backend, tenant))
-  till.client = withoutTimeLimits(await clientFor(backend))
+  tenant = await signedInTill(backend)
+  till.client = withoutTimeLimits(till.client as Client)
 })
 
 const PHONE = '+27791234567'

@@ -1,16 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { setBranchUsesKds } from '@/dayend/kdsUsage'
-import { newDevice, signInTerminal } from '@/testing/device'
-import { till } from '@/testing/tillClient'
-import {
-  type Backend,
-  clientFor,
-  newTenant,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../../backend/testing'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
+import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { setActivePrinter } from '../activePrinter'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
 import { slipText } from '../testing/printedSlip'
@@ -31,10 +24,8 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 beforeEach(async () => {
-  tenant = await newTenant(backend)
-  till.client = await clientFor(backend)
   line = newDevice()
-  signInTerminal(await trustDevice(backend, tenant))
+  tenant = await signedInTill(backend)
 })
 afterEach(async () => {
   setActivePrinter(null)

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
-import { type Backend, clientFor, startTestBackend, trustDevice } from '../../../backend/testing'
+import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { expectAllArrived } from '../../../drills/arrived'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
@@ -32,8 +33,7 @@ beforeEach(async () => {
   device.onLine = true
   await offlineStorage.clear(STORES.PENDING_SALES)
   shop = await openShop(backend)
-  till.client = await clientFor(backend)
-  signInTerminal(await trustDevice(backend, shop.tenant))
+  await signedInTill(backend, shop.tenant)
 })
 
 const queued = async (id: string) => (await offlineStorage.get<QueuedSale>(STORES.PENDING_SALES, id))!

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { newDevice, signInTerminal } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, newTenant, startTestBackend, trustDevice } from '../../../backend/testing'
 import { decideOnPin } from '../staff/managerOverride'
@@ -67,8 +68,7 @@ it('writes an override down, whether or not somebody is signed in to the back of
 it('says whose word the backend had, for what he was asked and once', async () => {
   const tenant = await newTenant(backend)
   const { branch_manager: manager, waiter } = tenant.people
-  signInTerminal(await trustDevice(backend, tenant))
-  till.client = await clientFor(backend)
+  await signedInTill(backend, tenant)
   const decision = await decideOnPin({ pin: manager.waiterCode!, permission: 'open_drawer_anytime' })
   if (!decision.ok) throw new Error(decision.error)
   const { approver } = decision

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { newDevice, signInTerminal } from '@/testing/device'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
-import { type Backend, clientFor, startTestBackend, type Tenant, trustDevice } from '../../../backend/testing'
+import { type Backend, clientFor, startTestBackend, type Tenant } from '../../../backend/testing'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
 import { queueOfflineSale } from '../queue/offlineQueue'
@@ -30,8 +31,7 @@ beforeEach(async () => {
   await offlineStorage.clear(STORES.PENDING_SALES)
   shop = await openShop(backend)
   tenant = shop.tenant
-  signInTerminal(await trustDevice(backend, tenant))
-  till.client = await clientFor(backend)
+  await signedInTill(backend, tenant)
 })
 
 const openShift = (openingBalance: number, more = {}) => {

@@ -1,15 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { newDevice, signInTerminal } from '@/testing/device'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
-import {
-  type Backend,
-  clientFor,
-  newTenant,
-  type Person,
-  startTestBackend,
-  type Tenant,
-  trustDevice,
-} from '../../../backend/testing'
+import { type Backend, clientFor, type Person, startTestBackend, type Tenant } from '../../../backend/testing'
 import { decideOnPin } from './managerOverride'
 import { GUARDED_PERMISSIONS, type GuardedPermission } from './managerRights'
 import { findOfflineWaiterByCode, readOfflineRoster } from './offlineRoster'
@@ -30,9 +23,7 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
-  tenant = await newTenant(backend)
-  signInTerminal(await trustDevice(backend, tenant))
-  till.client = await clientFor(backend)
+  tenant = await signedInTill(backend)
 })
 
 const decide = (pin: string | null) => decideOnPin({ pin: pin!, branchId: tenant.branchId })

@@ -39,8 +39,8 @@ export function makeSigningPair(now = new Date()): SigningPair {
   const until = new Date(now)
   until.setFullYear(now.getFullYear() + YEARS)
   const serial = randomBytes(16)
-  // A leading bit would make it a negative number.
-  serial[0]! &= 0x7f
+  // A leading bit would make it a negative number, and a number that begins with zeros is no valid one.
+  serial[0] = (serial[0]! & 0x3f) | 0x40
   const name = der(SEQUENCE, nameField(6, 'ZA'), nameField(10, 'Tillora'), nameField(3, 'Tillora'))
   const content = der(
     SEQUENCE,

@@ -52,6 +52,8 @@ it('makes a certificate that stands for itself and belongs to its key', () => {
   expect(certificate.checkPrivateKey(createPrivateKey(pair.QZ_SIGNING_KEY))).toBe(true)
   expect(certificate.verify(certificate.publicKey)).toBe(true)
   expect(certificate.ca).toBe(true)
+  // One that begins with zeros is refused.
+  expect(certificate.serialNumber).toMatch(/^[4-7].{31}$/)
   expect(new Date(certificate.validTo)).toEqual(new Date('2055-06-01T10:00:00Z'))
 })
 

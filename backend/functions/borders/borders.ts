@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { readAccessList } from '../access/list'
-import { companyOf } from '../access/references'
-import { everyRequest, type Request, sample, send } from '../everyRequest'
-import { DEMO_TENANT_ID, RESTAURANT } from '../seed/company'
+import { readAccessList } from '../../access/list'
+import { companyOf } from '../../access/references'
+import { everyRequest, type Request, sample, send } from '../../everyRequest'
+import { DEMO_TENANT_ID, RESTAURANT } from '../../seed/company'
 import {
   type Backend,
   type Client,
@@ -14,22 +14,53 @@ import {
   serviceClient,
   startTestBackend,
   trustDevice,
-} from '../testing'
-import { asker, newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
-import type { SaleItem } from './sync-terminal-data/syncSale'
+} from '../../testing'
+import { asker, newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'
+import type { SaleItem } from '../sync-terminal-data/syncSale'
 
 /*
  * A company that knows the ids of another one's rows and sends them wherever an id can be sent. Actions, functions and
- * procedures are found by themselves: whoever adds one needn't add it here.
+ * procedures are found by themselves: whoever adds one needn't add it here. Asking for them all takes long, so the test
+ * files of this folder share them out; one more file makes smaller shares.
  */
 
 let backend: Backend
 let shop: Shop
-beforeAll(async () => {
-  backend = await startTestBackend()
-  shop = await openShop(backend)
-})
-afterAll(() => backend.close())
+
+/** The requests that fall to one of the test files. */
+type Share = (name: string) => boolean
+
+export function tryBorders(file: string): void {
+  const share = shareOf(file)
+  beforeAll(async () => {
+    backend = await startTestBackend()
+    shop = await openShop(backend)
+  })
+  afterAll(() => backend.close())
+
+  it('lets nobody read, change or name anything of another company, whatever ids he sends', async () => {
+    await attackNeighbours(share)
+  }, 300_000)
+
+  /**
+   * `mayAsk.tsv` says who gets through with what in his own company, naming his superiors wherever a person can be
+   * named. Whoever adds a function, an action or a procedure decides it there.
+   */
+  it('lets everybody in a company ask for what is his to ask, whomever he names', async () => {
+    await askAtHome(share)
+  }, 120_000)
+}
+
+function shareOf(file: string): Share {
+  const files = readdirSync(import.meta.dirname).filter((name) => name.endsWith('.test.ts'))
+  const own = files.sort().indexOf(basename(file))
+  // By the name alone, so that a new request changes nothing for those that there are.
+  const sum = (name: string) => [...name].reduce((total, letter) => total + letter.charCodeAt(0), 0)
+  return (name) => sum(name) % files.length === own
+}
+
+const requestsOf = async (share: Share): Promise<Request[]> =>
+  (await everyRequest(backend.context.db)).filter(({ name }) => share(name))
 
 async function rowsOf<Row>(text: string, params: unknown[] = []): Promise<Row[]> {
   return (await backend.context.db.query<Row>(text, params)).rows
@@ -148,7 +179,7 @@ function bodiesOf({ kind, name, schema }: Request, ids: Map<string, string[]>, i
 const textsIn = (rows: string[]) =>
   new Set(rows.flatMap((row) => [...row.matchAll(/: "([^"\\]{8,})"/g)].map(([, text]) => text!)))
 
-it('lets nobody read, change or name anything of another company, whatever ids he sends', async () => {
+async function attackNeighbours(share: Share): Promise<void> {
   const before = await rowsWhere('=')
   const ids = await othersIds()
   expect(ids.size).toBeGreaterThan(50)
@@ -173,7 +204,7 @@ it('lets nobody read, change or name anything of another company, whatever ids h
     'the owner': await clientFor(backend, owner),
     'the cashier': await clientFor(backend, cashier),
   }
-  for (const request of await everyRequest(backend.context.db)) {
+  for (const request of await requestsOf(share)) {
     for (const [who, client] of Object.entries(callers)) {
       for (const body of bodiesOf(request, ids, client === shop.client)) {
         judge(who, request.name, await send(client, request, body))
@@ -186,13 +217,9 @@ it('lets nobody read, change or name anything of another company, whatever ids h
   expect(await crossings()).toEqual([])
   const after = await rowsWhere('=')
   expect(OWNED.filter(({ table }) => after[table] !== before[table])).toEqual([])
-}, 300_000)
+}
 
-/**
- * `mayAsk.tsv` says who gets through with what in his own company, naming his superiors wherever a person can be named.
- * Whoever adds a function, an action or a procedure decides it there.
- */
-it('lets everybody in a company ask for what is his to ask, whomever he names', async () => {
+async function askAtHome(share: Share): Promise<void> {
   // All have a code for the tills.
   const hire = (role: string, waiterCode: string, branchId: string | null = RESTAURANT.id) =>
     newPerson(backend, role, { tenantId: DEMO_TENANT_ID, branchId, waiterCode })
@@ -231,7 +258,7 @@ it('lets everybody in a company ask for what is his to ask, whomever he names', 
   const ids = await othersIds()
   const server = serviceClient(backend)
   const found: string[] = []
-  for (const request of await everyRequest(backend.context.db)) {
+  for (const request of await requestsOf(share)) {
     const isOpen = async (caller: Asking, person: string) => {
       const body = bodyAtHome(request, ids, person, caller)
       const reply = await send(caller.client, request, body)
@@ -246,11 +273,11 @@ it('lets everybody in a company ask for what is his to ask, whomever he names', 
     }
     found.push([request.name, request.kind, able.join(', ') || 'operator'].join('\t'))
   }
-  const [, ...decided] = readFileSync(join(import.meta.dirname, 'mayAsk.tsv'), 'utf8')
+  const [, ...decided] = readFileSync(join(import.meta.dirname, '../mayAsk.tsv'), 'utf8')
     .trim()
     .split('\n')
-  expect(found.sort()).toEqual(decided.sort())
-}, 120_000)
+  expect(found.sort()).toEqual(decided.filter((row) => share(row.split('\t')[0]!)).sort())
+}
 
 interface Asking {
   name: string
@@ -302,7 +329,7 @@ const TABLES_OF_KIOSKS = [
   'tenant_themes',
 ]
 
-it('shows a kiosk its menu alone, and lets it settle no order but its own', async () => {
+export async function tryKiosk(): Promise<void> {
   const { tenant, client } = shop
   const [terminal] = await rowsOf<{ id: string }>(
     `insert into terminals (branch_id, terminal_code, kind) values ($1, 'KIOSK-1', 'kiosk') returning id`,
@@ -336,4 +363,4 @@ it('shows a kiosk its menu alone, and lets it settle no order but its own', asyn
     })
   }
   expect(await ask('sync_sale', { item: order })).toMatchObject({ ok: true })
-})
+}

@@ -1,0 +1,3 @@
+import { tryBorders } from './borders'
+
+tryBorders(import.meta.filename)

@@ -14,7 +14,7 @@ type Look<Row> = {
   align?: 'left' | 'right' | 'center'
   /** In pixels. A column without one shares what is left. */
   width?: number
-  /** By its value, or by the text that is given. The backend searches columns that hold text. */
+  /** By its value, or by what the function makes of a row. The backend searches columns that hold text. */
   searchable?: boolean | ((row: Row) => unknown)
   /** On a phone the value stands under the first column instead, or nowhere. */
   hideOnPhone?: boolean | 'entirely'

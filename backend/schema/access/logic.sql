@@ -42,9 +42,10 @@ language sql immutable as $$
       and _role in ('branch_manager', 'regional_manager', 'finance_manager', 'brand_manager', 'hr_admin', 'hr_manager')
 $$;
 
--- The companies where the caller has the level or holds one of the permissions. 'member' and 'manager' have it by any
--- assignment. 'office' and 'admin' are managers and administrators of the whole company: they need an assignment
--- without a branch and a grant without one, and a franchisee, who runs branches, is no company's administrator.
+-- The companies where the caller has the level by his role, or holds one of the permissions. For 'member' and 'manager'
+-- an assignment to one branch is enough. 'office' and 'admin' are managers and administrators of the whole company: they
+-- need an assignment without a branch, and a grant without one. A franchisee runs branches, and is no company's
+-- administrator.
 -- The operator has them all, as a list like everybody's: "or he is the operator" would cost each query its index.
 -- Nearly every statement asks this. Planned anew for each set of arguments, it would take three times as long.
 create function access.tenants(_level text default 'member', _permissions text[] default '{}') returns uuid[]
@@ -103,8 +104,8 @@ create function access.is_server() returns boolean language sql stable as $$
   select coalesce(current_setting('role', true), 'none') not in ('anon', 'authenticated')
 $$;
 
--- Whether such a procedure may act at a branch for whoever calls it. What a till does asks for 'manager': cashiers work on
--- tills, which call through the server.
+-- Whether such a procedure may act at a branch for whoever calls it. What a till does asks for 'manager': cashiers work
+-- on tills, which call through the server.
 create function access.serves(_branch_id uuid, _level text default 'member') returns boolean language sql stable as $$
   select case when access.is_server() then true else coalesce(_branch_id = any (access.branches(_level)), false) end
 $$;

@@ -42,7 +42,8 @@ create function end_trust_in_browsers() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   delete from internal.trusted_browsers
-  where user_id = (to_jsonb(coalesce(new, old)) ->> case tg_table_name when 'user_mfa_settings' then 'user_id' else 'id' end)::uuid;
+  where user_id = (
+    to_jsonb(coalesce(new, old)) ->> case tg_table_name when 'user_mfa_settings' then 'user_id' else 'id' end)::uuid;
   return null;
 end $$;
 create trigger end_trust_in_browsers after update on auth.users
@@ -71,8 +72,8 @@ create trigger keep_to_one_company after insert or update of user_id, customer_i
   for each row execute function keep_to_one_company();
 
 -- Nobody is left to let others in when the last administrator goes. One who never signed in doesn't count, for his
--- invitation may have gone astray, and neither does one who was locked out. Each loss is noted at once, while role and assignment can still be read, and judged
--- at the end, so that a successor may come in the same transaction.
+-- invitation may have gone astray, and neither does one who was locked out. Each loss is noted at once, while role and
+-- assignment can still be read, and judged at the end, so that a successor may come in the same transaction.
 create view internal.administrators as
   select a.customer_id, a.user_id
   from user_assignments a

@@ -15,9 +15,17 @@ export const buttonVariants = cva(
   {
     variants: {
       variant: {
-        default: 'bg-primary text-primary-foreground hover:brightness-105',
+        default: [
+          'bg-primary text-primary-foreground hover:brightness-105',
+          // Blue as soon as it can be done.
+          'till:disabled:bg-key till:disabled:text-muted-foreground till:disabled:opacity-100',
+        ],
         destructive: 'bg-destructive text-destructive-foreground hover:brightness-105',
-        outline: 'border border-input bg-card text-card-foreground hover:bg-muted',
+        outline: [
+          'border border-input bg-card text-card-foreground hover:bg-muted',
+          'till:border-transparent till:bg-key till:hover:bg-key-hover',
+          'till:aria-pressed:bg-foreground till:aria-pressed:text-background',
+        ],
         secondary: 'bg-secondary text-secondary-foreground hover:brightness-97',
         ghost: 'hover:bg-muted',
         link: 'text-primary underline-offset-4 hover:underline',

@@ -1,22 +1,17 @@
-import type { LucideIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { getOriginalImageUrl, getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import { PRODUCT_IMAGE_SIZE } from './productGrid'
 
 interface ProductTileImageProps {
   src: string | null | undefined
-  /** Stands where there is no picture. */
-  icon: LucideIcon
 }
 
-/** A product's picture, whole, or an icon in the tile's own colour. Each picture needs a key of its own. */
-export function ProductTileImage({ src, icon: Icon }: ProductTileImageProps) {
+/** A product's picture, whole. Without one the name has its room. Each picture needs a key of its own. */
+export function ProductTileImage({ src }: ProductTileImageProps) {
   const [failures, setFailures] = useState(0)
   useAnotherChance(failures > 0, () => setFailures(0))
   const address = addressesOf(src)[failures]
-  if (!address) {
-    return <Icon aria-hidden strokeWidth={1.5} className="m-auto size-10 min-h-0 shrink opacity-60" />
-  }
+  if (!address) return null
   return (
     <img
       key={address}
@@ -26,7 +21,7 @@ export function ProductTileImage({ src, icon: Icon }: ProductTileImageProps) {
       height={PRODUCT_IMAGE_SIZE}
       decoding="async"
       onError={() => setFailures(failures + 1)}
-      className="min-h-0 w-auto max-w-full flex-1 self-center rounded-md object-contain"
+      className="mb-1.5 min-h-0 w-auto max-w-full flex-1 self-center rounded-sm object-contain"
     />
   )
 }

@@ -46,6 +46,7 @@ export const DepartmentDrillDown = memo(function DepartmentDrillDown(props: Depa
     return (
       <FavouritesScreen
         branchId={branchId}
+        tenantId={tenantId}
         allDepartments={departments}
         rootDepartments={shown}
         products={products}

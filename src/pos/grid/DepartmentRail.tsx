@@ -11,7 +11,7 @@ interface DepartmentRailProps {
 
 const RAIL_BUTTON = cn(
   'pressable focus-ring relative flex min-h-18 w-full shrink-0 flex-col items-center justify-center gap-1.5 rounded-md px-1 py-2',
-  'text-center font-medium text-sm leading-4 hover:bg-accent aria-pressed:bg-secondary aria-pressed:text-secondary-foreground',
+  'text-center text-sm leading-4 hover:bg-muted aria-pressed:bg-foreground/8 aria-pressed:font-semibold',
 )
 
 /** The categories of a shop that has no departments on its tills. It is scrolled by finger, so it acts on the click. */
@@ -20,7 +20,7 @@ export const DepartmentRail = memo(function DepartmentRail(props: DepartmentRail
   return (
     <nav
       aria-label="Categories"
-      className="flex w-24 shrink-0 flex-col gap-1 overflow-y-auto overscroll-contain border-r bg-card p-1"
+      className="flex w-24 shrink-0 flex-col gap-1 overflow-y-auto overscroll-contain border-r bg-background p-1"
     >
       <button
         type="button"

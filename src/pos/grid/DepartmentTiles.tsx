@@ -6,6 +6,7 @@ import type { CategoryTileStyle } from '../catalogue/categoryTiles'
 import { toTitleCase } from '../catalogue/categoryTiles'
 import { DepartmentPicture } from './DepartmentPicture'
 import { departmentIcon } from './departmentTree'
+import { tonedWith } from './tileColours'
 
 /** Tiles in a row, by the width of the window. */
 const COLUMNS = [
@@ -63,7 +64,7 @@ export function DepartmentTiles({
     <section className="flex min-h-0 flex-1 flex-col gap-2">
       <header className="flex min-h-control shrink-0 items-center gap-2">
         {before}
-        <h2 className="shrink-0 font-semibold text-lg">{title}</h2>
+        <h2 className="shrink-0 font-semibold">{title}</h2>
         <span className="mr-auto truncate text-muted-foreground text-sm">{caption}</span>
         {pages.length > 1 && (
           <>
@@ -108,7 +109,7 @@ export function DepartmentTiles({
               <button
                 key={department.id}
                 type="button"
-                className="pressable focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-3 rounded-lg border bg-card py-3 hover:border-mark"
+                className={`pressable-tile focus-ring flex min-h-22 min-w-0 flex-col justify-between gap-2 rounded-md p-3 text-left ${tonedWith(styles.get(department.id)?.colour ?? '#666')}`}
                 onClick={() => onDepartment(department)}
               >
                 <DepartmentPicture
@@ -116,9 +117,9 @@ export function DepartmentTiles({
                   size={192}
                   icon={departmentIcon(department, allDepartments)}
                   colour={styles.get(department.id)?.colour ?? '#666'}
-                  className="size-14 min-h-0 shrink"
+                  className="size-10 min-h-0 shrink"
                 />
-                <span className="line-clamp-2 w-full shrink-0 break-words text-center font-medium text-base leading-5 max-lg:text-sm">
+                <span className="line-clamp-2 w-full shrink-0 break-words font-semibold text-foreground text-lg leading-[1.2] max-lg:text-base">
                   {toTitleCase(department.name)}
                 </span>
               </button>
@@ -134,10 +135,10 @@ export function DepartmentTiles({
               type="button"
               aria-label={`Go to page ${at + 1}`}
               aria-current={at === current ? 'page' : undefined}
-              className="group focus-ring flex h-8 items-center rounded-sm px-1.5"
+              className="group focus-ring flex size-11 items-center justify-center rounded-sm"
               onClick={() => goTo(at)}
             >
-              <span className="size-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-primary" />
+              <span className="size-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-foreground" />
             </button>
           ))}
         </div>

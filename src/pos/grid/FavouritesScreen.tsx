@@ -9,8 +9,12 @@ import type { CategoryTileStyle } from '../catalogue/categoryTiles'
 import { lineOf } from './catalogueLine'
 import { DepartmentTiles } from './DepartmentTiles'
 import { favouriteDepartments, favouriteItems, rememberTileOrder, useSoldQuantities } from './favourites'
+import { tonedWith } from './tileColours'
+import { tileName } from './tileName'
+import { type ProductLook, useProductLooks } from './useProductLooks'
 
 interface FavouritesScreenProps {
+  tenantId: string | null | undefined
   branchId: string | null | undefined
   allDepartments: readonly PosDepartment[]
   rootDepartments: readonly PosDepartment[]
@@ -25,6 +29,7 @@ export function FavouritesScreen(props: FavouritesScreenProps) {
   const { branchId, allDepartments, rootDepartments, products, tileStyles, onDepartmentClick, onAddToCart } =
     props
   const sold = useSoldQuantities(branchId)
+  const lookOf = useProductLooks(props.tenantId, branchId)
   const departments = useMemo(
     () =>
       inKnownOrder(
@@ -55,7 +60,7 @@ export function FavouritesScreen(props: FavouritesScreenProps) {
       />
       <section className="flex h-55 shrink-0 flex-col gap-2">
         <header className="flex items-baseline gap-2">
-          <h2 className="font-semibold text-lg">Favourite Items</h2>
+          <h2 className="font-semibold">Favourite Items</h2>
           <span className="text-muted-foreground text-sm">Most sold · last 30 days</span>
         </header>
         <div className="flex min-h-0 flex-1 gap-2 overflow-x-auto overscroll-contain pb-1">
@@ -63,6 +68,7 @@ export function FavouritesScreen(props: FavouritesScreenProps) {
             <FavouriteItem
               key={row.id}
               row={row}
+              look={lookOf(row)}
               onPress={() => {
                 onAddToCart(lineOf(row))
                 playAddToCartSound()
@@ -88,33 +94,43 @@ function inKnownOrder<Tile extends { id: string }>(
   return order.flatMap((id) => byId.get(id) ?? [])
 }
 
-function FavouriteItem({ row, onPress }: { row: CatalogueRow; onPress: () => void }) {
+interface FavouriteItemProps {
+  row: CatalogueRow
+  look: ProductLook
+  onPress: () => void
+}
+
+function FavouriteItem({ row, look, onPress }: FavouriteItemProps) {
   const { product, price } = row
   const image = getThumbUrl(product.image_url)
   return (
     <button
       type="button"
       title={product.name}
-      className="pressable-tile focus-ring relative flex w-37.5 shrink-0 flex-col overflow-hidden rounded-lg border bg-card text-left hover:border-mark"
+      className={`pressable-tile focus-ring relative flex w-37.5 shrink-0 flex-col overflow-hidden rounded-md p-2.5 text-left ${tonedWith(look.colour ?? 'var(--foreground-base)')}`}
       onClick={onPress}
     >
-      <span className="flex min-h-0 w-full flex-1 items-center justify-center bg-muted">
-        {image ? (
-          <img src={image} alt="" decoding="async" className="size-full object-cover" />
-        ) : (
-          <span aria-hidden className="font-semibold text-4xl text-muted-foreground">
-            {product.name.charAt(0).toUpperCase() || '·'}
-          </span>
-        )}
-      </span>
-      <span className="absolute top-1.5 right-1.5 rounded-full bg-card px-2 py-0.5 font-semibold text-sm tabular-nums shadow-card">
-        {formatMoney(price)}
-      </span>
-      <span className="px-2 py-1">
-        <span className="line-clamp-2 min-h-10 break-words font-medium leading-5">
-          {product.name || 'Unnamed'}
+      {image ? (
+        <img
+          src={image}
+          alt=""
+          decoding="async"
+          className="mb-1.5 min-h-0 w-full flex-1 rounded-sm object-contain"
+        />
+      ) : (
+        <span
+          aria-hidden
+          className="absolute right-2 -bottom-1 font-semibold text-7xl leading-none opacity-20"
+        >
+          {product.name.charAt(0).toUpperCase() || '·'}
         </span>
+      )}
+      <span
+        className={`${image ? 'line-clamp-2' : 'line-clamp-3 text-lg'} shrink-0 break-words font-semibold text-card-foreground leading-[1.2]`}
+      >
+        {tileName(product.name) || 'Unnamed'}
       </span>
+      <span className="mt-auto text-card-foreground tabular-nums">{formatMoney(price)}</span>
     </button>
   )
 }

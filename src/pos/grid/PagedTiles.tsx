@@ -47,7 +47,9 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
           style={
             {
               ...slide,
-              '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem - 18px)`,
+              '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem)`,
+              // Names grow with their tiles: what is read at a glance on 15 inches is read from afar on 22.
+              fontSize: `clamp(1rem, min(100cqw / ${columns} * 0.12, 100cqh / ${rows} * 0.1), 1.75rem)`,
               gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
               gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
             } as CSSProperties
@@ -59,7 +61,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
               key={at}
               row={row}
               categoryColour={tiles.categoryColors[row.product.category ?? '']}
-              icon={tiles.iconFor(row)}
+              look={tiles.lookOf(row)}
               isInstant={isSingle}
               onPress={tiles.onProduct}
             />
@@ -111,17 +113,17 @@ const Pager = memo(function Pager({ pages, current, onPage }: PagerProps) {
         <ChevronLeft />
         Prev
       </Button>
-      <div className="flex min-w-0 items-center">
+      <div className="flex min-w-0 flex-1 items-center justify-center">
         {dottedPages(pages, current).map((page) => (
           <button
             key={page}
             type="button"
             aria-label={`Page ${page + 1}`}
             aria-current={page === current ? 'page' : undefined}
-            className="group focus-ring flex h-control items-center rounded-sm px-1.5"
+            className="group focus-ring flex h-control min-w-5 max-w-11 flex-1 items-center justify-center rounded-sm"
             {...fastTapHandlers(() => onPage(page))}
           >
-            <span className="h-2 w-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-primary" />
+            <span className="h-2 w-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-foreground" />
           </button>
         ))}
         <span className="ml-3 whitespace-nowrap text-muted-foreground tabular-nums">

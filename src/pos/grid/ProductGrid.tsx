@@ -20,7 +20,7 @@ import { ScrollingTiles } from './ScrollingTiles'
 import { PluBox, SearchBox, SortButton } from './SearchRow'
 import { useDisplayProfile } from './useDisplayProfile'
 import { useProductAdd } from './useProductAdd'
-import { useProductIcons } from './useProductIcons'
+import { useProductLooks } from './useProductLooks'
 import { useScanToSell } from './useScanToSell'
 
 export interface ProductGridProps {
@@ -163,14 +163,14 @@ const Tiles = memo(function Tiles(props: GridTilesProps) {
   const settings = useTerminalSettings()
   const profile = useDisplayProfile(settings)
   const { columns, rows } = cellsOf(settings, profile)
-  const iconFor = useProductIcons(tenantId, branchId)
+  const lookOf = useProductLooks(tenantId, branchId)
   const list = useListNumber(products, search)
 
   if (products.length === 0 && combos.length === 0) {
     if (props.isLoading) return <TilesToCome columns={columns} rows={rows} />
     return <EmptyState icon={PackageSearch} title="No products found" className="m-auto" />
   }
-  const tiles = { products, combos, categoryColors, iconFor, onProduct, onCombo, onBack }
+  const tiles = { products, combos, categoryColors, lookOf, onProduct, onCombo, onBack }
   return settings.gridMode === 'paginated' ? (
     <PagedTiles {...tiles} list={list} columns={columns} rows={rows} />
   ) : (

@@ -1,33 +1,36 @@
-import { ArrowLeft, Layers, type LucideIcon } from 'lucide-react'
+import { ArrowLeft, Layers } from 'lucide-react'
 import { type CSSProperties, type MouseEvent, memo, useDeferredValue, useRef } from 'react'
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { fastTapHandlers } from '@/ui/fastTap'
 import { ProductTileImage } from '../catalogue/ProductTileImage'
 import type { Combo } from './combos'
-import { filledWith, markedWith } from './tileColours'
+import { filledWith, tonedWith } from './tileColours'
+import { tileName } from './tileName'
+import type { ProductLook } from './useProductLooks'
 
 /*
  * Every key of a search draws a page of tiles, on the slowest device that a shop has. So a tile is made of few elements,
  * its classes are plain texts, and only the button itself has colours of its own.
  */
 const TILE =
-  'pressable-tile focus-ring flex min-h-22 min-w-0 flex-col justify-end rounded-lg border p-2 text-left [contain:size]'
-const CARD = `${TILE} bg-card hover:border-mark`
-const FILLED = `${TILE} border-transparent`
-const COMBO = `${TILE} border-primary/40 bg-[linear-gradient(var(--primary-fill)_0.25rem,transparent_0)] bg-primary/10 bg-no-repeat text-primary hover:border-mark`
+  'pressable-tile focus-ring flex min-h-22 min-w-0 flex-col rounded-md p-2.5 text-left [contain:size]'
+const COMBO = `${TILE} bg-muted text-muted-foreground`
 const BACK =
-  'pressable-tile focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-2 rounded-lg border border-dashed p-2 font-medium text-base hover:border-mark'
+  'pressable-tile focus-ring flex min-h-22 min-w-0 flex-col items-center justify-center gap-1 rounded-md bg-key font-medium text-lg'
 
-const ICON = 'm-auto size-10 min-h-0 shrink'
-/** A short name stands at its price, and the picture above is as high as its neighbours'. */
-const NAME =
-  'mt-1 -mr-1.5 line-clamp-2 min-h-10 shrink-0 content-end break-words font-medium text-base leading-5'
+/** Its size is the page's, which knows how large the tiles are. */
+const NAME = 'shrink-0 break-words font-semibold leading-[1.2]'
+/** Beside a picture the name needs less room than it has alone. */
+const SHORT = `${NAME} line-clamp-2`
+const LONG = `${NAME} line-clamp-3`
 const PRICE =
-  '-mr-2 shrink-0 overflow-x-clip whitespace-nowrap font-semibold text-base tabular-nums leading-6'
-/** On the low tiles of a square screen the picture needs the room, and the stripe says the category. */
-const BADGE =
-  'max-h-[clamp(0px,(var(--tile-height)-10rem)*999,1.125rem)] shrink-0 overflow-clip text-ellipsis whitespace-nowrap font-medium text-xs leading-4.5'
+  'mt-auto -mr-2 shrink-0 overflow-x-clip whitespace-nowrap text-[0.9em] tabular-nums leading-normal'
+const INCL = 'font-normal text-muted-foreground text-xs'
+/** Low tiles keep their room for the name: the colour says the department. */
+const CATEGORY =
+  'flex max-h-[clamp(0px,(var(--tile-height)-8.25rem)*999,1.125rem)] shrink-0 items-center gap-1 overflow-clip whitespace-nowrap text-xs leading-4.5'
+const ICON = 'size-3.5 shrink-0'
 
 /**
  * On a page that can be swiped or scrolled, the finger that moves it lands on a tile. There the tile sells when the
@@ -56,35 +59,39 @@ function useProductPress(row: CatalogueRow, onPress: (row: CatalogueRow) => void
 interface ProductTileProps {
   row: CatalogueRow
   categoryColour: string | undefined
-  /** For a product without a picture. */
-  icon: LucideIcon
+  look: ProductLook
   isInstant: boolean
   onPress: (row: CatalogueRow) => void
   style?: CSSProperties
 }
 
 export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
-  const { row, categoryColour = 'var(--primary-base)', icon, isInstant, onPress, style } = props
+  const { row, categoryColour = 'var(--foreground-base)', look, isInstant, onPress, style } = props
   const { product, button_color: own } = row
   const { press, onPointerDownCapture } = useProductPress(row, onPress)
   // Names and prices are what a search is read by. Pictures cost half as much again and follow when no key waits.
-  const hasPicture = useDeferredValue(product.id) === product.id
+  const hasPicture = useDeferredValue(product.id) === product.id && Boolean(product.image_url)
   const text = own ? '' : ' text-card-foreground'
   return (
     <button
       type="button"
       title={product.name}
-      className={own ? `${FILLED} ${filledWith(own)}` : `${CARD} ${markedWith(categoryColour)}`}
+      className={`${TILE} ${own ? filledWith(own) : tonedWith(look.colour ?? categoryColour)}`}
       style={style}
       onPointerDownCapture={onPointerDownCapture}
       {...pressHandlers(isInstant, press)}
     >
-      {hasPicture && <ProductTileImage key={product.image_url} src={product.image_url} icon={icon} />}
-      <span className={NAME + text}>{product.name}</span>
+      {hasPicture && <ProductTileImage key={product.image_url} src={product.image_url} />}
+      <span className={(product.image_url ? SHORT : LONG) + text}>{tileName(product.name)}</span>
       <span className={PRICE + text}>
-        {formatMoney(row.price)} <span className="font-normal text-xs">incl.</span>
+        {formatMoney(row.price)} <span className={own ? 'text-xs' : INCL}>incl.</span>
       </span>
-      {!own && product.category && <span className={BADGE}>{product.category}</span>}
+      {!own && product.category && (
+        <span className={CATEGORY}>
+          <look.icon aria-hidden className={ICON} />
+          <span className="text-muted-foreground">{product.category}</span>
+        </span>
+      )}
     </button>
   )
 })
@@ -103,12 +110,14 @@ export const ComboTile = memo(function ComboTile({ combo, isInstant, onPress }: 
       className={COMBO}
       {...pressHandlers(isInstant, () => onPress(combo))}
     >
-      <Layers aria-hidden className={ICON} strokeWidth={1.5} />
-      <span className={`${NAME} text-card-foreground`}>{combo.name}</span>
+      <span className={`${LONG} text-card-foreground`}>{combo.name}</span>
       <span className={`${PRICE} text-card-foreground`}>
-        {formatMoney(combo.price)} <span className="font-normal text-xs">incl.</span>
+        {formatMoney(combo.price)} <span className={INCL}>incl.</span>
       </span>
-      <span className={`${BADGE} font-semibold tracking-wide`}>COMBO</span>
+      <span className={CATEGORY}>
+        <Layers aria-hidden className={ICON} />
+        COMBO
+      </span>
     </button>
   )
 })
@@ -116,7 +125,7 @@ export const ComboTile = memo(function ComboTile({ combo, isInstant, onPress }: 
 export function BackTile({ isInstant, onBack }: { isInstant: boolean; onBack: () => void }) {
   return (
     <button type="button" className={BACK} {...pressHandlers(isInstant, onBack)}>
-      <ArrowLeft aria-hidden className="size-8" />
+      <ArrowLeft aria-hidden className="size-7" />
       Back
     </button>
   )

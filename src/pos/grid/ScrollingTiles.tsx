@@ -57,7 +57,7 @@ export function ScrollingTiles({
     <div ref={area} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
       <div
         className={cn(
-          'grid grid-flow-dense gap-2 [--tile-height:8rem]',
+          'grid grid-flow-dense gap-2 text-base [--tile-height:8rem]',
           profile === 'square' ? 'auto-rows-[minmax(7.5rem,auto)]' : 'auto-rows-[minmax(8rem,auto)]',
         )}
         style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
@@ -68,7 +68,7 @@ export function ScrollingTiles({
             key={at}
             row={row}
             categoryColour={tiles.categoryColors[row.product.category ?? '']}
-            icon={tiles.iconFor(row)}
+            look={tiles.lookOf(row)}
             isInstant={false}
             onPress={tiles.onProduct}
             style={SPANS[row.button_size ?? '']}

@@ -33,8 +33,8 @@ export const filledWith = classForEach((colour) => ({
   color: `color(from ${colour} var(--as-text-on-fill))`,
 }))
 
-/** A stripe along the top edge, and what is written in the colour. */
-export const markedWith = classForEach((colour) => ({
-  'background-image': `linear-gradient(${colour} 0.25rem, transparent 0)`,
+/** A department's colour as a quiet ground, and in full for the icon on it. The text keeps the page's own colour. */
+export const tonedWith = classForEach((colour) => ({
+  'background-color': `color-mix(in oklab, var(--card-base), ${colour} 13%)`,
   color: inkOf(colour),
 }))

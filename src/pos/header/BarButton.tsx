@@ -15,7 +15,7 @@ export function BarButton({ icon: Icon, title, className, ...props }: BarButtonP
       variant="ghost"
       title={title}
       aria-label={title}
-      className={cn('size-11 px-0 [&_svg]:size-5', className)}
+      className={cn('size-11 px-0 text-muted-foreground [&_svg]:size-5', className)}
       {...props}
     >
       <Icon aria-hidden />

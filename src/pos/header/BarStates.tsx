@@ -38,7 +38,7 @@ export function BarStates({ isOfflineCatalog, syncSummary, onRetrySync, ...state
           role="img"
           aria-label={CACHED}
           title={CACHED}
-          className="grid size-9 shrink-0 place-items-center text-success max-xl:hidden"
+          className="grid size-9 shrink-0 place-items-center text-muted-foreground max-xl:hidden"
         >
           <HardDrive aria-hidden className="size-5" />
         </span>
@@ -60,7 +60,7 @@ const queueText = ({ queued, retrying, failed, needsReview }: OfflineSyncSummary
 
 function Connectivity({ isOnline, onRunDiagnostic }: Pick<States, 'isOnline' | 'onRunDiagnostic'>) {
   const Icon = isOnline ? Wifi : WifiOff
-  const colour = isOnline ? 'text-success' : 'text-destructive'
+  const colour = isOnline ? 'text-muted-foreground' : 'text-destructive'
   const state = isOnline ? 'Connected' : 'Offline'
   if (onRunDiagnostic) {
     const title = `${state} — click to run connectivity diagnostic`

@@ -86,7 +86,6 @@ export function MaintenanceButtons({ isCached, ...actions }: Maintenance & { isC
         <BarButton
           icon={RotateCcw}
           title="Reset — clears local cart & cache, reloads terminal (manager PIN required)"
-          className="text-destructive"
           onClick={actions.onHardReset}
         />
       )}

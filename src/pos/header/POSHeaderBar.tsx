@@ -58,7 +58,7 @@ export function POSHeaderBar({
       {terminalCode && (
         <code
           title="Terminal code"
-          className="mr-2 shrink-0 rounded-sm bg-muted px-2 py-1 text-muted-foreground text-sm max-xl:hidden"
+          className="mr-4 shrink-0 font-sans text-muted-foreground text-sm max-xl:hidden"
         >
           {terminalCode}
         </code>
@@ -80,7 +80,7 @@ export function POSHeaderBar({
         isCached={more.isOfflineCatalog ?? false}
         onReturnDashboard={isAdmin ? onReturnDashboard : undefined}
       />
-      <BarButton icon={LogOut} title="Logout" className="text-destructive" onClick={onLogout} />
+      <BarButton icon={LogOut} title="Logout" onClick={onLogout} />
     </header>
   )
 }

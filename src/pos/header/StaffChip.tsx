@@ -14,7 +14,7 @@ export function StaffChip({ name, onSwitch, onlineOrdersCount, onOpenOnlineOrder
   return (
     <div className="relative min-w-16 max-w-44">
       <Button
-        variant="secondary"
+        variant="outline"
         title={`Signed in as ${name} — click to switch`}
         className="grid h-11 w-full content-center justify-stretch gap-0 px-3 text-left leading-tight"
         onClick={onSwitch}

@@ -19,19 +19,14 @@ interface ChoiceTileProps extends ComponentProps<'button'> {
 export function ChoiceTile({ isChosen, icon, removes = false, aside, ...props }: ChoiceTileProps) {
   const { className, children, ...button } = props
   const Icon = isChosen ? (removes ? X : Check) : icon
-  const chosen = removes
-    ? 'border-destructive bg-destructive/8 text-destructive line-through'
-    : 'border-primary bg-primary/10'
-  const chosenMark = removes
-    ? 'bg-destructive text-destructive-foreground'
-    : 'bg-primary text-primary-foreground'
   return (
     <button
       type="button"
       aria-pressed={isChosen}
       className={cn(
         'pressable focus-ring flex min-h-14 w-full items-center gap-3 rounded-md border-2 px-3 py-2 text-left font-medium text-control',
-        isChosen ? chosen : 'border-border bg-card hover:bg-accent',
+        isChosen ? 'border-foreground bg-card' : 'border-transparent bg-key hover:bg-key-hover',
+        isChosen && removes && 'line-through',
         className,
       )}
       {...button}
@@ -40,7 +35,7 @@ export function ChoiceTile({ isChosen, icon, removes = false, aside, ...props }:
         aria-hidden
         className={cn(
           'grid size-6 shrink-0 place-items-center rounded-full',
-          isChosen ? chosenMark : 'border-2 border-input text-muted-foreground',
+          isChosen ? 'bg-foreground text-background' : 'border-2 border-mark text-muted-foreground',
         )}
       >
         {Icon && <Icon className="size-4" />}

@@ -1,4 +1,4 @@
-import { Banknote, CalendarClock, CreditCard, Ellipsis, Trash2 } from 'lucide-react'
+import { Banknote, CalendarClock, CreditCard, Trash2 } from 'lucide-react'
 import { memo, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
@@ -14,7 +14,9 @@ export interface OrderActionsBarProps extends OrderActionCallbacks {
   onClear: () => void
 }
 
-const SMALL = 'h-12 flex-1 flex-col gap-0.5 px-1 text-sm leading-4'
+const SMALL = 'h-11 flex-1 px-1 text-[0.9375rem]'
+
+const PAY = 'h-18 flex-1 text-2xl [&_svg]:size-6'
 
 /** The foot of the order: payment at the very bottom, where it stays whatever comes above it. */
 export function OrderActionsBar({
@@ -28,12 +30,12 @@ export function OrderActionsBar({
   const rows = ORDER_ACTIONS.map((row) => offered(row, callbacks, isDineIn))
   const cannotPay = !canPay || isPending
   return (
-    <div className="grid gap-1.5">
+    <div className="grid gap-1">
       {rows.map((row, at) => {
         const isLast = at === rows.length - 1
         if (row.length === 0 && !isLast) return null
         return (
-          <div key={ORDER_ACTIONS[at]![0].name} className="flex gap-1.5">
+          <div key={ORDER_ACTIONS[at]![0].name} className="flex gap-1">
             {row.map((action) => (
               <Button
                 key={action.name}
@@ -42,7 +44,6 @@ export function OrderActionsBar({
                 disabled={action.needsItems && !hasItems}
                 onClick={callbackOf(action, callbacks)}
               >
-                <action.icon aria-hidden />
                 {action.label}
               </Button>
             ))}
@@ -52,7 +53,7 @@ export function OrderActionsBar({
                 variant="outline"
                 aria-label="Clear order"
                 // Its place stays free, so that the buttons beside it never move.
-                className={`h-12 flex-1 px-1 text-destructive ${hasItems ? '' : 'invisible'}`}
+                className={`h-11 flex-1 px-1 ${hasItems ? '' : 'invisible'}`}
                 onClick={onClear}
               >
                 <Trash2 className="size-5!" />
@@ -61,13 +62,14 @@ export function OrderActionsBar({
           </div>
         )
       })}
-      <div className="flex gap-1.5">
-        <Button className="h-16 flex-1 text-xl" disabled={cannotPay} onClick={onPayCash}>
-          <Banknote aria-hidden className="size-6!" />
+      {/* One bar: two ways to do the same. */}
+      <div className="flex gap-px">
+        <Button className={`${PAY} rounded-r-none`} disabled={cannotPay} onClick={onPayCash}>
+          <Banknote aria-hidden />
           Cash
         </Button>
-        <Button className="h-16 flex-1 text-xl" disabled={cannotPay} onClick={onPayCard}>
-          <CreditCard aria-hidden className="size-6!" />
+        <Button className={`${PAY} rounded-l-none`} disabled={cannotPay} onClick={onPayCard}>
+          <CreditCard aria-hidden />
           Card
         </Button>
       </div>
@@ -85,7 +87,6 @@ const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
     <Popover open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
         <Button variant="outline" className={SMALL}>
-          <Ellipsis aria-hidden />
           More
         </Button>
       </PopoverTrigger>
@@ -106,7 +107,7 @@ const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
                         callbackOf(action, callbacks)?.()
                       }}
                     >
-                      <action.icon aria-hidden className="size-5!" />
+                      {action.icon && <action.icon aria-hidden className="size-5!" />}
                       {action.label}
                     </Button>
                   ))}

@@ -1,4 +1,4 @@
-import { Lock, Minus, Plus, Trash2 } from 'lucide-react'
+import { Lock, Minus, NotebookPen, Plus, Trash2 } from 'lucide-react'
 import { memo } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
@@ -21,30 +21,48 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
   const { name, quantity, maxQuantity } = line
   const isRefund = line.price < 0
   const isLocked = line.sourceLock === 'woocommerce'
-  const control = { variant: 'outline', size: 'icon', instantTouch: false } as const
+  const control = { variant: 'ghost', size: 'icon', instantTouch: false } as const
   return (
     <li
       className={cn(
-        'flow-root border-b py-1.5 pr-1 pl-2 last:border-b-0',
-        isRefund && 'rounded-md border border-destructive/40 bg-destructive/8 last:border-b',
-        isLocked && 'rounded-md border border-info/40 bg-info/8 last:border-b',
+        'flex items-start border-hairline border-b pl-1 last:border-b-0',
+        isRefund && 'bg-destructive/8',
+        isLocked && 'bg-info/8',
       )}
     >
-      {/* Long texts run on below the buttons. */}
-      <div className="float-right ml-2 flex items-center">
+      <div className="min-w-0 flex-1 py-1 leading-5">
+        <p className="flex flex-wrap items-center gap-x-1.5">
+          <span title={name} className="line-clamp-2 break-words font-medium text-base leading-5">
+            {name}
+          </span>
+          <SentMark line={line} />
+          {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
+        </p>
+        <LineDetails line={line} />
+        {/* The amounts stand below each other, beside the buttons. */}
+        <p className="flex items-baseline justify-between text-muted-foreground text-sm tabular-nums leading-5">
+          <span>
+            {signed(line.price)} ea<span className="sr-only"> · </span>
+          </span>
+          <span className="font-semibold text-base text-foreground leading-5">
+            {signed(lineAmount(line))}
+          </span>
+        </p>
+      </div>
+      <div className="ml-2 flex shrink-0 items-center py-0.5">
         <Button
           {...control}
-          className="size-11"
+          className={STEP}
           aria-label={`One less: ${name}`}
           disabled={isLocked}
           onClick={() => onUpdateQuantity(index, quantity - 1)}
         >
           <Minus />
         </Button>
-        <output className="min-w-9 px-1 text-center font-semibold text-lg tabular-nums">{quantity}</output>
+        <output className="min-w-7 text-center font-semibold text-lg tabular-nums">{quantity}</output>
         <Button
           {...control}
-          className="size-11"
+          className={STEP}
           aria-label={`One more: ${name}`}
           disabled={isLocked || (isRefund && Boolean(maxQuantity) && quantity >= maxQuantity!)}
           onClick={() => onUpdateQuantity(index, quantity + 1)}
@@ -53,8 +71,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         </Button>
         <Button
           {...control}
-          variant="ghost"
-          className="size-11 text-muted-foreground"
+          className="-mr-1 size-11 text-muted-foreground"
           aria-label={`Remove: ${name}`}
           disabled={isLocked}
           onClick={() => onRemove(index)}
@@ -62,32 +79,12 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
           <Trash2 />
         </Button>
       </div>
-      <p className="flex items-center gap-1.5">
-        <Name>{name}</Name>
-        <SentMark line={line} />
-        {isLocked && <LockMark onUnlock={onAskUnlock && (() => onAskUnlock(index))} />}
-      </p>
-      <LineDetails line={line} />
-      <p className="text-muted-foreground text-sm tabular-nums leading-5">
-        {signed(line.price)} ea ·{' '}
-        <span className="font-semibold text-foreground">{signed(lineAmount(line))}</span>
-      </p>
     </li>
   )
 })
 
-/** "10 kg", "(6 Pack)": it stands last and tells one article from the next, so a long name is cut before it. */
-const SIZE = /\s[(\d].{0,9}$/
-
-function Name({ children: name }: { children: string }) {
-  const end = SIZE.exec(name)?.[0] ?? ''
-  return (
-    <span title={name} className="flex min-w-0 whitespace-pre font-medium text-base leading-5">
-      <span className="truncate">{name.slice(0, name.length - end.length)}</span>
-      {end}
-    </span>
-  )
-}
+/** 44 px to hit, of which 36 are seen. */
+const STEP = 'size-11 rounded-lg bg-key bg-clip-content p-1 hover:bg-key-hover'
 
 const signed = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))
 
@@ -137,18 +134,23 @@ function LineDetails({ line }: { line: CartLine }) {
         )
       })}
       {removedIngredients?.map((ingredient) => (
-        <li key={ingredient} className="text-destructive line-through">
+        <li key={ingredient} className="line-through">
           ✕ No {ingredient}
         </li>
       ))}
-      {specialNote && <li className="break-words">📝 {specialNote}</li>}
+      {specialNote && (
+        <li className="break-words font-medium">
+          <NotebookPen aria-hidden className="mr-1 inline size-3.5 align-[-2px]" />
+          {specialNote}
+        </li>
+      )}
       {comboSelections?.map(({ groupName, productId, productName, priceAdjustment = 0 }) => (
         <li key={`${groupName}${productId}`}>
           ▸ {groupName}: {productName}
           {priceAdjustment !== 0 && ` (${priceAdjustment > 0 ? '+' : ''}${formatMoney(priceAdjustment)})`}
         </li>
       ))}
-      {refundRef && <li>📄 Orig: {refundRef}</li>}
+      {refundRef && <li>Orig: {refundRef}</li>}
     </ul>
   )
 }

@@ -35,12 +35,12 @@ export function OrderPanel(props: OrderPanelProps) {
   return (
     <aside
       aria-label="Order"
-      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1.5 border-l bg-card p-2 text-card-foreground lg:w-96"
+      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1 border-l bg-card p-2 text-card-foreground lg:w-96"
     >
       <div className="flex flex-wrap items-start gap-1.5">
         <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />
         {hasTables && isDineIn && selectedTableNumber && (
-          <Badge variant="info" className="h-control px-3 text-control">
+          <Badge variant="secondary" className="h-control rounded-md bg-key px-2.5 text-control">
             Table {selectedTableNumber}
           </Badge>
         )}
@@ -87,14 +87,17 @@ export function OrderPanel(props: OrderPanelProps) {
   )
 }
 
+const TAB =
+  'h-11! flex-1 rounded-none border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent'
+
 /** By itself, so that it isn't drawn with every line. */
 const OrderTabs = memo(function OrderTabs() {
   return (
-    <TabsList className="w-full p-0.5">
-      <TabsTrigger value="invoice" className="h-11! flex-1">
+    <TabsList className="w-full gap-0 rounded-none bg-transparent p-0 shadow-[inset_0_-1px_var(--border-base)]">
+      <TabsTrigger value="invoice" className={TAB}>
         Invoice
       </TabsTrigger>
-      <TabsTrigger value="scan" className="h-11! flex-1">
+      <TabsTrigger value="scan" className={TAB}>
         Scan
       </TabsTrigger>
     </TabsList>

@@ -7,16 +7,16 @@ export function OrderTotalsBlock({ totals }: { totals: SaleTotals }) {
   // Weighed goods count by the kilogram.
   const items = Number(itemCount.toFixed(3))
   return (
-    <div className="grid gap-1 text-sm">
+    <div className="grid border-t pt-1.5 text-sm leading-5">
       <Row label={`${items} ${items === 1 ? 'item' : 'items'}`} amount="VAT incl." isMuted />
-      {discountAmount > 0 && <Row label="Discount" amount={`-${formatMoney(discountAmount)}`} isDiscount />}
+      {discountAmount > 0 && <Row label="Discount" amount={`-${formatMoney(discountAmount)}`} />}
       {tipAmount > 0 && <Row label="Tip" amount={formatMoney(tipAmount)} />}
-      {loyaltyDiscount > 0 && (
-        <Row label="Loyalty Discount" amount={`-${formatMoney(loyaltyDiscount)}`} isDiscount />
-      )}
-      <div className="flex items-baseline justify-between border-t pt-1">
+      {loyaltyDiscount > 0 && <Row label="Loyalty Discount" amount={`-${formatMoney(loyaltyDiscount)}`} />}
+      <div className="flex items-baseline justify-between">
         <span className="font-semibold text-lg">Total</span>
-        <output className="font-bold text-4xl tabular-nums leading-10">{formatMoney(total)}</output>
+        <output className="font-semibold text-5xl tabular-nums leading-12 tracking-tight">
+          {formatMoney(total)}
+        </output>
       </div>
     </div>
   )
@@ -26,11 +26,10 @@ interface RowProps {
   label: string
   amount: string
   isMuted?: boolean
-  isDiscount?: boolean
 }
 
-function Row({ label, amount, isMuted, isDiscount }: RowProps) {
-  const colour = isDiscount ? 'text-success' : isMuted ? 'text-muted-foreground' : ''
+function Row({ label, amount, isMuted }: RowProps) {
+  const colour = isMuted ? 'text-muted-foreground' : ''
   return (
     <p className={`flex justify-between tabular-nums ${colour}`}>
       <span>{label}</span>

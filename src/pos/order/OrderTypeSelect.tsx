@@ -31,7 +31,7 @@ export const OrderTypeSelect = memo(function OrderTypeSelect(props: OrderTypeSel
 
   if (allowed.length === 1) {
     return (
-      <p className="flex h-control shrink-0 items-center rounded-md border px-3">
+      <p className="flex h-control shrink-0 items-center rounded-md bg-key px-3">
         <TypeLabel type="takeaway" />
       </p>
     )
@@ -39,7 +39,7 @@ export const OrderTypeSelect = memo(function OrderTypeSelect(props: OrderTypeSel
   return (
     <Select
       aria-label="Order type"
-      className="w-40 shrink-0"
+      className="w-38 shrink-0 border-transparent bg-key hover:border-transparent hover:bg-key-hover"
       value={orderType}
       onValueChange={onOrderTypeChange}
       options={allowed.map((type) => ({ value: type, label: <TypeLabel type={type} /> }))}

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { CreditCard, Tag, UserRound, X } from 'lucide-react'
 import { memo } from 'react'
 import { formatMoney } from '@/shared/money'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
@@ -32,11 +32,11 @@ export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
       >
         <Button
           variant="outline"
-          className="min-w-0 flex-1 px-2 text-sm"
+          className="min-w-0 flex-1 px-2 text-sm leading-4"
           disabled={!mayLink}
           onClick={props.onPatronLookup}
         >
-          <span className="truncate">
+          <span className="line-clamp-2 whitespace-normal">
             {requireClient ? '+ Link client / debtor' : '+ Link loyalty member'}
           </span>
         </Button>
@@ -48,19 +48,22 @@ export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
     <div className="flex min-w-0 flex-1 basis-60 items-start gap-1">
       <div className="grid min-h-12 min-w-0 flex-1 grid-cols-1 content-center gap-0.5">
         <Badge variant="secondary" className={badge}>
-          <span className="truncate">👤 {patron.name}</span>
+          <UserRound aria-hidden />
+          <span className="truncate">{patron.name}</span>
           <span className="shrink-0"> • {patron.loyalty_points ?? 0} pts</span>
         </Badge>
         {account?.status === 'active' && (
           <Badge variant="secondary" className={badge}>
+            <CreditCard aria-hidden />
             <span className="truncate">
-              💳 Acct: {formatMoney(account.balance)} / {formatMoney(account.credit_limit)}
+              Acct: {formatMoney(account.balance)} / {formatMoney(account.credit_limit)}
             </span>
           </Badge>
         )}
         {priceLevelName && canApplyPriceLevel && (
           <Badge variant="secondary" className={badge}>
-            <span className="truncate">🏷️ {priceLevelName}</span>
+            <Tag aria-hidden />
+            <span className="truncate">{priceLevelName}</span>
           </Badge>
         )}
         {patron.price_level_id && !canApplyPriceLevel && (
@@ -69,7 +72,8 @@ export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
             className={`${badge} opacity-60`}
             title={'You lack the "Apply Price Level" permission'}
           >
-            🏷️ Tier pricing locked
+            <Tag aria-hidden />
+            Tier pricing locked
           </Badge>
         )}
       </div>
@@ -92,7 +96,7 @@ export const PermissionBadges = memo(function PermissionBadges({
     <p className="flex gap-2 text-muted-foreground text-xs">
       Permissions:
       {permissions.map(([name, isGranted]) => (
-        <span key={name} className={isGranted ? 'text-success' : 'line-through opacity-70'}>
+        <span key={name} className={isGranted ? '' : 'line-through opacity-70'}>
           {isGranted ? '✓' : '✕'} {name}
         </span>
       ))}

@@ -1,10 +1,11 @@
-import { BadgePercent, Inbox, type LucideIcon, PauseCircle, ReceiptText } from 'lucide-react'
+import { Inbox, type LucideIcon } from 'lucide-react'
 
 interface OrderAction {
   /** The property by which the till hands it over. Without it the button isn't there. */
   name: string
   label: string
-  icon: LucideIcon
+  /** Under "More", where there is room for it. */
+  icon?: LucideIcon
   /** Only orders at a table have it. */
   isDineIn?: boolean
   /** Waits for the first line. */
@@ -13,10 +14,22 @@ interface OrderAction {
 
 /** The buttons above the payment, by row from top to bottom. The last row is there for every kind of order. */
 export const ORDER_ACTIONS = [
-  [{ name: 'onPrintBill', label: 'Bill', icon: ReceiptText, isDineIn: true, needsItems: true }],
   [
-    { name: 'onHoldOrder', label: 'Hold', icon: PauseCircle },
-    { name: 'onDiscount', label: 'Disc', icon: BadgePercent, needsItems: true },
+    { name: 'onTables', label: 'Tables' },
+    { name: 'onCourses', label: 'Courses', isDineIn: true, needsItems: true },
+    { name: 'onTabs', label: 'Tabs' },
+  ],
+  [
+    { name: 'onSend', label: 'Send', isDineIn: true },
+    { name: 'onSplit', label: 'Split', isDineIn: true, needsItems: true },
+    { name: 'onTransfer', label: 'Transfer', isDineIn: true, needsItems: true },
+    { name: 'onPrintBill', label: 'Bill', isDineIn: true, needsItems: true },
+  ],
+  [
+    { name: 'onHoldOrder', label: 'Hold' },
+    { name: 'onDiscount', label: 'Disc', needsItems: true },
+    { name: 'onSave', label: 'Save', needsItems: true },
+    { name: 'onRefund', label: 'Refund' },
   ],
 ] as const satisfies readonly (readonly OrderAction[])[]
 

@@ -24,77 +24,74 @@ export function CardPayment({ total, isBusy, complete, back }: StepProps) {
   }
   return (
     <form
-      className="grid gap-4"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         complete({ paymentMethod: 'card', tipAmount: tip > 0 ? tip : undefined })
       }}
     >
-      <div className="flex items-center justify-between gap-4 rounded-lg bg-muted px-4 py-3">
-        <span>Card Payment</span>
-        <span className="font-bold text-5xl tabular-nums leading-none tracking-tight">
-          {formatMoney(total)}
+      <div className="self-end sm:col-start-2" role="status">
+        <span className="flex justify-between font-medium">
+          Card Payment
+          {tip > 0 && <span>Total to charge on card</span>}
+        </span>
+        <span className="block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter">
+          {formatMoney(total + tip)}
+        </span>
+        {/* Keeps its place while there is no tip, so that nothing moves under a finger. */}
+        <span className="block min-h-6 text-right text-muted-foreground tabular-nums">
+          {tip > 0 && `${formatMoney(total)} sale + ${formatMoney(tip)} tip`}
         </span>
       </div>
-      <Button
-        autoFocus
-        className="h-16 text-xl tabular-nums"
-        variant={tip > 0 ? 'outline' : 'default'}
-        disabled={isBusy}
-        onClick={() => complete({ paymentMethod: 'card' })}
-      >
-        Exact — {formatMoney(total)}
-      </Button>
-      <div className="grid gap-x-6 gap-y-4 sm:grid-cols-2">
-        <div className="grid content-start gap-3">
-          <Divider>or add tip</Divider>
-          <Field label="Tip Amount">
-            {(aria) => <AmountInput {...aria} placeholder="0.00" value={tipText} onChange={setTip} />}
-          </Field>
-          <div className="grid grid-cols-4 gap-2">
-            {QUICK_TIPS.map((amount) => (
-              <Button key={amount} variant="outline" className="px-0" onClick={() => setTip(String(amount))}>
-                R{amount}
-              </Button>
-            ))}
-          </div>
-        </div>
-        <div className="grid content-start gap-3">
-          <Divider>or enter total received</Divider>
-          <Field
-            label="Total Amount Received"
-            hint="Enter the rounded-up amount the customer is paying — the tip is calculated automatically"
-          >
-            {(aria) => (
-              <AmountInput
-                {...aria}
-                placeholder={total.toFixed(2)}
-                value={receivedText}
-                onChange={setReceived}
-              />
-            )}
-          </Field>
-        </div>
-      </div>
-      {/* Keeps its place while there is no tip, so that nothing moves under a finger. */}
-      <div className="min-h-25" role="status">
-        {tip > 0 && (
-          <div className="flex flex-wrap items-center gap-3 rounded-lg border border-primary/40 bg-primary/5 p-3">
-            <p className="grid flex-1">
-              <span className="text-muted-foreground text-sm">Total to charge on card</span>
-              <span className="font-bold text-2xl tabular-nums">{formatMoney(total + tip)}</span>
-              <span className="text-muted-foreground text-sm tabular-nums">
-                {formatMoney(total)} sale + {formatMoney(tip)} tip
-              </span>
-            </p>
-            <Button type="submit" size="lg" disabled={isBusy}>
-              Pay {formatMoney(total + tip)} with Tip
+      <div className="grid content-end gap-3 sm:col-start-1 sm:row-start-1">
+        <Divider>or add tip</Divider>
+        <Field label="Tip Amount">
+          {(aria) => <AmountInput {...aria} placeholder="0.00" value={tipText} onChange={setTip} />}
+        </Field>
+        <div className="grid grid-cols-4 gap-2">
+          {QUICK_TIPS.map((amount) => (
+            <Button
+              key={amount}
+              variant="outline"
+              className="h-16 px-0 text-xl"
+              onClick={() => setTip(String(amount))}
+            >
+              R{amount}
             </Button>
-          </div>
+          ))}
+        </div>
+        <Divider>or enter total received</Divider>
+        <Field
+          label="Total Amount Received"
+          hint="Enter the rounded-up amount the customer is paying — the tip is calculated automatically"
+        >
+          {(aria) => (
+            <AmountInput
+              {...aria}
+              placeholder={total.toFixed(2)}
+              value={receivedText}
+              onChange={setReceived}
+            />
+          )}
+        </Field>
+      </div>
+      <div className="flex gap-2">
+        <Button variant="outline" className="h-18 px-8 text-lg" onClick={back}>
+          Back
+        </Button>
+        {tip > 0 && (
+          <Button
+            variant="outline"
+            className="h-18 flex-1 px-2 text-lg tabular-nums"
+            disabled={isBusy}
+            onClick={() => complete({ paymentMethod: 'card' })}
+          >
+            Exact — {formatMoney(total)}
+          </Button>
         )}
       </div>
-      <Button variant="outline" size="lg" className="justify-self-start" onClick={back}>
-        Back
+      <Button type="submit" autoFocus className="h-18 text-2xl tabular-nums" disabled={isBusy}>
+        {tip > 0 ? `Pay ${formatMoney(total + tip)} with Tip` : `Exact — ${formatMoney(total)}`}
       </Button>
     </form>
   )

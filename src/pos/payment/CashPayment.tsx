@@ -7,7 +7,7 @@ import { Input } from '@/ui/Input'
 import { KeypadKey } from '@/ui/KeypadKey'
 import { Label } from '@/ui/Label'
 import { isAmount } from './amounts'
-import { NumericKeypad } from './NumericKeypad'
+import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { OverTender } from './OverTender'
 import { QUICK_CASH_AMOUNTS } from './paymentChoices'
 import { amountOf, type StepProps } from './tenderChoice'
@@ -31,74 +31,79 @@ export function CashPayment({ total, isBusy, complete, back }: StepProps) {
     else complete({ paymentMethod: 'cash', cashTendered: tendered })
   }
   return (
+    // All that most payments need stands in one column over the order, above the button that the finger came from.
     <form
-      className="grid gap-4 sm:grid-cols-[1fr_17rem] sm:gap-6"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         finish()
       }}
     >
-      <div className="flex min-w-0 flex-col gap-3">
-        <Label htmlFor="cash-tendered">Cash Tendered</Label>
-        <Input
-          id="cash-tendered"
-          className="h-16 bg-card! text-right font-semibold text-3xl tabular-nums low:h-14"
-          placeholder="0.00"
-          autoComplete="off"
-          // The pad stands beside it: the system's keyboard would only cover the change.
-          inputMode="none"
-          readOnly={isAndroidTerminal()}
-          autoFocus
-          value={text}
-          onValueChange={(typed) => isAmount(typed) && setText(typed)}
-        />
+      <div className="grid content-between gap-4 sm:col-start-2">
+        <div className="grid gap-1.5">
+          <Label htmlFor="cash-tendered">Cash Tendered</Label>
+          <Input
+            id="cash-tendered"
+            className="h-18 bg-card! text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14"
+            placeholder="0.00"
+            autoComplete="off"
+            // The pad stands beside it: the system's keyboard would only cover the change.
+            inputMode="none"
+            readOnly={isAndroidTerminal()}
+            autoFocus
+            value={text}
+            onValueChange={(typed) => isAmount(typed) && setText(typed)}
+          />
+        </div>
         {/* Typed like the pad: of two quick touches none may get lost. */}
         <div data-rollover className="grid grid-cols-3 gap-2">
           {QUICK_CASH_AMOUNTS.map((amount) => (
             <KeypadKey
               key={amount}
-              className="h-14 text-lg low:h-12"
+              className="h-18 low:h-12"
               onPress={() => setText(String(roundCents(tendered + amount)))}
             >
               R{amount}
             </KeypadKey>
           ))}
           <KeypadKey
-            variant="secondary"
             tabIndex={0}
-            className="col-span-2 h-14 text-lg low:h-12"
+            className="col-span-2 h-14 text-xl low:h-12"
             onPress={() => setText(total.toFixed(2))}
           >
             Exact — {formatMoney(total)}
           </KeypadKey>
-          <KeypadKey variant="ghost" className="h-14 text-base low:h-12" onPress={() => setText('')}>
+          <KeypadKey className="h-14 text-xl low:h-12" onPress={() => setText('')}>
             Clear
           </KeypadKey>
         </div>
-        <div className="mt-auto rounded-lg bg-muted px-4 py-3 text-right" role="status">
-          <span className="flex justify-between text-muted-foreground">
+        <div role="status">
+          <span className="flex justify-between font-medium">
             Change Due
             {!isEnough && tendered > 0 && <span>{formatMoney(-change)} short</span>}
           </span>
           <span
             className={cn(
-              'font-bold text-6xl tabular-nums leading-none tracking-tight low:text-5xl low:leading-none',
-              isEnough ? 'text-success' : 'text-destructive',
+              'block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter low:text-5xl',
+              !isEnough && 'text-muted-foreground',
             )}
           >
             {formatMoney(Math.max(0, change))}
           </span>
         </div>
       </div>
-      <NumericKeypad value={text} onChange={setText} onSubmit={isEnough ? finish : undefined} />
-      <div className="grid grid-cols-[auto_1fr] gap-2 sm:col-span-2">
-        <Button variant="outline" size="lg" onClick={back}>
-          Back
-        </Button>
-        <Button type="submit" size="lg" disabled={isBusy || !isEnough}>
-          Complete Sale
-        </Button>
-      </div>
+      <NumericKeypad
+        value={text}
+        onChange={setText}
+        hasOwnKeys={false}
+        className={`${PAD_BESIDE} sm:col-start-1 sm:row-start-1`}
+      />
+      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg" onClick={back}>
+        Back
+      </Button>
+      <Button type="submit" className="h-18 text-2xl" disabled={isBusy || !isEnough}>
+        Complete Sale
+      </Button>
     </form>
   )
 }

@@ -57,18 +57,10 @@ export function DiscountDialog({ open, onOpenChange, subtotal, onApply }: Discou
         >
           <DialogBody className="grid gap-4">
             <div className="grid grid-cols-2 gap-2">
-              <Button
-                variant={isPercentage ? 'default' : 'outline'}
-                aria-pressed={isPercentage}
-                onClick={() => setType('percentage')}
-              >
+              <Button variant="outline" aria-pressed={isPercentage} onClick={() => setType('percentage')}>
                 Percentage
               </Button>
-              <Button
-                variant={isPercentage ? 'outline' : 'default'}
-                aria-pressed={!isPercentage}
-                onClick={() => setType('fixed')}
-              >
+              <Button variant="outline" aria-pressed={!isPercentage} onClick={() => setType('fixed')}>
                 Fixed (R)
               </Button>
             </div>

@@ -9,13 +9,18 @@ interface NumericKeypadProps {
   onSubmit?: () => void
   allowDecimal?: boolean
   disabled?: boolean
+  /** Off where the screen around it has Clear and OK. */
+  hasOwnKeys?: boolean
   className?: string
 }
 
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
 
 /** The keys fill whatever height the pad is given. */
-const KEY = 'h-auto min-h-14'
+const KEY = 'h-auto min-h-14 text-3xl'
+
+/** Beside the fields, as high as they are and no higher than a hand. */
+export const PAD_BESIDE = 'auto-rows-[minmax(3.5rem,7rem)] content-end'
 
 /** What a key makes of an amount; null when it has no place there. */
 export function typeAmount(value: string, key: string, allowDecimal = true): string | null {
@@ -31,6 +36,7 @@ export function NumericKeypad({
   onSubmit,
   allowDecimal = true,
   disabled = false,
+  hasOwnKeys = true,
   className,
 }: NumericKeypadProps) {
   const types = (key: string) => ({
@@ -61,15 +67,18 @@ export function NumericKeypad({
       <KeypadKey {...types('Backspace')} aria-label="Delete the last digit">
         <Delete aria-hidden />
       </KeypadKey>
-      {clear}
-      <KeypadKey
-        variant="secondary"
-        className={cn(KEY, 'col-span-2')}
-        disabled={disabled || !onSubmit}
-        onPress={() => onSubmit?.()}
-      >
-        OK
-      </KeypadKey>
+      {hasOwnKeys && (
+        <>
+          {clear}
+          <KeypadKey
+            className={cn(KEY, 'col-span-2')}
+            disabled={disabled || !onSubmit}
+            onPress={() => onSubmit?.()}
+          >
+            OK
+          </KeypadKey>
+        </>
+      )}
     </div>
   )
 }

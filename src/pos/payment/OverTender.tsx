@@ -10,39 +10,42 @@ interface OverTenderProps extends StepProps {
 /** More cash than the sale costs: what becomes of the rest. */
 export function OverTender({ total, tendered, change, isBusy, complete, back }: OverTenderProps) {
   return (
-    <div className="grid gap-5">
-      <div className="grid gap-1 text-center">
+    <div className="grid flex-1 gap-4 sm:grid-cols-[1fr_22.9375rem] sm:grid-rows-[1fr_auto] sm:gap-x-6">
+      <div className="grid content-end gap-1 text-lg sm:col-span-2">
         <p className="text-muted-foreground">
           Customer tendered {formatMoney(tendered)} for {formatMoney(total)}
         </p>
-        <p className="font-semibold text-xl">Over-tender: {formatMoney(change)}</p>
+        <p className="font-semibold text-3xl tabular-nums tracking-tight">
+          Over-tender: {formatMoney(change)}
+        </p>
         <p>Is the extra amount change or a tip?</p>
       </div>
-      <div className="grid gap-3 sm:grid-cols-[2fr_1fr]">
-        <Button
-          autoFocus
-          disabled={isBusy}
-          className="h-40 flex-col gap-1 rounded-lg text-xl"
-          onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered })}
-        >
-          Give Change
-          <span className="font-bold text-6xl tabular-nums leading-none tracking-tight">
-            {formatMoney(change)}
-          </span>
+      {/* What is nearly always the answer lies where the last touch was. */}
+      <Button
+        autoFocus
+        disabled={isBusy}
+        className="h-44 flex-col gap-2 text-2xl sm:col-start-2 sm:row-start-2"
+        onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered })}
+      >
+        Give Change
+        <span className="font-semibold text-7xl tabular-nums leading-none tracking-tighter">
+          {formatMoney(change)}
+        </span>
+      </Button>
+      <div className="flex items-end justify-between gap-2 sm:col-start-1 sm:row-start-2">
+        <Button variant="outline" className="h-18 px-8 text-lg" onClick={back}>
+          Back
         </Button>
         <Button
           variant="outline"
           disabled={isBusy}
-          className="h-40 flex-col gap-1 rounded-lg text-lg"
+          className="h-18 flex-col gap-0 px-8 text-lg"
           onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered, tipAmount: change })}
         >
           Add as Tip
-          <span className="font-semibold text-2xl tabular-nums">{formatMoney(change)}</span>
+          <span className="text-muted-foreground tabular-nums">{formatMoney(change)}</span>
         </Button>
       </div>
-      <Button variant="outline" size="lg" className="justify-self-start" onClick={back}>
-        Back
-      </Button>
     </div>
   )
 }

@@ -15,6 +15,9 @@ interface PaymentDialogProps extends Omit<TenderProps, 'isBusy' | 'complete' | '
   isPending?: boolean
 }
 
+const SHEET =
+  'top-(--messages) right-0 bottom-0 left-auto max-h-none max-w-[48rem] translate-none rounded-none border-y-0 border-r-0 data-[state=open]:animate-none sm:w-full'
+
 /** Asks how the customer pays, and reports it once. It writes nothing itself. */
 export function PaymentDialog({
   open,
@@ -32,7 +35,8 @@ export function PaymentDialog({
     <Dialog open onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
       <DialogContent
         {...TAKES_NO_SCANS}
-        className="max-w-3xl"
+        // Over the order, with its last button where the way to pay was: the finger stays.
+        className={SHEET}
         holdsPage={false}
         aria-describedby={undefined}
         aria-busy={isBusy}
@@ -40,11 +44,11 @@ export function PaymentDialog({
         onKeyDownCapture={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
         <DialogHeader>
-          <DialogTitle className="text-2xl leading-8 tabular-nums">
+          <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
             Payment — {formatMoney(offer.total)}
           </DialogTitle>
         </DialogHeader>
-        <DialogBody>
+        <DialogBody className="flex flex-col sm:pr-2 sm:pb-2">
           <PaymentSteps {...offer} isBusy={isBusy} complete={complete} />
         </DialogBody>
       </DialogContent>

@@ -4,8 +4,10 @@ import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
 import { isAmount } from './amounts'
-import { NumericKeypad } from './NumericKeypad'
+import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { amountOf, type StepProps } from './tenderChoice'
+
+const AMOUNT = 'h-18 text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14'
 
 export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
   const [cashText, setCashText] = useState('')
@@ -23,19 +25,19 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
   }
   return (
     <form
-      className="grid gap-4 sm:grid-cols-[1fr_17rem] sm:gap-6"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         finish()
       }}
     >
-      <div className="flex min-w-0 flex-col gap-4">
+      <div className="grid content-end gap-4 sm:col-start-2">
         <p className="text-muted-foreground">Split total of {formatMoney(total)} between cash and card</p>
         <div className="grid gap-1.5">
           <Label htmlFor="split-cash">Cash Amount</Label>
           <Input
             id="split-cash"
-            className="h-16 text-right font-semibold text-3xl tabular-nums"
+            className={AMOUNT}
             placeholder="0.00"
             autoComplete="off"
             inputMode="none"
@@ -49,26 +51,29 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
           <Input
             id="split-card"
             // It follows from the cash, and with the focus it would seem to wait for the pad.
-            className="pointer-events-none h-16 text-right font-semibold text-3xl tabular-nums"
+            className={`${AMOUNT} pointer-events-none`}
             placeholder="0.00"
             readOnly
             tabIndex={-1}
             value={cardText}
           />
         </div>
-        <p role="status" className="min-h-12 text-destructive">
+        <p role="status" className={`min-h-12 ${cashText ? 'text-destructive' : 'text-muted-foreground'}`}>
           {!isWhole && `Split amounts must equal ${formatMoney(total)}(currently ${formatMoney(sum)})`}
         </p>
       </div>
-      <NumericKeypad value={cashText} onChange={setCash} onSubmit={isWhole ? finish : undefined} />
-      <div className="grid grid-cols-[auto_1fr] gap-2 sm:col-span-2">
-        <Button variant="outline" size="lg" onClick={back}>
-          Back
-        </Button>
-        <Button type="submit" size="lg" disabled={isBusy || !isWhole}>
-          Complete Split Payment
-        </Button>
-      </div>
+      <NumericKeypad
+        value={cashText}
+        onChange={setCash}
+        hasOwnKeys={false}
+        className={`${PAD_BESIDE} sm:col-start-1 sm:row-start-1`}
+      />
+      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg" onClick={back}>
+        Back
+      </Button>
+      <Button type="submit" className="h-18 text-2xl" disabled={isBusy || !isWhole}>
+        Complete Split Payment
+      </Button>
     </form>
   )
 }

@@ -148,7 +148,7 @@ function Tender({ icon: Icon, name, note, isMain = false, autoFocus, disabled, o
           : 'col-span-6 min-h-18 justify-start text-left disabled:opacity-100 sm:col-span-3 [&_svg]:size-6',
       )}
     >
-      <Icon aria-hidden strokeWidth={1.75} className={cn('text-primary', FADED)} />
+      <Icon aria-hidden strokeWidth={1.75} className={FADED} />
       <span className="grid min-w-0">
         <span className={FADED}>{name}</span>
         {note && <span className="font-normal text-muted-foreground text-sm">{note}</span>}

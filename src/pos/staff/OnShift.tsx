@@ -27,7 +27,11 @@ export function OnShift() {
       <ul className="flex max-w-[calc(100vw-2rem)] gap-x-2 gap-y-4 overflow-hidden lg:flex-wrap">
         {people.map(({ id, full_name, avatar_url, clock_in }) => (
           <li key={id} className="grid w-18 shrink-0 justify-items-center gap-1 text-center">
-            <Avatar name={full_name || 'Staff'} src={avatar_url} className="size-14 text-lg" />
+            <Avatar
+              name={full_name || 'Staff'}
+              src={avatar_url}
+              className="size-14 bg-foreground/8 text-foreground text-lg"
+            />
             <span className="w-full truncate text-sm">{(full_name || 'Staff').split(' ')[0]}</span>
             <span className="text-muted-foreground text-xs tabular-nums">{clockTime(clock_in)}</span>
           </li>

@@ -1,5 +1,6 @@
 import { LoaderCircle, QrCode } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
+import { clockTime } from '@/shared/clockTime'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { PinField } from '@/terminal/staff/PinField'
 import { PinKeypad } from '@/terminal/staff/PinKeypad'
@@ -16,11 +17,13 @@ import { useTypedAnywhere } from './useTypedAnywhere'
 interface StaffLauncherProps extends LauncherActions {
   tenantId?: string | null
   branchId?: string | null
+  /** The branch and the till, for whoever locks up or comes to help. */
+  place?: string
   onLogin: (staff: SignedInStaff) => void
 }
 
 /** Fills the screen until somebody has signed in, before the first sale and between two. */
-export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: StaffLauncherProps) {
+export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }: StaffLauncherProps) {
   const title = useId()
   const screen = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLInputElement>(null)
@@ -79,11 +82,11 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
       role="dialog"
       aria-modal="true"
       aria-labelledby={title}
-      className="h-dvh overflow-y-auto bg-background"
+      className="h-dvh overflow-y-auto bg-card"
     >
-      <div className="mx-auto grid min-h-full max-w-5xl content-center justify-items-center gap-x-16 gap-y-6 p-4 lg:grid-cols-[1fr_24rem] lg:items-center lg:px-16">
-        <header className="grid justify-items-center gap-3 text-center lg:justify-items-start lg:text-left">
-          <img src={FULL_LOGO_URL} alt="Tillora" className="h-10 lg:mb-4 lg:h-12" />
+      <div className="grid min-h-full justify-items-center max-lg:content-center max-lg:gap-y-6 max-lg:p-4 lg:grid-cols-2 lg:items-center">
+        <header className="grid justify-items-center gap-2 text-center lg:h-full lg:w-full lg:grid-rows-[1fr_auto_auto_auto_auto] lg:justify-items-start lg:border-r lg:bg-background lg:p-12 lg:text-left">
+          <img src={FULL_LOGO_URL} alt="Tillora" className="h-10" />
           <h1 id={title} className="font-semibold text-2xl lg:text-3xl">
             Staff Sign-In &amp; Clock In
           </h1>
@@ -91,6 +94,10 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
             Enter your PIN code or scan your QR badge to clock in and start serving
           </p>
           <OnShift />
+          <p className="mt-8 border-t pt-8 max-lg:hidden lg:w-full">
+            <Clock />
+            <span className="text-muted-foreground">{place}</span>
+          </p>
         </header>
         {isScanning ? (
           <BadgeScan onCode={signIn} onClose={() => setIsScanning(false)} />
@@ -115,8 +122,7 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
             </p>
             <PinKeypad value={code} onChange={change} disabled={isChecking} />
             <Button
-              size="lg"
-              className="h-16 text-lg"
+              className="h-18 text-2xl"
               disabled={isChecking || !code}
               onClick={() => void signIn(code)}
             >
@@ -150,4 +156,14 @@ export function StaffLauncher({ tenantId, branchId, onLogin, ...actions }: Staff
       )}
     </div>
   )
+}
+
+/** Between two sales it is the clock of the whole shop. */
+function Clock() {
+  const [time, setTime] = useState(() => clockTime())
+  useEffect(() => {
+    const timer = setInterval(() => setTime(clockTime()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return <time className="block font-semibold text-7xl leading-none tracking-tighter">{time}</time>
 }

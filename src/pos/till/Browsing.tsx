@@ -56,7 +56,7 @@ export function Browsing() {
           onSelectCategory={catalogue.setSelectedCategory}
         />
       )}
-      <main className="flex min-w-0 flex-1 flex-col gap-2 p-2">
+      <main className="flex min-w-0 flex-1 flex-col gap-2 bg-card p-2">
         {hasLoadError(catalogue, isAtStart) && (
           <CatalogLoadError
             error={catalogue.catalogError}

@@ -9,11 +9,13 @@ import { useTill, useTillState } from './useTill'
 export function StartLauncher() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
+  const place = usePlaceName()
   return (
     <>
       <StaffLauncher
         tenantId={session?.customer_id}
         branchId={session?.branch_id}
+        place={place}
         onLogin={(staff) => {
           if (!document.fullscreenElement) void enterTillFullscreen(till)
           signInAtTill(till, staff)
@@ -34,6 +36,7 @@ export function StartLauncher() {
 export function LauncherOverlay() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
+  const place = usePlaceName()
   const isOpen = useTillState(({ staff }) => staff.launcherOverlayOpen)
   if (!isOpen || !session?.customer_id) return null
   return (
@@ -41,8 +44,12 @@ export function LauncherOverlay() {
       <StaffLauncher
         tenantId={session.customer_id}
         branchId={session.branch_id}
+        place={place}
         onLogin={(staff) => signInAtTill(till, staff)}
       />
     </div>
   )
 }
+
+const usePlaceName = () =>
+  useTillState(({ place }) => [place.displayName, place.session?.terminal_code].filter(Boolean).join(' · '))

@@ -160,6 +160,9 @@ it('sells no more than the branch has, packs counted by what is in them', () => 
   expect(withinStock(cart, 'bun', 8)).toBe(cart)
   expect(quantities(withinStock(cart, 'bun', 7))).toEqual([2])
   expect(quantities(withinStock(cartOf([{ quantity: 3 }]), 'bun', 2))).toEqual([2])
+  const weighed = cartOf([0.1, 0.2].map((quantity) => ({ quantity, typedUnit: 'kg' })))
+  expect(withinStock(weighed, 'bun', 0.3, 0.2)).toBe(weighed)
+  expect(quantities(withinStock(weighed, 'bun', 0.25, 0.2))).toEqual([0.1])
 })
 
 it('gives each serial unit to one line only', () => {

@@ -2,6 +2,7 @@ import { randomText } from '@/shared/ids'
 import { type CartLine, isRefundLine, type NewCartLine, packSize } from './cartLine'
 import { type ActivePriceLevel, priceUnder } from './priceLevel'
 import { discountKept, type SaleAdjustments } from './totals'
+import { addQuantities } from './typedQuantity'
 
 /** The sale being built, until it is paid, held or cleared. */
 export interface CartState extends SaleAdjustments {
@@ -99,10 +100,6 @@ export function addLine(
   const present = lines[at]!
   return lines.with(at, { ...present, quantity: addQuantities(present.quantity, added.quantity) })
 }
-
-/** Weighed goods come in grams; sums of binary fractions would show 0.30000000000000004 kg. */
-const addQuantities = (...quantities: number[]) =>
-  Number(quantities.reduce((sum, quantity) => sum + quantity, 0).toFixed(6))
 
 /** 0 takes the line out. Of returned goods no more come back than were bought. */
 export function setQuantity(lines: CartLine[], index: number, quantity: number): CartLine[] {

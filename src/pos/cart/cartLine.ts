@@ -1,4 +1,5 @@
 import { newId } from '@/shared/ids'
+import type { TypedUnit } from './typedQuantity'
 
 export interface CartLineModifier {
   modifierItemId?: string | null
@@ -44,6 +45,8 @@ export interface CartLine {
   /** As the product has it. Without one the line counts as standard-rated. */
   vatType?: string | null
   quantity: number
+  /** Where the quantity is typed: what the price is for. Absent on goods that are counted, and on packs. */
+  typedUnit?: TypedUnit
   /** How many of a returned line were bought. */
   maxQuantity?: number
   barcode?: string
@@ -60,7 +63,7 @@ export interface CartLine {
   specialNote?: string
   comboId?: string
   comboSelections?: ComboSelection[]
-  /** Single items in one unit of the line, when it is a pack. */
+  /** Single items in one unit of the line, when it is a pack; of weighed goods it may be a part of one. */
   stockMultiplier?: number
   trackingMode?: string | null
   /** The serialised units that leave the shop with this line, and what the receipt calls them. */
@@ -82,7 +85,7 @@ export type NewCartLine = Omit<CartLine, 'key' | 'basePrice' | 'quantity'> &
 export const isRefundLine = (line: Pick<CartLine, 'refundRef'>) => Boolean(line.refundRef)
 
 export const packSize = (line: Pick<CartLine, 'stockMultiplier'>) =>
-  line.stockMultiplier && line.stockMultiplier > 1 ? line.stockMultiplier : 1
+  line.stockMultiplier && line.stockMultiplier > 0 ? line.stockMultiplier : 1
 
 /** For a scanned pack, whose name is that of the single item; a unit chosen in the picker stands in the name. */
 export const packNote = (line: Pick<CartLine, 'stockMultiplier' | 'unitName'>) =>

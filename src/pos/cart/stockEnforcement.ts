@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
 import { notify } from '@/ui/toast'
-import { type CartLine, isRefundLine, packSize } from './cartLine'
+import { type CartLine, isRefundLine, type NewCartLine, packSize } from './cartLine'
+import { addQuantities } from './typedQuantity'
 
 /** Whether a branch sells what its stock says it doesn't have. */
 export type StockEnforcementMode = 'warn' | 'block'
@@ -42,14 +43,23 @@ export function useStockEnforcement({
 const toMode = (setting: string | null | undefined): StockEnforcementMode =>
   setting === 'block' ? 'block' : 'warn'
 
-/** Takes one unit off the product's last line when the cart holds more than the branch has. */
-export function withinStock(lines: CartLine[], productId: string, available: number): CartLine[] {
+/**
+ * Takes one unit off the product's last line when the cart holds more than the branch has. Of what was weighed all that
+ * came last goes: it lies on the scale in one piece.
+ */
+export function withinStock(
+  lines: CartLine[],
+  productId: string,
+  available: number,
+  weighed?: number,
+): CartLine[] {
   const takesStock = (line: CartLine) => line.productId === productId && !isRefundLine(line)
-  const inCart = lines.filter(takesStock).reduce((sum, line) => sum + line.quantity * packSize(line), 0)
+  const inCart = addQuantities(...lines.filter(takesStock).map((line) => line.quantity * packSize(line)))
   const at = lines.findLastIndex(takesStock)
   const last = lines[at]
   if (!last || inCart <= available) return lines
-  return last.quantity > 1 ? lines.with(at, { ...last, quantity: last.quantity - 1 }) : lines.toSpliced(at, 1)
+  const quantity = addQuantities(last.quantity, -((last.typedUnit && weighed) || 1))
+  return quantity > 0 ? lines.with(at, { ...last, quantity }) : lines.toSpliced(at, 1)
 }
 
 interface StockedCart {
@@ -61,7 +71,7 @@ interface StockedCart {
 export async function enforceStock(
   { readCart, setCart }: StockedCart,
   branchId: string,
-  line: Pick<CartLine, 'productId' | 'name'>,
+  line: Pick<NewCartLine, 'productId' | 'name' | 'quantity'>,
 ): Promise<void> {
   const { data: stock, error } = await backendClient
     .from('branch_stock')
@@ -71,7 +81,7 @@ export async function enforceStock(
     .maybeSingle()
   if (error || !stock) return
   const { lines } = readCart()
-  const allowed = withinStock(lines, line.productId, Number(stock.quantity ?? 0))
+  const allowed = withinStock(lines, line.productId, Number(stock.quantity ?? 0), line.quantity)
   if (allowed === lines) return
   setCart(allowed)
   notify.error(`${line.name} is out of stock`)

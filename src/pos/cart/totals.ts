@@ -1,6 +1,7 @@
 import { multiplyMoney, roundCents } from '@/shared/money'
 import { vatRateOf } from '@/shared/prices'
 import type { CartLine } from './cartLine'
+import { addQuantities } from './typedQuantity'
 
 /** What is given or taken on the whole sale; amounts with VAT. */
 export interface SaleAdjustments {
@@ -83,12 +84,10 @@ export function saleTotals(
 
   let gross = 0
   let net = 0
-  let itemCount = 0
   for (const [at, line] of lines.entries()) {
     const amount = amounts[at]! - discounts[at]!
     gross += amount
     net += amount / (1 + (vatRateOf(line.vatType) === 0 ? 0 : vatRate / 100))
-    itemCount += line.quantity
   }
   gross = roundCents(gross)
   const subtotal = roundCents(net)
@@ -100,6 +99,6 @@ export function saleTotals(
     loyaltyDiscount,
     discountAmount,
     total: roundCents(gross + tipAmount - loyaltyDiscount),
-    itemCount,
+    itemCount: addQuantities(...lines.map(({ quantity }) => quantity)),
   }
 }

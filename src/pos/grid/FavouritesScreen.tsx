@@ -5,6 +5,7 @@ import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import type { PosDepartment } from '@/terminal/catalogue/usePosDepartments'
 import { playAddToCartSound } from '../alertSounds'
 import type { NewCartLine } from '../cart/cartLine'
+import { perUnit, typedUnitOf } from '../cart/typedQuantity'
 import type { CategoryTileStyle } from '../catalogue/categoryTiles'
 import { lineOf } from './catalogueLine'
 import { DepartmentTiles } from './DepartmentTiles'
@@ -130,7 +131,9 @@ function FavouriteItem({ row, look, onPress }: FavouriteItemProps) {
       >
         {tileName(product.name) || 'Unnamed'}
       </span>
-      <span className="mt-auto text-card-foreground tabular-nums">{formatMoney(price)}</span>
+      <span className="mt-auto text-card-foreground tabular-nums">
+        {formatMoney(price) + perUnit(typedUnitOf(product))}
+      </span>
     </button>
   )
 }

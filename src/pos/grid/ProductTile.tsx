@@ -3,6 +3,7 @@ import { type CSSProperties, type MouseEvent, memo, useDeferredValue, useRef } f
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { fastTapHandlers } from '@/ui/fastTap'
+import { perUnit, typedUnitOf } from '../cart/typedQuantity'
 import { ProductTileImage } from '../catalogue/ProductTileImage'
 import type { Combo } from './combos'
 import { filledWith, tonedWith } from './tileColours'
@@ -84,7 +85,8 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       {hasPicture && <ProductTileImage key={product.image_url} src={product.image_url} />}
       <span className={(product.image_url ? SHORT : LONG) + text}>{tileName(product.name)}</span>
       <span className={PRICE + text}>
-        {formatMoney(row.price)} <span className={own ? 'text-xs' : INCL}>incl.</span>
+        {formatMoney(row.price)}
+        <span className={own ? 'text-xs' : INCL}>{perUnit(typedUnitOf(product))} incl.</span>
       </span>
       {!own && product.category && (
         <span className={CATEGORY}>

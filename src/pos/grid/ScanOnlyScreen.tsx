@@ -9,6 +9,7 @@ import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { Badge } from '@/ui/Badge'
 import { EmptyState } from '@/ui/EmptyState'
 import { fastTapHandlers } from '@/ui/fastTap'
+import { perUnit, typedUnitOf } from '../cart/typedQuantity'
 import { PluBox, SearchBox } from './SearchRow'
 
 /** More than one screen of them is no answer. */
@@ -121,7 +122,9 @@ function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
         <span className="truncate font-mono text-muted-foreground text-xs">
           {product.plu_code || product.barcode || product.sku}
         </span>
-        <span className="font-semibold tabular-nums">{formatMoney(price)}</span>
+        <span className="font-semibold tabular-nums">
+          {formatMoney(price) + perUnit(typedUnitOf(product))}
+        </span>
       </span>
     </button>
   )

@@ -1,6 +1,7 @@
 import { multiplyMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { NewCartLine } from '../cart/cartLine'
+import { typedUnitOf } from '../cart/typedQuantity'
 import type { BarcodeMatch } from './findByBarcode'
 
 /**
@@ -12,6 +13,7 @@ export function lineOf({ price, product }: CatalogueRow): NewCartLine {
     productId: product.id,
     name: product.name,
     price,
+    typedUnit: typedUnitOf(product),
     vatType: product.vat_type,
     trackingMode: product.tracking_mode,
     kitchenStationId: product.kitchen_station_id,
@@ -33,7 +35,7 @@ export function scannedLine({ row, variant, packQuantity, code }: BarcodeMatch):
     ...line,
     barcode: code,
     price: multiplyMoney(row.price + variantAdjustment, packQuantity),
-    ...(packQuantity > 1 && { stockMultiplier: packQuantity }),
+    ...(packQuantity !== 1 && { stockMultiplier: packQuantity, typedUnit: undefined }),
     ...(variant && {
       variantId: variant.id,
       variantName: variant.variant_name,

@@ -5,6 +5,7 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { normaliseCartLines } from '../cart/cartLine'
 import { goodsBeforeDiscount } from '../cart/totals'
+import { perUnit, quantityText } from '../cart/typedQuantity'
 import type { HeldOrder } from './heldOrders'
 import type { CardActions } from './OrderList'
 
@@ -49,7 +50,8 @@ export function HeldOrderCard({
       <ul className="min-h-20 text-sm leading-5">
         {lines.slice(0, LINES_SHOWN).map((line) => (
           <li key={line.key} className="truncate">
-            {line.quantity}× {line.name}
+            {quantityText(line.quantity, line.typedUnit)}
+            {perUnit(line.typedUnit) ? '' : '×'} {line.name}
           </li>
         ))}
         {further > 0 && <li className="text-muted-foreground">+{further} more...</li>}

@@ -17,7 +17,7 @@ export function inUnit(line: NewCartLine, unit: ChosenUnit): NewCartLine {
     price: unitPrice,
     unitId,
     unitName,
-    ...(quantityPerUnit > 1 && { stockMultiplier: quantityPerUnit }),
+    ...(quantityPerUnit !== 1 && { stockMultiplier: quantityPerUnit, typedUnit: undefined }),
   }
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { addLine } from '../cart/cart'
 import type { NewCartLine } from '../cart/cartLine'
 import type { ActivePriceLevel } from '../cart/priceLevel'
+import { saleItems } from '../sale/saleRows'
 import { comboLine, inUnit, withModifiers } from './chosenLine'
 import { type ComboGroup, hasEnough, picksOf } from './combos'
 import {
@@ -100,6 +101,14 @@ describe('the price of a line', () => {
     const line = withModifiers(inUnit(cola, sixPack), ice)
     expect(line).toMatchObject({ name: 'Cola (6-pack)', price: 79.99, stockMultiplier: 6 })
     expect(addLine([], { ...line, key: 'k' }, staff)[0]!.price).toBe(65)
+  })
+
+  it('counts packs of what is else weighed, also those of less than a kilogram', () => {
+    const biltong: NewCartLine = { productId: 'biltong', name: 'Biltong', price: 400, typedUnit: 'kg' }
+    const pack = inUnit(biltong, { unitId: 'u', unitName: '250 g', unitPrice: 100, quantityPerUnit: 0.25 })
+    expect(pack.typedUnit).toBeUndefined()
+    const [sold] = saleItems(addLine([], { ...pack, key: 'k', quantity: 3 }))
+    expect(sold).toMatchObject({ quantity: 0.75, unit_price: 400, subtotal: 300 })
   })
 
   it('has what the choices of a combo cost more or less', () => {

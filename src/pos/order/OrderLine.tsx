@@ -6,19 +6,21 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { type CartLine, packNote } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
+import { perUnit, quantityText } from '../cart/typedQuantity'
 
 interface OrderLineProps {
   line: CartLine
   index: number
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
+  onRetype: (line: CartLine) => void
   onAskUnlock?: (index: number) => void
 }
 
 /** Drawn again only when the line itself changes: an order may have 200 of them. */
 export const OrderLine = memo(function OrderLine({ line, index, ...actions }: OrderLineProps) {
-  const { onUpdateQuantity, onRemove, onAskUnlock } = actions
-  const { name, quantity, maxQuantity } = line
+  const { onUpdateQuantity, onRemove, onRetype, onAskUnlock } = actions
+  const { name, quantity, maxQuantity, typedUnit } = line
   const isRefund = line.price < 0
   const isLocked = line.sourceLock === 'woocommerce'
   const control = { variant: 'ghost', size: 'icon', instantTouch: false } as const
@@ -42,7 +44,8 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         {/* The amounts stand below each other, beside the buttons. */}
         <p className="flex items-baseline justify-between text-muted-foreground text-sm tabular-nums leading-5">
           <span>
-            {signed(line.price)} ea<span className="sr-only"> · </span>
+            {signed(line.price) + (perUnit(typedUnit) || ' ea')}
+            <span className="sr-only"> · </span>
           </span>
           <span className="font-semibold text-base text-foreground leading-5">
             {signed(lineAmount(line))}
@@ -50,25 +53,39 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         </p>
       </div>
       <div className="ml-2 flex shrink-0 items-center py-0.5">
-        <Button
-          {...control}
-          className={STEP}
-          aria-label={`One less: ${name}`}
-          disabled={isLocked}
-          onClick={() => onUpdateQuantity(index, quantity - 1)}
-        >
-          <Minus />
-        </Button>
-        <output className="min-w-7 text-center font-semibold text-lg tabular-nums">{quantity}</output>
-        <Button
-          {...control}
-          className={STEP}
-          aria-label={`One more: ${name}`}
-          disabled={isLocked || (isRefund && Boolean(maxQuantity) && quantity >= maxQuantity!)}
-          onClick={() => onUpdateQuantity(index, quantity + 1)}
-        >
-          <Plus />
-        </Button>
+        {isTyped(line) ? (
+          <Button
+            {...control}
+            className={`${STEP} w-29 px-0 font-semibold text-lg tabular-nums`}
+            aria-label={`Quantity ${quantityText(quantity, typedUnit)}: ${name}`}
+            disabled={isLocked}
+            onClick={() => onRetype(line)}
+          >
+            {quantityText(quantity, typedUnit)}
+          </Button>
+        ) : (
+          <>
+            <Button
+              {...control}
+              className={STEP}
+              aria-label={`One less: ${name}`}
+              disabled={isLocked}
+              onClick={() => onUpdateQuantity(index, quantity - 1)}
+            >
+              <Minus />
+            </Button>
+            <output className="min-w-7 text-center font-semibold text-lg tabular-nums">{quantity}</output>
+            <Button
+              {...control}
+              className={STEP}
+              aria-label={`One more: ${name}`}
+              disabled={isLocked || (isRefund && Boolean(maxQuantity) && quantity >= maxQuantity!)}
+              onClick={() => onUpdateQuantity(index, quantity + 1)}
+            >
+              <Plus />
+            </Button>
+          </>
+        )}
         <Button
           {...control}
           className="-mr-1 size-11 text-muted-foreground"
@@ -85,6 +102,9 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
 
 /** 44 px to hit, of which 36 are seen. */
 const STEP = 'size-11 rounded-lg bg-key bg-clip-content p-1 hover:bg-key-hover'
+
+/** Also what comes from a document that doesn't say how its goods are sold: one less than 0.75 would be none. */
+const isTyped = ({ typedUnit, quantity }: CartLine) => Boolean(typedUnit) || !Number.isInteger(quantity)
 
 const signed = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))
 

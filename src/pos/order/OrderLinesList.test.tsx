@@ -18,6 +18,8 @@ const line = (name: string, more: Partial<CartLine> = {}): CartLine => ({
   ...more,
 })
 
+const retype = vi.fn()
+
 function Order({ lines }: { lines: CartLine[] }) {
   const [cart, setCart] = useState(lines)
   return (
@@ -25,6 +27,7 @@ function Order({ lines }: { lines: CartLine[] }) {
       cart={cart}
       onUpdateQuantity={(index, quantity) => setCart((before) => setQuantity(before, index, quantity))}
       onRemove={(index) => setCart((before) => before.toSpliced(index, 1))}
+      onRetypeQuantity={retype}
       onUnlock={() => {}}
     />
   )
@@ -72,4 +75,14 @@ it('names a scanned pack as one on the order and on the receipt, and a chosen un
   expect(screen.getAllByText('Pack of 6')).toHaveLength(2)
   expect(screen.queryByText('Pack of 24')).toBeNull()
   expect(receiptItems(lines).map(({ variant }) => variant)).toEqual(['Pack of 6', undefined, 'Pack of 6'])
+})
+
+it('has what was weighed typed again, by the kilogram or as a quote had it', () => {
+  const mince = line('Mince', { quantity: 0.75, typedUnit: 'kg', price: 139.99 })
+  render(<Order lines={[mince, line('Ribbon', { quantity: 1.5 }), line('Cola')]} />)
+  expect(screen.getByText(/^R139.99\/kg/)).toBeVisible()
+  expect(screen.getAllByRole('button', { name: /^One more/ })).toHaveLength(1)
+  press('Quantity 1.5: Ribbon')
+  press('Quantity 0.750 kg: Mince')
+  expect(retype).toHaveBeenLastCalledWith(mince)
 })

@@ -14,11 +14,14 @@ export interface OrderLinesListProps {
   cart: CartLine[]
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
+  /** Asks for the quantity of what was weighed. The same function each time: else every line is drawn with the order. */
+  onRetypeQuantity: (line: CartLine) => void
   /** Lets a line of a paid online order be changed. */
   onUnlock?: (index: number, manager: Approver) => void
 }
 
-export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: OrderLinesListProps) {
+export function OrderLinesList(props: OrderLinesListProps) {
+  const { cart, onUpdateQuantity, onRemove, onRetypeQuantity, onUnlock } = props
   const list = useRef<HTMLUListElement>(null)
   useFollowNewest(list, cart)
 
@@ -55,6 +58,7 @@ export function OrderLinesList({ cart, onUpdateQuantity, onRemove, onUnlock }: O
             index={index}
             onUpdateQuantity={change}
             onRemove={remove}
+            onRetype={onRetypeQuantity}
             onAskUnlock={line.sourceLock && onUnlock ? askUnlock : undefined}
           />
         ))}

@@ -16,6 +16,7 @@ interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, '
   totals: SaleTotals
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
+  onRetypeQuantity: OrderLinesListProps['onRetypeQuantity']
   onUnlockLine: NonNullable<OrderLinesListProps['onUnlock']>
   orderType: OrderType
   onOrderTypeChange: (orderType: OrderType) => void
@@ -25,7 +26,16 @@ interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, '
 
 /** The order being built. It holds none of it: what the cashier does here goes back to the till. */
 export function OrderPanel(props: OrderPanelProps) {
-  const { cart, totals, onUpdateQuantity, onRemove, onUnlockLine, onBarcodeScan, ...order } = props
+  const {
+    cart,
+    totals,
+    onUpdateQuantity,
+    onRemove,
+    onRetypeQuantity,
+    onUnlockLine,
+    onBarcodeScan,
+    ...order
+  } = props
   const { orderType, onOrderTypeChange, selectedTableNumber } = order
   const hasTables = useCompanyOption('pos.tables')
   const [tab, setTab] = useState('invoice')
@@ -72,7 +82,10 @@ export function OrderPanel(props: OrderPanelProps) {
               }}
             />
           )}
-          <OrderLinesList {...{ cart, onUpdateQuantity, onRemove }} onUnlock={onUnlockLine} />
+          <OrderLinesList
+            {...{ cart, onUpdateQuantity, onRemove, onRetypeQuantity }}
+            onUnlock={onUnlockLine}
+          />
           <OrderTotalsBlock totals={totals} />
         </TabsContent>
       </Tabs>

@@ -6,14 +6,14 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { LOW, useMediaQuery } from '@/ui/useMediaQuery'
-import { isAmount } from './amounts'
+import { CENTS, isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
 
 interface AmountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
   value: string
   onChange: (value: string) => void
   padAlign?: 'start' | 'center' | 'end'
-  allowDecimal?: boolean
+  decimals?: number
 }
 
 /** An amount as it is typed, with a pad for those who have no keyboard. */
@@ -21,7 +21,7 @@ export function AmountInput({
   value,
   onChange,
   padAlign = 'end',
-  allowDecimal = true,
+  decimals = CENTS,
   autoFocus,
   readOnly,
   onPointerDown,
@@ -39,11 +39,11 @@ export function AmountInput({
         // Where only the pad types into it, it is still no dead field.
         className={cn('text-right tabular-nums', isHandheld && 'bg-card!', className)}
         autoComplete="off"
-        inputMode={isHandheld ? 'none' : allowDecimal ? 'decimal' : 'numeric'}
+        inputMode={isHandheld ? 'none' : decimals > 0 ? 'decimal' : 'numeric'}
         readOnly={isHandheld || readOnly}
         autoFocus={autoFocus && !isHandheld}
         value={value}
-        onValueChange={(text) => isAmount(text, allowDecimal) && onChange(text)}
+        onValueChange={(text) => isAmount(text, decimals) && onChange(text)}
         onPointerDown={(event) => {
           if (!isHandheld) return onPointerDown?.(event)
           event.preventDefault()
@@ -64,7 +64,7 @@ export function AmountInput({
           <NumericKeypad
             value={value}
             onChange={onChange}
-            allowDecimal={allowDecimal}
+            decimals={decimals}
             onSubmit={() => setIsPadOpen(false)}
           />
         </PopoverContent>

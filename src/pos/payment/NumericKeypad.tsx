@@ -1,13 +1,14 @@
 import { Delete } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { KeypadKey } from '@/ui/KeypadKey'
-import { isAmount } from './amounts'
+import { CENTS, isAmount } from './amounts'
 
 interface NumericKeypadProps {
   value: string
   onChange: (value: string) => void
   onSubmit?: () => void
-  allowDecimal?: boolean
+  /** Without any, the pad has no point. */
+  decimals?: number
   disabled?: boolean
   /** Off where the screen around it has Clear and OK. */
   hasOwnKeys?: boolean
@@ -23,18 +24,18 @@ const KEY = 'h-auto min-h-14 text-3xl'
 export const PAD_BESIDE = 'auto-rows-[minmax(3.5rem,7rem)] content-end'
 
 /** What a key makes of an amount; null when it has no place there. */
-export function typeAmount(value: string, key: string, allowDecimal = true): string | null {
+export function typeAmount(value: string, key: string, decimals = CENTS): string | null {
   if (key === 'Clear') return ''
   if (key === 'Backspace') return value.slice(0, -1)
-  return isAmount(value + key, allowDecimal) ? value + key : null
+  return isAmount(value + key, decimals) ? value + key : null
 }
 
-/** The till's pad for amounts. */
+/** The till's pad for amounts and weights. */
 export function NumericKeypad({
   value,
   onChange,
   onSubmit,
-  allowDecimal = true,
+  decimals = CENTS,
   disabled = false,
   hasOwnKeys = true,
   className,
@@ -43,7 +44,7 @@ export function NumericKeypad({
     disabled,
     className: KEY,
     onPress: () => {
-      const typed = typeAmount(value, key, allowDecimal)
+      const typed = typeAmount(value, key, decimals)
       if (typed !== null) onChange(typed)
     },
   })
@@ -62,7 +63,7 @@ export function NumericKeypad({
           {digit}
         </KeypadKey>
       ))}
-      {allowDecimal ? <KeypadKey {...types('.')}>.</KeypadKey> : clear}
+      {decimals > 0 ? <KeypadKey {...types('.')}>.</KeypadKey> : clear}
       <KeypadKey {...types('0')}>0</KeypadKey>
       <KeypadKey {...types('Backspace')} aria-label="Delete the last digit">
         <Delete aria-hidden />

@@ -5,6 +5,7 @@ import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { CardPayment } from './CardPayment'
 import { CashPayment } from './CashPayment'
 import { SplitPayment } from './SplitPayment'
+import { SHEET } from './sheet'
 import { type TenderProps, TenderStep } from './TenderStep'
 import { type OnComplete, useSubmitOnce } from './tenderChoice'
 
@@ -14,9 +15,6 @@ interface PaymentDialogProps extends Omit<TenderProps, 'isBusy' | 'complete' | '
   onComplete: OnComplete
   isPending?: boolean
 }
-
-const SHEET =
-  'top-(--messages) right-0 bottom-0 left-auto max-h-none max-w-[48rem] translate-none rounded-none border-y-0 border-r-0 data-[state=open]:animate-none sm:w-full'
 
 /** Asks how the customer pays, and reports it once. It writes nothing itself. */
 export function PaymentDialog({
@@ -35,7 +33,6 @@ export function PaymentDialog({
     <Dialog open onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
       <DialogContent
         {...TAKES_NO_SCANS}
-        // Over the order, with its last button where the way to pay was: the finger stays.
         className={SHEET}
         holdsPage={false}
         aria-describedby={undefined}

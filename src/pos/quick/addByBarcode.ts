@@ -18,7 +18,7 @@ export async function addByBarcode(till: Till, text: string): Promise<void> {
   }
   if (till.cart.refusesChange()) return
   const line = scannedLine(match)
-  addLineToSale(till, line)
+  if (!(await addLineToSale(till, line))) return
   playAddToCartSound()
   // One message for a whole basket: a pile of them would cover what is sold.
   notify.success(`Added: ${line.name}`, { id: 'scanned' })

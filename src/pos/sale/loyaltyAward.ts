@@ -1,5 +1,6 @@
 import { multiplyMoney } from '@/shared/money'
 import { type CartLine, isRefundLine } from '../cart/cartLine'
+import { addQuantities } from '../cart/typedQuantity'
 import { isDebtor, type LoyaltySettings, type SaleSnapshot } from './saleSnapshot'
 import { amountDue } from './tender'
 
@@ -16,7 +17,7 @@ export interface LoyaltyAward {
 }
 
 const itemsSold = (lines: readonly CartLine[]) =>
-  lines.reduce((sum, line) => sum + (isRefundLine(line) ? 0 : line.quantity), 0)
+  addQuantities(...lines.map((line) => (isRefundLine(line) ? 0 : line.quantity)))
 
 /** Stamp cards and spend tiers earn no points. */
 export function pointsEarned(due: number, lines: readonly CartLine[], settings: LoyaltySettings): number {

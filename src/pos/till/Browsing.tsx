@@ -22,7 +22,7 @@ export function Browsing() {
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
   const catalogue = usePOSCatalog({ ...place, cashSessionId })
   const { path, walk, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
-  const add = useCallback((line: NewCartLine) => addLineToSale(till, line), [till])
+  const add = useCallback((line: NewCartLine) => void addLineToSale(till, line), [till])
   const allowWithoutScan = useCallback(
     (productName: string) =>
       allowAtTill(till, 'allow_selling_via_lookup', {

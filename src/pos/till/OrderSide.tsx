@@ -1,12 +1,14 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import type { Approver } from '@/terminal/staff/managerOverride'
+import type { CartLine } from '../cart/cartLine'
 import { requestPayment } from '../completion/requestPayment'
 import { type TrackingModes, useTrackingModes } from '../lines/trackedLines'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
+import { retypeQuantity } from './addLine'
 import { clearPatron, requestClearSale, unlockLine } from './saleOperations'
 import { hasTillPermission } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
@@ -53,6 +55,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onPayCard: pay,
       onPrintBill: mayPrintBill ? () => void printProformaBill(till) : undefined,
       onClear: () => requestClearSale(till),
+      onRetypeQuantity: (line: CartLine) => void retypeQuantity(till, line),
       onUnlockLine: (index: number, manager: Approver) => unlockLine(till, index, manager),
       onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
         till.change('sale', { orderType }),

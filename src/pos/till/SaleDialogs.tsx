@@ -1,6 +1,7 @@
 import { goodsBeforeDiscount } from '../cart/totals'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
+import { QuantityDialog } from '../lines/QuantityDialog'
 import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
 import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
 import { DiscountDialog } from '../payment/DiscountDialog'
@@ -18,6 +19,7 @@ export function SaleDialogs() {
       <Payment />
       <Discount />
       <HeldOrders />
+      <Quantity />
       <PatronLookup />
       <SerialPicking />
       <ClearSaleQuestion />
@@ -57,6 +59,12 @@ function HeldOrders() {
       onRemove={(order) => removeHeldOrder(till, order)}
     />
   )
+}
+
+function Quantity() {
+  const { open, onOpenChange, input, answer } = useTillDialog('quantity')
+  if (!input) return null
+  return <QuantityDialog {...input} open={open} onOpenChange={onOpenChange} onEnter={answer} />
 }
 
 function PatronLookup() {

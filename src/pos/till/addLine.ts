@@ -1,9 +1,39 @@
+import { playAddToCartSound } from '../alertSounds'
 import { addToTillCart } from '../cart/addToTillCart'
-import type { NewCartLine } from '../cart/cartLine'
+import type { CartLine, NewCartLine } from '../cart/cartLine'
+import { priceUnder } from '../cart/priceLevel'
 import type { Till } from './till'
 
-/** Every way of adding goods to the sale: tiles, scans, dialogs, loaded documents. */
-export function addLineToSale(till: Till, line: NewCartLine): void {
+/**
+ * Every way of adding goods to the sale: tiles, scans, dialogs, loaded documents. Weighed goods that come without their
+ * quantity wait for the cashier to type it; false when he doesn't.
+ */
+export async function addLineToSale(till: Till, line: NewCartLine): Promise<boolean> {
+  if (!line.typedUnit || line.quantity) {
+    addToCart(till, line)
+    return true
+  }
+  if (till.cart.refusesChange()) return false
+  const asked = { ...line, key: '', quantity: 1, basePrice: line.basePrice ?? line.price }
+  const price = priceUnder(till.read().sale.priceLevel, asked)
+  const quantity = await till.ask('quantity', { name: line.name, price, unit: line.typedUnit })
+  if (!quantity) return false
+  addToCart(till, { ...line, quantity })
+  playAddToCartSound()
+  return true
+}
+
+/** What was weighed is weighed again: there is no "one more" of it. */
+export async function retypeQuantity(till: Till, { key }: Pick<CartLine, 'key'>): Promise<void> {
+  const indexNow = () => till.cart.readCart().lines.findIndex((line) => line.key === key)
+  const line = till.cart.readCart().lines[indexNow()]
+  if (!line || till.cart.refusesChange()) return
+  const { name, price, typedUnit: unit, quantity: typed } = line
+  const quantity = await till.ask('quantity', { name, price, unit, typed })
+  if (quantity && indexNow() >= 0) till.cart.updateQuantity(indexNow(), quantity)
+}
+
+function addToCart(till: Till, line: NewCartLine): void {
   const { session, businessName, logoUrl, stockEnforcement } = till.read().place
   addToTillCart(
     {

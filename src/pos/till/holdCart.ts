@@ -8,6 +8,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
+import { addQuantities } from '../cart/typedQuantity'
 import { ANSWER_LIMIT_MS } from '../held/heldOrders'
 import type { Till } from './till'
 
@@ -95,7 +96,7 @@ export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
     if (!gone) return [line]
     // What was picked, and what the kitchen was told of, went with the others.
     const { selectedUnitIds: _, selectedUnitLabels: __, sentQuantity: ___, ...more } = line
-    return line.quantity > gone ? [{ ...more, quantity: line.quantity - gone }] : []
+    return line.quantity > gone ? [{ ...more, quantity: addQuantities(line.quantity, -gone) }] : []
   })
 }
 

@@ -7,6 +7,7 @@ import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { StockEnforcementMode } from '../cart/stockEnforcement'
 import { type SaleTotals, saleTotals } from '../cart/totals'
+import type { TypedUnit } from '../cart/typedQuantity'
 import type {
   SelectedPatron,
   SelectedTable,
@@ -46,6 +47,7 @@ import type {
  * order, `holdCart` stores one in the branch's held orders, `leaveTill` ends the terminal's session.
  *
  * The dialogs in which a product is put together (modifiers, combo, unit, scan check) belong to the grid that opens them.
+ * How much of it is sold is asked last, by `addLineToSale`, from wherever it comes.
  */
 
 export interface PlaceSlice extends Omit<POSSession, 'offlineStatus' | 'saleCount' | 'incrementSaleCount'> {
@@ -118,6 +120,11 @@ export interface TillDialogs {
   discount: { input: undefined; answer: undefined }
   heldOrders: { input: undefined; answer: undefined }
   patronLookup: { input: undefined; answer: undefined }
+  /** How much is on the scale. `typed` is what the line holds already. */
+  quantity: {
+    input: { name: string; price: number; unit?: TypedUnit; typed?: number }
+    answer: number
+  }
   /** "pay" leads on to the payment. */
   serialPicker: { input: { purpose: 'add' | 'pay' }; answer: undefined }
   completeSync: { input: undefined; answer: undefined }

@@ -1,0 +1,114 @@
+import { useState } from 'react'
+import { isAndroidTerminal } from '@/core/shell/platform'
+import { formatMoney } from '@/shared/money'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Input } from '@/ui/Input'
+import { Label } from '@/ui/Label'
+import { lineAmount } from '../cart/totals'
+import { perUnit, quantityText, type TypedUnit } from '../cart/typedQuantity'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { GRAMS, isAmount } from '../payment/amounts'
+import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
+import { SHEET } from '../payment/sheet'
+import { amountOf } from '../payment/tenderChoice'
+
+interface QuantityDialogProps extends QuantityFormProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+const LABELS = { kg: 'Weight in kg', litre: 'Volume in litres', each: 'Quantity' }
+
+/** "R9999.99" is as wide as the column. */
+const LONGEST_AMOUNT = 8
+
+/** Asks how much is on the scale. Three keys and Enter are enough for 0.750 kg: ".75". */
+export function QuantityDialog({ open, onOpenChange, ...form }: QuantityDialogProps) {
+  // Gone at once, like the payment: the next item is in the cashier's hand.
+  if (!open) return null
+  return (
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent {...TAKES_NO_SCANS} className={SHEET} holdsPage={false}>
+        <DialogHeader>
+          <DialogTitle className="line-clamp-2 text-3xl leading-9 tracking-tight">{form.name}</DialogTitle>
+          <DialogDescription className="text-lg tabular-nums">
+            {formatMoney(Math.abs(form.price)) + (perUnit(form.unit) || ' each')}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody className="flex flex-col sm:pr-2 sm:pb-2">
+          <QuantityForm {...form} back={() => onOpenChange(false)} />
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface QuantityFormProps {
+  name: string
+  /** Of one unit, with VAT. */
+  price: number
+  unit?: TypedUnit
+  /** What the line holds already. */
+  typed?: number
+  onEnter: (quantity: number) => void
+}
+
+function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormProps & { back: () => void }) {
+  const [text, setText] = useState('')
+  const quantity = amountOf(text)
+  const amount = formatMoney(Math.abs(lineAmount({ price, quantity: quantity || typed })))
+  return (
+    <form
+      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
+      onSubmit={(event) => {
+        event.preventDefault()
+        if (quantity > 0) onEnter(quantity)
+      }}
+    >
+      <div className="grid content-between gap-4 sm:col-start-2">
+        <div className="grid gap-1.5">
+          <Label htmlFor="typed-quantity">{LABELS[unit ?? 'each']}</Label>
+          <Input
+            id="typed-quantity"
+            className="h-18 bg-card! text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14"
+            placeholder={quantityText(typed, unit).split(' ')[0]}
+            autoComplete="off"
+            inputMode="none"
+            readOnly={isAndroidTerminal()}
+            autoFocus
+            value={text}
+            onValueChange={(next) => isAmount(next, GRAMS) && setText(next)}
+          />
+        </div>
+        <div role="status">
+          <span className="font-medium">Price</span>
+          <span
+            className={cn(
+              'block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter low:text-5xl',
+              // Grams typed as kilograms: the figure that says so must be seen whole.
+              amount.length > LONGEST_AMOUNT && 'text-4xl',
+              quantity === 0 && 'text-muted-foreground',
+            )}
+          >
+            {amount}
+          </span>
+        </div>
+      </div>
+      <NumericKeypad
+        value={text}
+        onChange={setText}
+        decimals={GRAMS}
+        hasOwnKeys={false}
+        className={`${PAD_BESIDE} sm:col-start-1 sm:row-start-1`}
+      />
+      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg" onClick={back}>
+        Back
+      </Button>
+      <Button type="submit" className="h-18 text-2xl" disabled={quantity === 0}>
+        {typed > 0 ? 'Change' : 'Add'}
+      </Button>
+    </form>
+  )
+}

@@ -1,0 +1,6 @@
+/**
+ * Over the order, with its last button where the way to pay is: the finger stays. For what is typed while a customer
+ * waits.
+ */
+export const SHEET =
+  'top-(--messages) right-0 bottom-0 left-auto max-h-none max-w-[48rem] translate-none rounded-none border-y-0 border-r-0 data-[state=open]:animate-none sm:w-full'

@@ -56,7 +56,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         {isTyped(line) ? (
           <Button
             {...control}
-            className={`${STEP} w-29 px-0 font-semibold text-lg tabular-nums`}
+            className={`${STEP} w-29 px-0 font-semibold text-base tabular-nums`}
             aria-label={`Quantity ${quantityText(quantity, typedUnit)}: ${name}`}
             disabled={isLocked}
             onClick={() => onRetype(line)}

@@ -5,16 +5,16 @@ export type TypedUnit = 'kg' | 'litre' | 'each'
 
 type SoldProduct = Pick<Row<'products'>, 'sold_unit' | 'allow_decimal_qty'>
 
-/** Undefined for goods that are counted: those go onto the order one by one. */
+/**
+ * Whether nobody can know how much of a product is sold until the cashier has typed it, and in what. Undefined for goods
+ * that are counted: those go onto the order one by one.
+ */
 export function typedUnitOf({ sold_unit, allow_decimal_qty }: SoldProduct): TypedUnit | undefined {
   // Imported lists write it as they please.
   const unit = sold_unit?.trim().toLowerCase()
   if (unit === 'kg' || unit === 'litre') return unit
   return allow_decimal_qty ? 'each' : undefined
 }
-
-/** Whether nobody can know how much of a product is sold until the cashier has typed it. */
-export const mustTypeQuantity = (product: SoldProduct): boolean => typedUnitOf(product) !== undefined
 
 /** Behind a price: "/kg". Nothing for what is sold by the piece. */
 export const perUnit = (unit: TypedUnit | undefined): string => (unit && unit !== 'each' ? `/${unit}` : '')

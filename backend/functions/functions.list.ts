@@ -5,6 +5,7 @@ export interface ServerFunctions {
   'close-day-end': typeof import('./close-day-end').default
   'create-terminal': typeof import('./create-terminal').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
+  'fetch-kds-orders': typeof import('./fetch-kds-orders').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
   'manage-day-end': typeof import('./manage-day-end').default
@@ -26,6 +27,8 @@ export interface ServerFunctions {
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default
   'terminal-heartbeat': typeof import('./terminal-heartbeat').default
   'terminal-offline-roster': typeof import('./terminal-offline-roster').default
+  'update-kds-item': typeof import('./update-kds-item').default
+  'validate-kds-token': typeof import('./validate-kds-token').default
   'verify-manager-override': typeof import('./verify-manager-override').default
   'verify-turnstile': typeof import('./verify-turnstile').default
 }

@@ -19,6 +19,7 @@ alter publication supabase_realtime add table
   login_attempts,
   order_items,
   platform_orders,
+  sales,
   security_incidents,
   support_agents,
   support_messages,

@@ -32,6 +32,17 @@ export const ROUTES: AppRoute[] = [
   { path: '/balance-audit', webOnly: true, secondFactor: true },
   { path: '/admin/sale-integrity', webOnly: true, secondFactor: true },
   { path: '/employee-portal', webOnly: true },
+  {
+    path: '/kitchen',
+    load: () => import('@/customer-screens/kitchen/KitchenPage'),
+    webOnly: true,
+    secondFactor: true,
+  },
+  {
+    path: '/kds/:branchId/:stationId',
+    load: () => import('@/customer-screens/kitchen/KdsTokenPage'),
+    webOnly: true,
+  },
   { path: '/online-orders', webOnly: true, secondFactor: true },
   { path: '/reset-password', load: () => import('@/auth/ResetPasswordPage') },
   { path: '/accept-invite', load: () => import('@/auth/AcceptInvitePage') },

@@ -44,7 +44,9 @@ function kitchenModifiers(line: CartLine): Pick<CartLineModifier, 'name' | 'quan
 /** How a line is to be made, one text line for each wish; null for a dish as it comes. */
 export function kitchenNote(line: CartLine): string | null {
   const wishes = [
-    ...kitchenModifiers(line).map(({ name }) => `+ ${name}`),
+    ...kitchenModifiers(line).map(
+      ({ name, quantity = 1 }) => `+ ${quantity > 1 ? `${quantity}x ` : ''}${name}`,
+    ),
     ...(line.removedIngredients ?? []).map((ingredient) => `NO ${ingredient}`),
     ...(line.specialNote ? [line.specialNote] : []),
   ]

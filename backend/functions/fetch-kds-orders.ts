@@ -1,0 +1,43 @@
+import { requireStation, stationLink, stationsOf } from './kitchen/stationLink'
+import { serverFunction } from './runtime/define'
+
+interface KitchenLine {
+  id: string
+  sale_id: string
+  product_id: string | null
+  quantity: number
+  status: string
+  notes: string | null
+  created_at: string
+  kitchen_station_id: string | null
+  products: { name: string } | null
+  sales: {
+    order_number: string | null
+    table_number: string | null
+    order_type: string | null
+    client_sale_id: string | null
+  }
+}
+
+/** What is to be made at a station, or at none in particular, for a screen that nobody signs in on. */
+export default serverFunction({
+  access: 'anyone',
+  input: stationLink,
+  async run(call) {
+    const station = await requireStation(call)
+    const { rows: items } = await call.sql.query<KitchenLine>(
+      `select i.id, i.sale_id, i.product_id, i.quantity::float8 as quantity, i.status, i.notes, i.created_at,
+         i.kitchen_station_id,
+         case when p.id is not null then json_build_object('name', p.name) end as products,
+         json_build_object('order_number', s.order_number, 'table_number', s.table_number,
+           'order_type', s.order_type, 'client_sale_id', s.client_sale_id) as sales
+       from order_items i join sales s on s.id = i.sale_id left join products p on p.id = i.product_id
+       where i.status in ('pending', 'preparing') and i.created_at > now() - interval '1 day'
+         and s.branch_id = $1 and s.payment_status in ('pending', 'paid', 'completed')
+         and (i.kitchen_station_id = $2 or i.kitchen_station_id is null)
+       order by i.created_at, i.id`,
+      [call.input.branchId, station.id],
+    )
+    return { items, stations: await stationsOf(call.sql, call.input.branchId) }
+  },
+})

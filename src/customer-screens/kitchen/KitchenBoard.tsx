@@ -1,0 +1,200 @@
+import { RefreshCw, Volume2, VolumeX } from 'lucide-react'
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useAuth } from '@/core/session/AuthProvider'
+import { getAlertAudioContext } from '@/pos/alertSounds'
+import { clockTime } from '@/shared/clockTime'
+import type { KitchenBump } from '@/shared/kitchenMove'
+import { Button } from '@/ui/Button'
+import { useTillDensity } from '@/ui/density'
+import { useSave } from '@/ui/record/useSave'
+import { notify } from '@/ui/toast'
+import { useBoardLines } from './boardLines'
+import {
+  isStale,
+  type KitchenBoardItem,
+  ordersOf,
+  type StationLink,
+  updateKitchenItemStatus,
+} from './kitchenLines'
+import { useNewOrderChime, useOverdueAlarm } from './kitchenSounds'
+import { OrderCard } from './OrderCard'
+import { useRelayLines } from './relayLines'
+
+interface KitchenBoardProps {
+  branchId: string
+  /** Without one the board shows the whole branch. */
+  stationId?: string
+  canBump?: boolean
+  canCancel?: boolean
+  /** Opened from a station's link: nobody is signed in, and the board asks in the link's name. */
+  kdsToken?: string
+  /** Called when the backend doesn't accept the link any more. */
+  onLinkRefused?: () => void
+  /** Stands in the place of the board's heading, and says the same. */
+  children?: ReactNode
+}
+
+/** What a kitchen works from: one card an order, the longest waiting first. */
+export function KitchenBoard({
+  branchId,
+  stationId,
+  canBump = true,
+  canCancel = true,
+  kdsToken,
+  onLinkRefused,
+  children,
+}: KitchenBoardProps) {
+  useTillDensity()
+  const userId = useAuth().user?.id
+  const link = useMemo(
+    (): StationLink | undefined =>
+      kdsToken && stationId ? { branchId, stationId, token: kdsToken } : undefined,
+    [branchId, stationId, kdsToken],
+  )
+  const board = useBoardLines(branchId, stationId, link)
+  const change = (line: KitchenBoardItem, bump: KitchenBump) =>
+    updateKitchenItemStatus({ line, bump, stations: board.stations, userId, link })
+  const relay = useRelayLines({
+    branchId,
+    stationId,
+    lines: board.lines,
+    mayAsk: !link,
+    async onBumpLater(line, bumps) {
+      try {
+        for (const bump of bumps) await change(line, bump)
+      } catch (error) {
+        notify.error(error)
+      }
+      void board.readAgain()
+    },
+  })
+  const lines = useMemo(() => [...board.lines, ...relay.relayed], [board.lines, relay.relayed])
+  const now = useMinute()
+  const sound = useSoundSetting()
+  const isOffline = !useSyncExternalStore(onLineChange, () => navigator.onLine)
+  useNewOrderChime(lines, sound.isOn)
+  useOverdueAlarm(lines, now, sound.isOn)
+  useEffect(() => {
+    if (board.isLinkRefused) onLinkRefused?.()
+  }, [board.isLinkRefused, onLinkRefused])
+
+  const saving = useSave(
+    ({ line, bump }: { line: KitchenBoardItem; bump: KitchenBump }) => change(line, bump),
+    {
+      refresh: ['order_items'],
+      onSaved: () =>
+        // One message, however fast the cook is.
+        notify.success('Status updated', {
+          id: 'kitchen-status',
+          description: 'Order item has been updated',
+        }),
+    },
+  )
+  const bumpLine = (line: KitchenBoardItem, bump: KitchenBump) => {
+    if (relay.relayed.includes(line)) relay.bump(line.id, bump)
+    else if (!saving.isPending || saving.variables.line.id !== line.id) saving.mutate({ line, bump })
+  }
+
+  const stale = lines.filter((line) => isStale(line, now)).length
+  const waiting = relay.relayed.length
+  return (
+    <div className="flex h-full min-h-0 flex-col bg-foreground/12">
+      <header className="flex min-h-16 shrink-0 flex-wrap items-center gap-2 bg-card px-4 py-2">
+        {children}
+        <h1 className={children ? 'sr-only' : 'mr-4 font-semibold text-2xl'}>Kitchen Display</h1>
+        <Button
+          variant="outline"
+          title={sound.isOn ? 'Mute alerts' : 'Enable alerts'}
+          onClick={() => {
+            getAlertAudioContext()
+            sound.toggle()
+          }}
+        >
+          {sound.isOn ? <Volume2 aria-hidden /> : <VolumeX aria-hidden />}
+          {sound.isOn ? 'Sound on' : 'Muted'}
+        </Button>
+        <Button
+          variant="outline"
+          title="Hard refresh / pull latest"
+          onClick={() => {
+            getAlertAudioContext()
+            void board.readAgain()
+            notify('Refreshed', { description: 'Pulling latest orders…' })
+          }}
+        >
+          <RefreshCw aria-hidden />
+          Refresh
+        </Button>
+        <div className="ml-auto flex flex-wrap items-center justify-end gap-x-6 text-xl tabular-nums">
+          {isOffline && <p className="font-semibold text-warning">Offline — relay active</p>}
+          {board.outdatedSince !== null && (
+            <p role="alert" className="font-semibold text-destructive">
+              {board.outdatedSince
+                ? `Not updated since ${clockTime(new Date(board.outdatedSince))}`
+                : 'The orders could not be read'}
+            </p>
+          )}
+          {waiting > 0 && <p>{`${waiting} relay ${waiting === 1 ? 'item' : 'items'}`}</p>}
+          {stale > 0 && (
+            <p className="font-semibold text-destructive motion-safe:animate-pulse">
+              {`${stale} stale ${stale === 1 ? 'order' : 'orders'} (>10 min)`}
+            </p>
+          )}
+          <p>{lines.length} Active Items</p>
+        </div>
+      </header>
+      <main className="grid min-h-0 flex-1 grid-cols-[repeat(auto-fill,minmax(20rem,1fr))] content-start items-start gap-3 overflow-y-auto p-3">
+        {ordersOf(lines).map(([saleId, ofOrder]) => (
+          <OrderCard
+            key={saleId}
+            lines={ofOrder}
+            now={now}
+            canBump={canBump}
+            canCancel={canCancel}
+            changingId={saving.isPending ? saving.variables.line.id : undefined}
+            onBump={bumpLine}
+          />
+        ))}
+        {lines.length === 0 && (board.isLoading || board.outdatedSince === null) && (
+          <p className="col-span-full py-24 text-center text-2xl text-muted-foreground">
+            {board.isLoading ? 'Loading kitchen orders...' : 'No active orders in the kitchen'}
+          </p>
+        )}
+      </main>
+    </div>
+  )
+}
+
+function onLineChange(changed: () => void) {
+  window.addEventListener('online', changed)
+  window.addEventListener('offline', changed)
+  return () => {
+    window.removeEventListener('online', changed)
+    window.removeEventListener('offline', changed)
+  }
+}
+
+const CLOCK_MS = 15_000
+
+/** Orders grow late also while nothing else happens. */
+function useMinute(): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return now
+}
+
+const SOUND_KEY = 'kds-sound-enabled'
+
+function useSoundSetting() {
+  const [isOn, setIsOn] = useState(() => localStorage.getItem(SOUND_KEY) !== 'false')
+  return {
+    isOn,
+    toggle() {
+      localStorage.setItem(SOUND_KEY, String(!isOn))
+      setIsOn(!isOn)
+    },
+  }
+}

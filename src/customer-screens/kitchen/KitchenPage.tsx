@@ -1,0 +1,116 @@
+import { ChevronLeft } from 'lucide-react'
+import { Link, Navigate, useSearchParams } from 'react-router'
+import { usePermissions } from '@/backoffice/permissions/usePermissions'
+import { useRightsWatch } from '@/backoffice/permissions/useRightsWatch'
+import { usePlaceInAddress } from '@/backoffice/place/usePlaceInAddress'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { useAuth } from '@/core/session/AuthProvider'
+import { Button } from '@/ui/Button'
+import { EmptyState } from '@/ui/EmptyState'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { KitchenBoard } from './KitchenBoard'
+import { KitchenStationsManager } from './KitchenStationsManager'
+
+const RIGHTS = ['kds_bump_item', 'kds_cancel_item', 'manage_kitchen_stations']
+
+/** The kitchen's board and its stations, for staff who are signed in. It has the whole screen to itself. */
+export default function KitchenPage() {
+  const { user, loading } = useAuth()
+  const { context, isOwnContext } = usePortalContext()
+  const { isHere } = usePlaceInAddress()
+  useRightsWatch()
+  if (loading) return <PageSkeleton />
+  if (!user) return <Navigate to="/auth" replace />
+  if (!isOwnContext || !isHere) return <PageSkeleton />
+  if (!context.branchId) {
+    return (
+      <Bare>
+        <EmptyState title="Please select a branch to view kitchen display" />
+      </Bare>
+    )
+  }
+  return <KitchenOf key={context.branchId} branchId={context.branchId} tenantId={context.tenantId ?? null} />
+}
+
+function KitchenOf({ branchId, tenantId }: { branchId: string; tenantId: string | null }) {
+  const [params, setParams] = useSearchParams()
+  const { hasPermission, hasAny, isLoading } = usePermissions(RIGHTS, tenantId, branchId)
+  if (isLoading) {
+    return (
+      <Bare>
+        <p role="status">Checking permissions...</p>
+      </Bare>
+    )
+  }
+  const canBump = hasPermission('kds_bump_item')
+  const canCancel = hasPermission('kds_cancel_item')
+  const mayManage = hasPermission('manage_kitchen_stations')
+  const mayView = canBump || canCancel
+  if (!hasAny(...RIGHTS)) {
+    return (
+      <Bare>
+        <EmptyState
+          title="Access denied"
+          description="You don't have permission to access the Kitchen module. Required: KDS bump/cancel or Manage Kitchen Stations."
+        />
+      </Bare>
+    )
+  }
+
+  const tab = mayManage && (params.get('tab') === 'stations' || !mayView) ? 'stations' : 'display'
+  const open = (next: string) =>
+    setParams(
+      (before) => {
+        const now = new URLSearchParams(before)
+        if (next === 'stations') now.set('tab', next)
+        else now.delete('tab')
+        return now
+      },
+      { replace: true },
+    )
+  const tabs = (
+    <div className="mr-2 flex items-center gap-2">
+      <WayBack />
+      <Tabs value={tab} onValueChange={open}>
+        <TabsList>
+          <TabsTrigger value="display" disabled={!mayView}>
+            Kitchen Display
+          </TabsTrigger>
+          <TabsTrigger value="stations" disabled={!mayManage}>
+            Manage Stations
+          </TabsTrigger>
+        </TabsList>
+      </Tabs>
+    </div>
+  )
+  return tab === 'display' ? (
+    <div className="flex h-dvh flex-col">
+      <KitchenBoard branchId={branchId} canBump={canBump} canCancel={canCancel}>
+        {tabs}
+      </KitchenBoard>
+    </div>
+  ) : (
+    <div className="min-h-dvh bg-card px-4 pt-1 pb-12">
+      {tabs}
+      <main className="mx-auto mt-6 max-w-[90rem]">
+        <KitchenStationsManager branchId={branchId} tenantId={tenantId} />
+      </main>
+    </div>
+  )
+}
+
+const WayBack = () => (
+  <Button asChild variant="ghost" size="icon" aria-label="Back to the back office">
+    <Link to="/dashboard">
+      <ChevronLeft aria-hidden />
+    </Link>
+  </Button>
+)
+
+const Bare = ({ children }: { children: React.ReactNode }) => (
+  <div className="grid min-h-dvh grid-rows-[auto_1fr] bg-card p-1">
+    <WayBack />
+    <div className="place-self-center">{children}</div>
+  </div>
+)

@@ -1,0 +1,46 @@
+import { saveRow } from '@/core/writes'
+import { z } from '@/shared/zod'
+import { FormCheckbox, FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { NumberField } from '@/ui/NumberField'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Select } from '@/ui/Select'
+import type { Station } from './stations'
+import { KITCHEN_STATION_TYPES } from './stationTypes'
+
+const schema = z.object({
+  name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),
+  station_type: z.string(),
+  display_order: z.number('Enter a whole number').check(z.int('Enter a whole number')),
+  is_active: z.boolean(),
+})
+
+export function StationForm({ branchId, station }: { branchId: string; station: Station | null }) {
+  const form = useRecordForm({
+    schema,
+    record: station ?? { name: '', station_type: 'hot', display_order: 0, is_active: true },
+    save: saveRow('kitchen_stations', { branch_id: branchId }),
+    success: station ? 'Station updated' : 'Station created',
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title={station ? 'Edit Station' : 'Add Station'}
+      saveLabel={station ? 'Update' : 'Create'}
+      incomplete={!form.watch('name').trim()}
+    >
+      <FormField control={control} name="name" label="Station Name" required>
+        {(field) => <Input {...field} />}
+      </FormField>
+      <FormField control={control} name="station_type" label="Station Type">
+        {(field) => <Select {...field} options={KITCHEN_STATION_TYPES} />}
+      </FormField>
+      <FormField control={control} name="display_order" label="Display Order" required>
+        {(field) => <NumberField {...field} decimals={0} />}
+      </FormField>
+      <FormCheckbox control={control} name="is_active" label="Active" />
+    </RecordForm>
+  )
+}

@@ -1,0 +1,85 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { backendClient } from '@/core/backendClient'
+import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import {
+  type BoardStation,
+  fetchKitchenOrders,
+  type KitchenBoardItem,
+  readBoardStations,
+  type StationLink,
+} from './kitchenLines'
+
+const READ_EVERY_MS = 60_000
+/** Nobody is signed in on such a screen, so nothing tells it of changes. */
+const READ_BY_LINK_EVERY_MS = 5_000
+/** A table's order changes many rows at once. */
+const CHANGES_SETTLE_MS = 500
+
+const NO_LINES: KitchenBoardItem[] = []
+const NO_STATIONS: BoardStation[] = []
+
+const keyOf = (branchId: string, stationId?: string) => ['order_items', 'kitchen-board', branchId, stationId]
+
+/** What the board shows, and how fresh it is. A failed read leaves what was there. */
+export function useBoardLines(branchId: string, stationId: string | undefined, link?: StationLink) {
+  const lines = useQuery({
+    queryKey: [...keyOf(branchId, stationId), link?.token],
+    queryFn: async () => {
+      if (!link) return { items: await fetchKitchenOrders(branchId, stationId), stations: null }
+      return callServerFunction('fetch-kds-orders', link)
+    },
+    refetchInterval: link ? READ_BY_LINK_EVERY_MS : READ_EVERY_MS,
+    refetchIntervalInBackground: true,
+  })
+  const stations = useQuery({
+    queryKey: ['kitchen_stations', 'kitchen-board', branchId],
+    queryFn: () => readBoardStations(branchId),
+    enabled: !link,
+  })
+  useLiveChanges(branchId, !link)
+  const client = useQueryClient()
+  return {
+    lines: lines.data?.items ?? NO_LINES,
+    stations: lines.data?.stations ?? stations.data ?? NO_STATIONS,
+    isLoading: lines.isPending,
+    /** When the last good read was, once a later one has failed. */
+    outdatedSince: lines.isError || lines.failureCount > 0 ? lines.dataUpdatedAt : null,
+    /** The server has answered that the link opens nothing any more. */
+    isLinkRefused: lines.error instanceof ServerFunctionError && lines.error.kind === 'refused',
+    readAgain: () =>
+      Promise.all([
+        client.invalidateQueries({ queryKey: ['order_items'] }),
+        client.invalidateQueries({ queryKey: ['kitchen_stations'] }),
+      ]),
+  }
+}
+
+/** A dish that is ordered, an order that moves to another table or is voided: all of it shows at once. */
+function useLiveChanges(branchId: string, isOn: boolean): void {
+  const client = useQueryClient()
+  useEffect(() => {
+    if (!isOn) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const readSoon = () => {
+      clearTimeout(timer)
+      timer = setTimeout(
+        () => void client.invalidateQueries({ queryKey: ['order_items'] }),
+        CHANGES_SETTLE_MS,
+      )
+    }
+    const channel = backendClient
+      .channel(`kitchen-orders-${branchId}`)
+      .on('postgres_changes', { event: '*', schema: 'public', table: 'order_items' }, readSoon)
+      .on(
+        'postgres_changes',
+        { event: 'UPDATE', schema: 'public', table: 'sales', filter: `branch_id=eq.${branchId}` },
+        readSoon,
+      )
+      .subscribe()
+    return () => {
+      clearTimeout(timer)
+      void backendClient.removeChannel(channel)
+    }
+  }, [branchId, isOn, client])
+}

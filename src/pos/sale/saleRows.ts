@@ -19,6 +19,8 @@ type RowOfSale<
 > = Omit<Insert<Table>, 'sale_id'> & { id: string }
 
 export type SaleHeader = Insert<'sales'> & { branch_id: string; client_sale_id: string }
+/** The kitchen's part of an open order names its line: another till may have sent that since. */
+export type KitchenRow = RowOfSale<'order_items'> & { line?: string }
 export type SaleItemModifier = CartLineModifier & { id: string }
 export type SaleItemRow = RowOfSale<'sale_items'> & { modifiers?: SaleItemModifier[] }
 
@@ -29,7 +31,7 @@ export interface SaleSyncPayload {
   sale: SaleHeader
   sale_items: SaleItemRow[]
   /** What the kitchen has not been told of yet. */
-  order_items: RowOfSale<'order_items'>[]
+  order_items: KitchenRow[]
   pos_payments: RowOfSale<'pos_payments'>[]
   discount: RowOfSale<'order_discounts'> | null
   tip: RowOfSale<'waiter_tips'> | null
@@ -39,6 +41,15 @@ export interface SaleSyncPayload {
   quote_ids: string[]
   /** The open order that this sale completes, instead of being a new row. */
   open_sale_id: string | null
+  /** What the till knew of it. Missing in sales of an earlier release. */
+  open_order?: PaidOrder | null
+}
+
+/** What other tills added to an open order since it was read was not paid, and stays behind as an order of its own. */
+export interface PaidOrder {
+  /** The id under which the till would have saved its changes. One that is still on its way then comes too late. */
+  request: string
+  lines: { key: string; read: number; billed: number }[]
 }
 
 /** A past day that is being entered now. */
@@ -206,7 +217,7 @@ export function tableRows(saleId: string, rows: Omit<SaleSyncPayload, 'client_sa
   const ofSale = <Row extends object>(row: Row) => ({ ...row, sale_id: saleId })
   return {
     ...itemTableRows(saleId, rows.sale_items),
-    order_items: rows.order_items.map(ofSale),
+    order_items: rows.order_items.map(({ line: _, ...row }) => ofSale(row)),
     order_discounts: rows.discount ? [ofSale(rows.discount)] : [],
     pos_payments: rows.pos_payments.map(ofSale),
     waiter_tips: rows.tip ? [ofSale(rows.tip)] : [],

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import type { OrderLine } from '../../../src/pos/sale/openOrder'
 import { type Backend, startServerBackend, startTestBackend } from '../../testing'
 import { newSale, openShop, type Shop } from './fixtures'
-import type { OrderLine } from './openOrders'
 
 let backend: Backend
 let shop: Shop
@@ -310,10 +310,11 @@ it('changes a table only as the waiter saw it, and with all of its orders', asyn
   const tab = (await save({ header: {}, lines: [added(lineOf(shop.cola, 'Cola', 10))] })).order!
   const remove = { orderId: tab.sale.id, allowed: { staffId: customer_admin.id } }
   for (const _ of [1, 2]) expect(await shop.ask('delete_order', remove)).toMatchObject({ ok: true })
-  const noted = await rowsOf(`select action_type from audit_logs where branch_id = $1 order by created_at`, [
-    shop.tenant.branchId,
-  ])
-  expect(noted.flatMap(Object.values)).toEqual(['table_force_closed', 'open_order_deleted'])
+  const noted = await rowsOf<{ action_type: string }>(
+    `select action_type from audit_logs where branch_id = $1 order by created_at`,
+    [shop.tenant.branchId],
+  )
+  expect(noted.map(({ action_type }) => action_type)).toEqual(['table_force_closed', 'open_order_deleted'])
 })
 
 describe.runIf(process.env.DATABASE_URL)('tills at the same moment', () => {

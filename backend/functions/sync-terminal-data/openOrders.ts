@@ -1,19 +1,5 @@
 import { z } from 'zod'
-import type { Row } from '../../../src/core/writes'
-import type { CartLine } from '../../../src/pos/cart/cartLine'
-import type { Sql } from '../../db/database'
-
-/** A line of a cart as an order keeps it, with what the kitchen's screens say of it. */
-export type OrderLine = CartLine & { kitchenNote?: string | null }
-
-/** An order that isn't paid yet, as it stands on the backend. */
-export interface OpenOrder {
-  sale: Row<'sales'>
-  /** It came from the app or the web shop, and from which of them. Such an order is never voided or deleted by a till. */
-  isExternal: boolean
-  source: string | null
-  lines: CartLine[]
-}
+import type { OrderLine } from '../../../src/pos/sale/openOrder'
 
 /** The columns that a till may set on an order; what is left out stays as it is. */
 export const orderHeader = z.object({
@@ -49,10 +35,3 @@ export const lineChange = z.object({
     })
     .nullable() as unknown as z.ZodType<OrderLine | null, OrderLine | null>,
 })
-
-export async function readOpenOrder(sql: Sql, saleId: string | null | undefined): Promise<OpenOrder | null> {
-  const { rows } = await sql.query<{ order: OpenOrder | null }>('select internal.open_order($1) as order', [
-    saleId ?? null,
-  ])
-  return rows[0]!.order
-}

@@ -1,14 +1,15 @@
 import { z } from 'zod'
 import type { CartLine } from '../../../src/pos/cart/cartLine'
+import type { StoredOrder } from '../../../src/pos/sale/openOrder'
 import { terminalAction } from './action'
-import { lineChange, type OpenOrder, orderHeader } from './openOrders'
+import { lineChange, orderHeader } from './openOrders'
 
 interface SavedOrder {
   /**
    * As it stands now, with what other tills did. It is another one than was named when that was settled meanwhile, or
    * when the table had one; null when nothing is left on it.
    */
-  order: OpenOrder | null
+  order: StoredOrder | null
   /** What this request has sent to the kitchen, each line with the new quantity only: for the slips. */
   sent: CartLine[]
 }

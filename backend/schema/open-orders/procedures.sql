@@ -103,6 +103,8 @@ $$;
 create function internal.open_order(_sale_id uuid) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object(
     'sale', to_jsonb(sales),
+    'patron', (select to_jsonb(patrons) from patrons
+      where id = patron_id and customer_id = (select customer_id from branches where id = sales.branch_id)),
     'source', (select source from external_orders where tillora_sale_id = sales.id order by created_at limit 1),
     'isExternal', exists (select from external_orders where tillora_sale_id = sales.id),
     'lines', (

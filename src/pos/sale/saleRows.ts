@@ -3,7 +3,8 @@ import { newId } from '@/shared/ids'
 import { unsentLines } from '../cart/cart'
 import { type CartLine, type CartLineModifier, isRefundLine, packSize, productOf } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
-import { kitchenNote } from './kitchenTicket'
+import { kitchenText } from './kitchenTicket'
+import { type PaidOrder, paidOrder } from './openOrder'
 import type { SaleSnapshot } from './saleSnapshot'
 import { amountDue, type Tender } from './tender'
 
@@ -45,13 +46,6 @@ export interface SaleSyncPayload {
   open_order?: PaidOrder | null
 }
 
-/** What other tills added to an open order since it was read was not paid, and stays behind as an order of its own. */
-export interface PaidOrder {
-  /** The id under which the till would have saved its changes. One that is still on its way then comes too late. */
-  request: string
-  lines: { key: string; read: number; billed: number }[]
-}
-
 /** A past day that is being entered now. */
 export interface HistoricalCapture {
   client_session_id: string
@@ -75,13 +69,14 @@ export const SALE_COMPLETION = { order_status: 'completed' } satisfies Update<'s
 
 export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
   const { snapshot, tender, userId } = sale
-  const { cart, totals, activeWaiter, session } = snapshot
+  const { cart, totals, activeWaiter, session, openOrder } = snapshot
+  const unsent = unsentLines(cart)
   const sold = cart.filter((line) => !isRefundLine(line))
   return {
     client_sale_id: snapshot.clientSaleId,
     sale: saleHeader(sale),
     sale_items: saleItems(cart),
-    order_items: kitchenRows(unsentLines(cart)),
+    order_items: kitchenRows(unsent).map((row, at) => (openOrder ? { ...row, line: unsent[at]!.key } : row)),
     pos_payments: tender.parts.map(({ method, amount, tendered }) => ({
       id: newId(),
       payment_method: method,
@@ -111,7 +106,8 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
         : null,
     stock_unit_ids: [...new Set(sold.flatMap((line) => line.selectedUnitIds ?? []))],
     quote_ids: [...new Set(sold.flatMap((line) => line.quoteId ?? []))],
-    open_sale_id: snapshot.currentTabSaleId,
+    open_sale_id: openOrder?.id ?? null,
+    open_order: openOrder ? paidOrder(cart, openOrder) : null,
   }
 }
 
@@ -195,21 +191,16 @@ export function saleItems(lines: readonly CartLine[]): SaleItemRow[] {
 
 /** What the kitchen makes, in the units that were ordered. */
 export function kitchenRows(lines: readonly CartLine[]): RowOfSale<'order_items'>[] {
-  return lines.map((line) => {
-    const product = productOf(line)
-    // The kitchen's screen names a row by its product.
-    const notes = [product ? null : line.name, kitchenNote(line)].filter(Boolean).join('\n')
-    return {
-      id: newId(),
-      product_id: product,
-      quantity: line.quantity,
-      unit_price: line.price,
-      subtotal: lineAmount(line),
-      status: 'pending',
-      kitchen_station_id: line.kitchenStationId ?? null,
-      notes: notes || null,
-    }
-  })
+  return lines.map((line) => ({
+    id: newId(),
+    product_id: productOf(line),
+    quantity: line.quantity,
+    unit_price: line.price,
+    subtotal: lineAmount(line),
+    status: 'pending',
+    kitchen_station_id: line.kitchenStationId ?? null,
+    notes: kitchenText(line),
+  }))
 }
 
 /** The sale's rows as the tables take them, in an order in which each finds what it refers to. */

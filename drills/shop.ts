@@ -85,7 +85,6 @@ export function ringUp(shop: Shop, random: Random): OfflineSaleRecord {
     priceLevel: null,
     activeWaiter: { id: tenant.people.cashier.id, full_name: tenant.people.cashier.fullName },
     loyaltySettings: { program_type: 'points_per_rand', points_per_dollar: 1 } as never,
-    currentTabSaleId: null,
     session: { terminal_id: tenant.terminalId, branch_id: tenant.branchId, customer_id: tenant.id },
   }
   const [splitCash, splitCard] = [5, totals.total - 5]

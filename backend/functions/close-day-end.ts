@@ -134,6 +134,9 @@ async function settle(sql: Sql, closure: Closure): Promise<void> {
   await sql.query(
     `update sales set payment_status = 'voided', payment_method = 'voided'
      where branch_id = $1 and payment_status = 'pending' and client_sale_id is null and created_at <= $3
+       -- Its customer comes for it tomorrow, or has it cooking now.
+       and not exists (
+         select from external_orders where tillora_sale_id = sales.id and state in ('pending', 'accepted', 'ready'))
        and (now() < ${day} + interval '1 day'
          or created_at >= ${day} and created_at < ${day} + interval '1 day')`,
     [branch_id, trading_date, closed_at],

@@ -103,10 +103,16 @@ test('a completed sale takes its goods once, however often it is uploaded or reo
 
 test('a queued sale that arrives completed takes its goods as its lines arrive', async () => {
   const cola = await product(10)
-  const sale = await insert('sales', { branch_id: branch, order_status: 'completed' })
+  const paid = { branch_id: branch, payment_status: 'completed', order_status: 'completed' }
+  const sale = await insert('sales', paid)
   await insert('sale_items', { sale_id: sale, product_id: cola, quantity: 2 })
   await insert('sale_items', { sale_id: sale, product_id: cola, quantity: 1 })
   await update('sales', sale, 'offline_sync_status', 'synced')
+  expect(await onHand(cola)).toBe(7)
+
+  // An order that was only saved has sold nothing.
+  const open = await insert('sales', { branch_id: branch })
+  await insert('sale_items', { sale_id: open, product_id: cola, quantity: 2 })
   expect(await onHand(cola)).toBe(7)
 })
 

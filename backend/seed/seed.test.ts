@@ -74,9 +74,9 @@ test.each([
        is distinct from (revenue, coalesce(cash, 0), sales, opening_float + coalesce(cash, 0))`,
   ],
   [
-    'every day with a sale is closed, or tills would ask what to do about it',
+    'every past day with a sale is closed, or tills would ask what to do about it',
     `select distinct branch_id, trading_date from sales
-     where not exists (
+     where trading_date < internal.day_of(now()) and not exists (
        select from day_end_closures closure
        where closure.branch_id = sales.branch_id and closure.trading_date = sales.trading_date
      )`,

@@ -8,6 +8,7 @@ import { makeHistory } from './history'
 import { seedMenus } from './menus'
 import { seedModifiers } from './modifiers'
 import { seedNeighbour } from './neighbour'
+import { seedOpenOrders } from './openOrders'
 import { seedOperations } from './operations'
 import { DEMO_PASSWORD } from './password'
 import { seedPatrons, settlePatrons } from './patrons'
@@ -51,4 +52,5 @@ export async function seed(sql: Sql): Promise<void> {
   await seedStaffRecords(sql)
   await seedTrade(sql)
   await seedOperations(sql)
+  await seedOpenOrders(sql)
 }

@@ -4143,6 +4143,7 @@ export type Database = {
         Link<'royalty_calculations_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
       sale_items: Table<{
+        cart_line: Json | null
         combo_id: string | null
         created_at: string
         discount_amount: number | null

@@ -102,7 +102,13 @@ describe('a day end that waited on a till', () => {
         `insert into sales (branch_id, order_number, payment_method, client_sale_id, created_at) values
            ($1, 'forgotten tab', 'pending', null, '${at('12:00')}'),
            ($1, 'paid, lines on their way', 'cash', 'sale-' || $1, '${at('12:00')}'),
-           ($1, 'tab after the close', 'pending', null, '${at('19:30')}')`,
+           ($1, 'tab after the close', 'pending', null, '${at('19:30')}'),
+           ($1, 'from the app, for tomorrow', 'pending', null, '${at('12:00')}')`,
+        [branchId],
+      )
+      await sql(
+        `insert into external_orders (branch_id, state, tillora_sale_id)
+         select branch_id, 'accepted', id from sales where branch_id = $1 and starts_with(order_number, 'from the app')`,
         [branchId],
       )
       await signIn(role)

@@ -347,6 +347,7 @@ export async function tryKiosk(): Promise<void> {
   const [payment] = order.pos_payments
   const notItsOwn: Record<string, Partial<SaleItem>> = {
     "a table's order": { open_sale_id: randomUUID() },
+    'an order that was saved': { open_order: { request: randomUUID(), lines: [] } },
     'points for a member': { loyalty: { patron_id: randomUUID(), points_to_award: 100_000 } as never },
     'everything for nothing': { sale: { ...order.sale, total_amount: 0, discount_amount: 38 } },
     'goods that come back': { sale_items: [{ ...line!, quantity: -100, subtotal: 0 }, ...lines] },

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Sql } from '../../db/database'
+import type { Caller } from '../../identity'
 import { Refusal } from './define'
 import type { Place } from './terminals'
 
@@ -55,6 +56,26 @@ export async function redeemApproval(...approval: Parameters<typeof takeApproval
   const person = await takeApproval(...approval)
   if (!person) throw new Refusal('Please enter the manager PIN again.', { code: 'APPROVAL_NEEDED' })
   return person
+}
+
+/** Whose word a till has for a guarded action: of the member of staff who stands at it, or of a manager who gave his PIN. */
+export const allowedBy = z.object({ staffId: z.uuid().nullish(), approval: managerApproval.nullish() })
+
+/** Who allows it. Refuses where nobody does who may. */
+export async function personAllowing(
+  { sql, caller, place }: { sql: Sql; caller: Caller; place: Place },
+  { staffId, approval }: z.infer<typeof allowedBy>,
+  permission: string,
+): Promise<Person> {
+  if (approval) return redeemApproval(sql, approval, place, permission)
+  const { rows } = await sql.query<Person>(
+    `select id, full_name as name from profiles
+     where id = $1 and internal.known_staff(id, $3) is not null and has_permission(id, $2, $4, $3)`,
+    // Who asks without a terminal speaks for himself alone.
+    [place.terminalId ? staffId : caller.userId, permission, place.branchId, place.tenantId],
+  )
+  if (!rows[0]) throw new Refusal('A manager has to allow this.', { code: 'APPROVAL_NEEDED' })
+  return rows[0]
 }
 
 /** How an audit entry names him. Without a line a till judged the PIN alone, and only its own word says whose it was. */

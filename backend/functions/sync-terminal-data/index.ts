@@ -41,6 +41,14 @@ export default serverFunction({
  * like a lost connection, and the till would send it again and again.
  */
 function refusalOf(error: unknown): unknown {
-  const isRuling = isDatabaseError(error) && /^(22|23|P0001)/.test(error.code)
-  return isRuling ? new Refusal(error.message, { code: error.code === '23505' ? '23505' : 'INVALID' }) : error
+  if (!isDatabaseError(error)) return error
+  const { code, message } = error
+  if (code === 'TL001') return new Refusal(message, { code: 'OTHER_BRANCH' })
+  if (LOCKED_OUT.includes(code))
+    return new Refusal('Another till was faster. Please try again.', { code: 'BUSY' })
+  const isRuling = /^(22|23|P0001)/.test(code)
+  return isRuling ? new Refusal(message, { code: code === '23505' ? '23505' : 'INVALID' }) : error
 }
+
+/** Deadlock, lock timeout, serialisation failure. */
+const LOCKED_OUT = ['40P01', '55P03', '40001']

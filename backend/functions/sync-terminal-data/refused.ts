@@ -17,6 +17,10 @@ type RefusalCode =
   | 'BUSY'
   /** The open order that this sale pays was paid or voided on another till. */
   | 'ORDER_SETTLED'
+  /** The table is no longer as the waiter saw it. */
+  | 'CHANGED'
+  /** Someone who may has to allow it, and the word of a manager counts once. */
+  | 'APPROVAL_NEEDED'
   /** The account or wallet is missing, blocked or closed. */
   | 'NOT_ACTIVE'
   | 'OVER_LIMIT'

@@ -54,11 +54,13 @@ export async function salesWithRows(sql: Sql, where: string, params: unknown[]) 
   const ids = [sales.map(({ id }) => id)]
   return {
     sales,
-    saleItems: await jsonRows<Row<'sale_items'>>(
-      sql,
-      'select * from sale_items where sale_id = any ($1) order by created_at',
-      ids,
-    ),
+    saleItems: (
+      await jsonRows<{ item: Omit<Row<'sale_items'>, 'cart_line'> }>(
+        sql,
+        `select to_jsonb(sale_items) - 'cart_line' as item from sale_items where sale_id = any ($1) order by created_at`,
+        ids,
+      )
+    ).map(({ item }) => item),
     paymentLegs: await jsonRows<Pick<Row<'pos_payments'>, 'id' | 'sale_id' | 'payment_method' | 'amount'>>(
       sql,
       'select id, sale_id, payment_method, amount from pos_payments where sale_id = any ($1)',

@@ -54,7 +54,13 @@ export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Pr
 
 /** No table's order, no quote, nothing taken back, given up or given away: those are for staff to settle. */
 const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): boolean =>
-  !(more.open_sale_id || more.discarded || more.quote_ids?.length || more.stock_unit_ids?.length) &&
+  !(
+    more.open_sale_id ||
+    more.open_order ||
+    more.discarded ||
+    more.quote_ids?.length ||
+    more.stock_unit_ids?.length
+  ) &&
   !(more.loyalty || more.discount || more.tip || sale.is_historical_capture) &&
   !(Number(sale.discount_amount) || Number(sale.loyalty_discount_amount)) &&
   [

@@ -31,6 +31,9 @@ begin
     new.cash_session_id := null;
   end if;
 
+  -- Nobody says so of an order that he only saves, and it would take its goods off the shelf at once.
+  if new.payment_status = 'pending' and not new.is_historical then new.order_status := 'pending'; end if;
+
   new.trading_date := coalesce(
     new.trading_date,
     new.effective_trading_date,

@@ -194,13 +194,16 @@ begin
   return null;
 end $$;
 
--- Writes down what stood on an open order that was settled for less: its lines make way for those of the cart.
-create function internal.note_reduced_order(_order sales, _terminal_id uuid, _settled sales) returns void
+-- Writes down what stood on an open order from which goods were taken, or that was settled for less: nothing else would
+-- tell of its lines.
+create function internal.note_reduced_order(
+  _order sales, _terminal_id uuid, _settled sales, _action text default 'order_settled_for_less'
+) returns void
 language sql set search_path = public as $$
   insert into audit_logs (
     action_type, table_name, record_id, customer_id, branch_id, user_id, old_data, new_data)
   select
-    'order_settled_for_less', 'pos_terminal', _order.id, customer_id, id,
+    _action, 'pos_terminal', _order.id, customer_id, id,
     internal.known_person(_settled.user_id, customer_id),
     to_jsonb(_order) || jsonb_build_object('sale_items', (
       select jsonb_agg(to_jsonb(sale_items)) from sale_items where sale_id = _order.id)),
@@ -229,11 +232,15 @@ declare
   _tenant_id uuid;
   _branch_code text;
   _given sales;
+  _open constant jsonb := nullif(_item -> 'open_order', 'null');
+  _asked internal.order_requests;
+  _unsent jsonb := '{}';
   _sale sales;
   _number text;
   _line_count integer := jsonb_array_length(_item -> 'sale_items');
   _written integer;
   _warning text;
+  _paid_at timestamptz;
 begin
   select customer_id, code into _tenant_id, _branch_code from branches where id = _branch_id;
   if _terminal_id is null then
@@ -244,6 +251,8 @@ begin
   if _given.branch_id is distinct from _branch_id then
     raise exception 'This sale belongs to another branch' using errcode = 'TL001';
   end if;
+  -- A device whose clock is fast must not sell in the future: no cash-up would find it.
+  _paid_at := least(coalesce(_given.created_at, now()), now());
   -- Often it is for its missing lines that a sale is discarded.
   if _line_count = 0 and _discarded is not true then
     raise exception 'Refused to sync sale with zero line items — item payload missing (needs review).';
@@ -265,14 +274,26 @@ begin
         'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
         'duplicate', true, 'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
     end if;
-  elsif (_item ->> 'open_sale_id') is not null then
+  elsif (_item ->> 'open_sale_id') is not null or _open is not null then
+    -- From here on a save of this cart that is still on its way comes too late.
+    if _open is not null then
+      _asked := internal.note_order_request((_open ->> 'request')::uuid, _branch_id);
+      update internal.order_requests set revision = 2147483647 where id = _asked.id;
+    end if;
     select * into _sale from sales
-    where id = (_item ->> 'open_sale_id')::uuid and branch_id = _branch_id
+    where id = coalesce((_item ->> 'open_sale_id')::uuid, _asked.sale_id) and branch_id = _branch_id
     for no key update;
-    if _sale.payment_status <> 'pending' then
+    -- The day end and a table that was closed void what is open, and the money for it may lie in a drawer by then.
+    if _sale.payment_status not in ('pending', 'voided')
+      or exists (select from voids where sale_id = _sale.id) then
       raise exception 'This order was settled on another till: order % is %',
         _sale.order_number, _sale.payment_status using errcode = 'TL002';
     end if;
+    if _open is not null and _sale.id is not null then
+      _unsent := internal.leave_behind(_sale, _open -> 'lines', _asked.lines);
+      select * into _sale from sales where id = _sale.id;
+    end if;
+    _sale.payment_status := 'pending';
     if _given.total_amount < _sale.total_amount then
       perform internal.note_reduced_order(_sale, _terminal_id, _given);
     end if;
@@ -321,8 +342,7 @@ begin
       _given.payment_method, _given.payment_status, 'pending', _given.effective_trading_date,
       _given.is_historical_capture, _given.hdc_session_id, _given.hdc_activated_by, _given.hdc_reason,
       _given.offline_sync_status, _given.is_sandbox,
-      -- A device whose clock is fast must not sell in the future: no cash-up would find it.
-      least(coalesce(_given.created_at, now()), now())
+      _paid_at
     )
     on conflict (client_sale_id) do nothing
     returning * into _sale;
@@ -362,9 +382,13 @@ begin
     id, sale_id, product_id, kitchen_station_id, quantity, unit_price, subtotal, notes, status
   )
   select
-    line.id, _sale.id, line.product_id, line.kitchen_station_id, line.quantity, line.unit_price, line.subtotal,
+    line.id, _sale.id, line.product_id, line.kitchen_station_id, due, line.unit_price, line.subtotal,
     line.notes, coalesce(line.status, 'pending')
-  from jsonb_populate_recordset(null::order_items, _item -> 'order_items') as line
+  from jsonb_array_elements(_item -> 'order_items') as given
+  cross join jsonb_populate_record(null::order_items, given) as line
+  -- Another till may have sent the same line of an open order since.
+  cross join least(line.quantity, (_unsent ->> (given ->> 'line'))::numeric) as due
+  where due > 0
   on conflict (id) do nothing;
 
   insert into order_discounts (id, sale_id, discount_type, discount_value, reason, applied_by)
@@ -396,11 +420,13 @@ begin
       cash_session_id = _given.cash_session_id,
       shift_id = null,
       order_type = _given.order_type,
-      table_id = _given.table_id,
-      table_number = _given.table_number,
+      -- It may have moved to another table since.
+      table_id = coalesce(table_id, _given.table_id),
+      table_number = coalesce(table_number, _given.table_number),
       patron_id = _given.patron_id,
       customer_name = _given.customer_name,
-      notes = nullif(concat_ws(' | ', notes, _warning), ''),
+      notes = nullif(concat_ws(
+        ' | ', notes, case when _waited then 'Offline ref: ' || _given.order_number end, _warning), ''),
       subtotal = _given.subtotal,
       tax_amount = _given.tax_amount,
       discount_amount = _given.discount_amount,
@@ -412,9 +438,16 @@ begin
       payment_method = _given.payment_method,
       payment_status = _given.payment_status,
       order_status = 'completed',
+      -- It belongs to the day and the drawer that took the money, not to those in which the guests sat down.
+      created_at = _paid_at,
+      trading_date = coalesce(_given.effective_trading_date, internal.day_of(_paid_at)),
+      invoice_number = coalesce(
+        invoice_number, _given.invoice_number, case when not _waited then generate_invoice_number(_branch_id) end),
       offline_sync_status = case when _discarded then 'discarded' when _waited then 'synced' end,
       offline_synced_at = case when _waited then now() end
-    where id = _sale.id;
+    where id = _sale.id
+    returning * into _sale;
+    update external_orders set payment_state = 'paid' where tillora_sale_id = _sale.id;
   else
     update sales set
       payment_status = case when _discarded then 'voided' else payment_status end,
@@ -423,6 +456,9 @@ begin
         when _discarded then 'discarded' when _waited then 'synced' else offline_sync_status end,
       offline_synced_at = case when _waited then now() else offline_synced_at end
     where id = _sale.id;
+  end if;
+  if _sale.table_id is not null and not _given.is_historical_capture and _discarded is not true then
+    perform internal.leave_table(_sale.table_id, case when _waited then _paid_at else now() end);
   end if;
 
   return jsonb_build_object(

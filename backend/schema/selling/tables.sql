@@ -70,9 +70,11 @@ create table sale_items (
   subtotal numeric(12, 2) not null default 0,
   total_price numeric(12, 2) generated always as (subtotal) stored,
   is_historical boolean not null default false,
+  cart_line jsonb,
   -- The clock, not the transaction's start: a tab shows its lines in the order in which they were written.
   created_at timestamptz not null default clock_timestamp()
 );
+comment on column sale_items.cart_line is 'Of an open order: the line as the till had it, with all that these columns have no place for. Written by internal.write_order_lines alone.';
 comment on column sale_items.quantity is 'In single units, also when a pack was sold; unit_price is that of one unit.';
 comment on column sale_items.combo_id is 'The combo''s own line has no product; the products chosen for it follow as lines at price 0.';
 

@@ -89,7 +89,7 @@ export async function resumePayment(till: Till): Promise<void> {
     selectedPatron: snapshot.selectedPatron,
     patronAccount: snapshot.patronAccount,
     priceLevel: snapshot.priceLevel,
-    currentTabSaleId: snapshot.currentTabSaleId,
+    openOrder: snapshot.openOrder ?? null,
   })
   notify.warning('A payment was interrupted', {
     id: CHARGE_MESSAGE,

@@ -2,6 +2,7 @@ import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
 import { type TrackingModes, unpickedLines } from '../lines/trackedLines'
+import { refreshOrder } from '../open-orders/refreshOrder'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
 
@@ -47,6 +48,7 @@ function askForClient(till: Till, message: string, description: string): void {
 
 /** The sale gets its id here, so that it is written down with the cart before any money moves. */
 export function openPayment(till: Till): void {
+  refreshOrder(till)
   till.cart.startPayment()
   void till.ask('payment')
 }

@@ -12,6 +12,7 @@ import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
+import { orderToPay } from '../open-orders/refreshOrder'
 import { chargeSale, type WalletApproval } from '../sale/chargeSale'
 import { offlineSaleRecord } from '../sale/offlineSale'
 import { buildSaleRows } from '../sale/saleRows'
@@ -45,6 +46,8 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     })
     return null
   }
+  const reading = orderToPay(till)
+  if (reading) await reading.catch(refusePayment)
   const snapshot = takeSnapshot(till, choice)
   const approval = await charge(till, choice.paymentMethod, snapshot)
   try {
@@ -59,9 +62,13 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     tellChange(snapshot.clientSaleId, sale.change)
     return accepted
   } catch (error) {
-    notify.error(`Sale failed: ${failureText(error)}`)
-    throw error
+    return refusePayment(error)
   }
+}
+
+function refusePayment(error: unknown): never {
+  notify.error(`Sale failed: ${failureText(error)}`)
+  throw error
 }
 
 function logPayment({ clientSaleId, cart, totals, orderType }: SaleSnapshot, choice: PaymentChoice): void {
@@ -96,7 +103,7 @@ function takeSnapshot(till: Till, { voucherAmount }: PaymentChoice): SaleSnapsho
     priceLevel: sale.priceLevel,
     activeWaiter: staff.activeWaiter,
     loyaltySettings: place.loyaltySettings,
-    currentTabSaleId: sale.currentTabSaleId,
+    openOrder: sale.openOrder,
     voucherAmount,
     session: { terminal_id, branch_id, customer_id, user_id },
   }

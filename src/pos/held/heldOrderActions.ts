@@ -2,7 +2,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
-import { holdCart, putCartAside, takeOff } from '../till/holdCart'
+import { cartToHold, holdCart, putCartAside, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import { type HeldOrder, isKioskVoucher, removeOrder, takeOrder } from './heldOrders'
@@ -16,12 +16,10 @@ function refreshLists(): void {
 
 /** Parks the sale on the screen under a label. False when it stays there. */
 export async function holdCurrentOrder(till: Till, label: string): Promise<boolean> {
-  const { orderType, selectedTable } = till.read().sale
   const { lines } = till.cart.readCart()
   if (lines.length === 0 || till.cart.refusesChange()) return false
   try {
-    const order = { label: label.trim() || null, lines, orderType, tableId: selectedTable?.id }
-    const place = await holdCart(till, order, { keepOnDevice: true })
+    const place = await holdCart(till, cartToHold(till, label.trim() || null), { keepOnDevice: true })
     notify.success(place === 'device' ? 'Order held offline — will sync' : 'Order held')
     // The next customer's goods may have been scanned meanwhile.
     takeOff(till, lines)

@@ -5,6 +5,7 @@ import { backendNow } from '@/terminal/backendClock'
 import { deleteLocalHeldOrder, listLocalHeldOrders, markLocalHeldRecalled } from '@/terminal/queue/heldOrders'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import type { OpenOrder } from '../sale/openOrder'
 import { forgetRecall, recallOf, unansweredRecalls } from './unansweredRecalls'
 
 /** An order that waits for its customer: on the backend, or on this device alone. */
@@ -15,6 +16,8 @@ export type HeldOrder = Pick<
   Partial<Pick<Row<'held_orders'>, 'status' | 'source' | 'voucher_code' | 'voucher_expires_at'>> & {
     /** Of an order on this device: the id that it has, or will have, on the backend. */
     server_id?: string
+    /** Lines of a stored order wait here until they can be saved to it. */
+    open_order?: OpenOrder
   }
 
 export const isKioskVoucher = ({ source }: HeldOrder) => source === 'kiosk'

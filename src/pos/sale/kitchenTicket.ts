@@ -1,4 +1,4 @@
-import { type CartLine, type CartLineModifier, isRefundLine } from '../cart/cartLine'
+import { type CartLine, type CartLineModifier, isRefundLine, productOf } from '../cart/cartLine'
 
 export interface KitchenTicketItem {
   id: string
@@ -52,6 +52,10 @@ export function kitchenNote(line: CartLine): string | null {
   ]
   return wishes.length > 0 ? wishes.join('\n') : null
 }
+
+/** What the kitchen's screens say of a line. They name it by its product, which not every line has. */
+export const kitchenText = (line: CartLine): string | null =>
+  [productOf(line) ? null : line.name, kitchenNote(line)].filter(Boolean).join('\n') || null
 
 export interface KitchenOrder {
   branchId: string | null

@@ -79,7 +79,6 @@ function sell(lines: Partial<NewCartLine>[], { discount = 0, snapshot, ...choice
     priceLevel: null,
     activeWaiter: { id: shop.cashier, full_name: 'Sipho Dlamini' },
     loyaltySettings: null,
-    currentTabSaleId: null,
     session: { terminal_id: shop.terminal, branch_id: shop.branch, customer_id: null },
     ...snapshot,
   }

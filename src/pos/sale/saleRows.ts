@@ -3,7 +3,8 @@ import { newId } from '@/shared/ids'
 import { unsentLines } from '../cart/cart'
 import { type CartLine, type CartLineModifier, isRefundLine, packSize, productOf } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
-import { kitchenNote } from './kitchenTicket'
+import { kitchenText } from './kitchenTicket'
+import { type PaidOrder, paidOrder } from './openOrder'
 import type { SaleSnapshot } from './saleSnapshot'
 import { amountDue, type Tender } from './tender'
 
@@ -19,6 +20,8 @@ type RowOfSale<
 > = Omit<Insert<Table>, 'sale_id'> & { id: string }
 
 export type SaleHeader = Insert<'sales'> & { branch_id: string; client_sale_id: string }
+/** The kitchen's part of an open order names its line: another till may have sent that since. */
+export type KitchenRow = RowOfSale<'order_items'> & { line?: string }
 export type SaleItemModifier = CartLineModifier & { id: string }
 export type SaleItemRow = RowOfSale<'sale_items'> & { modifiers?: SaleItemModifier[] }
 
@@ -29,7 +32,7 @@ export interface SaleSyncPayload {
   sale: SaleHeader
   sale_items: SaleItemRow[]
   /** What the kitchen has not been told of yet. */
-  order_items: RowOfSale<'order_items'>[]
+  order_items: KitchenRow[]
   pos_payments: RowOfSale<'pos_payments'>[]
   discount: RowOfSale<'order_discounts'> | null
   tip: RowOfSale<'waiter_tips'> | null
@@ -39,6 +42,8 @@ export interface SaleSyncPayload {
   quote_ids: string[]
   /** The open order that this sale completes, instead of being a new row. */
   open_sale_id: string | null
+  /** What the till knew of it. Missing in sales of an earlier release. */
+  open_order?: PaidOrder | null
 }
 
 /** A past day that is being entered now. */
@@ -64,13 +69,14 @@ export const SALE_COMPLETION = { order_status: 'completed' } satisfies Update<'s
 
 export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
   const { snapshot, tender, userId } = sale
-  const { cart, totals, activeWaiter, session } = snapshot
+  const { cart, totals, activeWaiter, session, openOrder } = snapshot
+  const unsent = unsentLines(cart)
   const sold = cart.filter((line) => !isRefundLine(line))
   return {
     client_sale_id: snapshot.clientSaleId,
     sale: saleHeader(sale),
     sale_items: saleItems(cart),
-    order_items: kitchenRows(unsentLines(cart)),
+    order_items: kitchenRows(unsent).map((row, at) => (openOrder ? { ...row, line: unsent[at]!.key } : row)),
     pos_payments: tender.parts.map(({ method, amount, tendered }) => ({
       id: newId(),
       payment_method: method,
@@ -100,7 +106,8 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
         : null,
     stock_unit_ids: [...new Set(sold.flatMap((line) => line.selectedUnitIds ?? []))],
     quote_ids: [...new Set(sold.flatMap((line) => line.quoteId ?? []))],
-    open_sale_id: snapshot.currentTabSaleId,
+    open_sale_id: openOrder?.id ?? null,
+    open_order: openOrder ? paidOrder(cart, openOrder) : null,
   }
 }
 
@@ -184,21 +191,16 @@ export function saleItems(lines: readonly CartLine[]): SaleItemRow[] {
 
 /** What the kitchen makes, in the units that were ordered. */
 export function kitchenRows(lines: readonly CartLine[]): RowOfSale<'order_items'>[] {
-  return lines.map((line) => {
-    const product = productOf(line)
-    // The kitchen's screen names a row by its product.
-    const notes = [product ? null : line.name, kitchenNote(line)].filter(Boolean).join('\n')
-    return {
-      id: newId(),
-      product_id: product,
-      quantity: line.quantity,
-      unit_price: line.price,
-      subtotal: lineAmount(line),
-      status: 'pending',
-      kitchen_station_id: line.kitchenStationId ?? null,
-      notes: notes || null,
-    }
-  })
+  return lines.map((line) => ({
+    id: newId(),
+    product_id: productOf(line),
+    quantity: line.quantity,
+    unit_price: line.price,
+    subtotal: lineAmount(line),
+    status: 'pending',
+    kitchen_station_id: line.kitchenStationId ?? null,
+    notes: kitchenText(line),
+  }))
 }
 
 /** The sale's rows as the tables take them, in an order in which each finds what it refers to. */
@@ -206,7 +208,7 @@ export function tableRows(saleId: string, rows: Omit<SaleSyncPayload, 'client_sa
   const ofSale = <Row extends object>(row: Row) => ({ ...row, sale_id: saleId })
   return {
     ...itemTableRows(saleId, rows.sale_items),
-    order_items: rows.order_items.map(ofSale),
+    order_items: rows.order_items.map(({ line: _, ...row }) => ofSale(row)),
     order_discounts: rows.discount ? [ofSale(rows.discount)] : [],
     pos_payments: rows.pos_payments.map(ofSale),
     waiter_tips: rows.tip ? [ofSale(rows.tip)] : [],

@@ -3,6 +3,7 @@ import type { CartState, ChargedTender } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { SaleTotals } from '../cart/totals'
+import type { OpenOrder } from './openOrder'
 
 /**
  * Whoever the sale is for: a member, a member registered on this terminal while it was offline (his id begins
@@ -63,6 +64,7 @@ export interface SignedInStaff {
 export interface SelectedTable {
   id?: string | null
   table_number?: string | null
+  guest_count?: number | null
 }
 
 /** As terminal sign-in keeps it under `terminal_session`. */
@@ -88,8 +90,8 @@ export interface SaleSnapshot {
   priceLevel: ActivePriceLevel | null
   activeWaiter: SignedInStaff | null
   loyaltySettings: LoyaltySettings | null
-  /** The open order that is being paid. */
-  currentTabSaleId: string | null
+  /** The stored order that is being paid. Missing in snapshots of an earlier release. */
+  openOrder?: OpenOrder | null
   /** What a refund voucher has paid already. */
   voucherAmount?: number
   session: SaleTerminal

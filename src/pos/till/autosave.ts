@@ -7,6 +7,7 @@ import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { isPaid } from '../completion/paymentUnderWay'
 import { ANSWER_LIMIT_MS, readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
+import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { holdCart } from './holdCart'
 import { isOpenElsewhere, tagOf } from './openTills'
@@ -24,6 +25,8 @@ interface AutosavedCart {
   discountAmount: number
   orderType: string
   selectedTable: SelectedTable | null
+  /** The stored order that the lines belong to. Missing in those of an earlier release. */
+  openOrder?: OpenOrder | null
   savedAt: string
   /** Tells whether it has been paid since. Missing in those of an earlier release until they came to payment. */
   clientSaleId: string | null
@@ -65,6 +68,7 @@ export function autosaveCart(till: Till): boolean {
       discountAmount,
       orderType: sale.orderType,
       selectedTable: sale.selectedTable,
+      openOrder: sale.openOrder,
       savedAt: new Date().toISOString(),
       clientSaleId,
       heldId: autosave.heldId,
@@ -103,7 +107,8 @@ async function recover(till: Till, key: string): Promise<boolean> {
 
   const { clientSaleId, savedAt = '' } = saved
   if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) return true
-  if (await isHeld(branchId, lines)) return true
+  const { openOrder, selectedTable } = saved
+  if (!openOrder && (await isHeld(branchId, lines))) return true
   try {
     await holdCart(
       till,
@@ -111,12 +116,18 @@ async function recover(till: Till, key: string): Promise<boolean> {
         label: `Recovered · Power cut / crash · ${clockTime(saved.savedAt)}`,
         lines,
         orderType: saved.orderType || 'takeaway',
-        tableId: saved.selectedTable?.id,
+        tableId: selectedTable?.id,
         terminalId: saved.terminal_id,
         id: saved.heldId,
+        openOrder,
+        table: selectedTable,
       },
       { keepOnDevice: true },
     )
+    if (openOrder) {
+      notify.success('Previous unfinished order saved', { description: 'Choose its table or tab to go on.' })
+      return true
+    }
     notify.success('Previous unfinished sale recovered to Suspended Sales', {
       description: `${lines.length} items · open Held Orders to recall`,
       duration: TOAST_MS,

@@ -10,6 +10,9 @@ import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
 import { addQuantities } from '../cart/typedQuantity'
 import { ANSWER_LIMIT_MS } from '../held/heldOrders'
+import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
+import type { OpenOrder, OrderHeader } from '../sale/openOrder'
+import type { SelectedTable } from '../sale/saleSnapshot'
 import type { Till } from './till'
 
 export interface CartToHold {
@@ -21,6 +24,11 @@ export interface CartToHold {
   terminalId?: string | null
   /** For one that may be held already: it then stays the only one. */
   id?: string
+  /** Set for lines of a stored order. They are saved to it: a held copy would be billed a second time. */
+  openOrder?: OpenOrder | null
+  /** What else was changed of that order. */
+  header?: OrderHeader
+  table?: SelectedTable | null
 }
 
 /**
@@ -34,6 +42,10 @@ export async function holdCart(
 ): Promise<'branch' | 'device'> {
   const { session, userId } = till.read().place
   if (!session?.branch_id) throw new Error('This terminal has no branch')
+  if (order.openOrder) {
+    const { lines, openOrder, label, header = {}, table = null } = order
+    return storeOrder(till, { lines, openOrder, header, table }, { label, keepOnDevice })
+  }
   const branchId = session.branch_id
   const terminalId = order.terminalId || session.terminal_id || null
   const id = order.id ?? newId()
@@ -69,21 +81,21 @@ export async function holdCart(
   }
 }
 
-/** The sale on the screen, as it would be held under a reason of the till's own. */
-export function abandonedCart(till: Till, reason: string): CartToHold {
-  const { orderType, selectedTable } = till.read().sale
-  return {
-    label: `Abandoned · ${reason} · ${clockTime()}`,
-    lines: till.cart.readCart().lines,
-    orderType,
-    tableId: selectedTable?.id,
-  }
+/** The sale on the screen, as it is put aside. */
+export function cartToHold(till: Till, label: string | null): CartToHold {
+  const { orderType } = till.read().sale
+  const order = orderOnScreen(till)
+  return { ...order, label, orderType, tableId: order.table?.id }
 }
+
+/** The same under a reason of the till's own. */
+export const abandonedCart = (till: Till, reason: string): CartToHold =>
+  cartToHold(till, `Abandoned · ${reason} · ${clockTime()}`)
 
 /** Takes the goods off the screen. Patron, table, order type and waiter stay. */
 export function emptyCart(till: Till): void {
   till.cart.clearCart()
-  till.change('sale', { currentTabSaleId: null })
+  till.change('sale', { openOrder: null })
 }
 
 /** What was rung up while the rest was on its way. */
@@ -114,6 +126,7 @@ export function takeOff(till: Till, held: CartLine[]): void {
 export async function suspendCart(till: Till, reason: string, { silent = false } = {}): Promise<boolean> {
   const { lines } = till.cart.readCart()
   if (!till.read().place.session?.branch_id || lines.length === 0 || till.cart.refusesChange()) return false
+  const isStored = till.read().sale.openOrder !== null
   try {
     await holdCart(till, abandonedCart(till, reason), { keepOnDevice: silent })
   } catch (error) {
@@ -122,7 +135,7 @@ export async function suspendCart(till: Till, reason: string, { silent = false }
     return false
   }
   takeOff(till, lines)
-  if (!silent) notify.success('Sale suspended — recover from Held Orders')
+  if (!silent) notify.success(isStored ? 'Order saved' : 'Sale suspended — recover from Held Orders')
   return true
 }
 

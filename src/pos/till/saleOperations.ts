@@ -7,6 +7,8 @@ import { notify } from '@/ui/toast'
 import { repriceLines } from '../cart/cart'
 import { normaliseCartLines } from '../cart/cartLine'
 import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
+import { showOrder } from '../open-orders/showOrder'
+import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { emptyCart, putCartAside, suspendCart } from './holdCart'
 import type { SaleSlice, Till } from './till'
@@ -18,6 +20,7 @@ export interface RecalledOrder {
   order_type?: string | null
   table_id?: string | null
   customer_name?: string | null
+  open_order?: OpenOrder
 }
 
 /** The order panel's "Clear". Goods on the screen may be work of minutes: it asks first. */
@@ -52,6 +55,12 @@ const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {
  */
 export async function recallHeldOrder(till: Till, stored: unknown, order: RecalledOrder): Promise<boolean> {
   if (!(await putCartAside(till, 'Order recalled'))) return false
+  const { open_order: openOrder } = order
+  if (openOrder) {
+    const table = order.table_id ? { id: order.table_id, table_number: openOrder.tableNumber } : null
+    showOrder(till, { lines: normaliseCartLines(stored), openOrder, table })
+    return true
+  }
   till.cart.clearCart()
   // Its patron stays behind, and with him the prices that only he pays.
   till.cart.setCart(repriceLines(normaliseCartLines(stored), null))
@@ -59,7 +68,7 @@ export async function recallHeldOrder(till: Till, stored: unknown, order: Recall
     selectedPatron: null,
     patronAccount: null,
     priceLevel: null,
-    currentTabSaleId: null,
+    openOrder: null,
     orderType: ORDER_TYPES[order.order_type ?? ''] ?? till.read().sale.orderType,
     selectedTable: order.table_id ? { id: order.table_id, table_number: order.customer_name } : null,
   })

@@ -8,6 +8,7 @@ import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { StockEnforcementMode } from '../cart/stockEnforcement'
 import { type SaleTotals, saleTotals } from '../cart/totals'
 import type { TypedUnit } from '../cart/typedQuantity'
+import type { OpenOrder } from '../sale/openOrder'
 import type {
   SelectedPatron,
   SelectedTable,
@@ -75,8 +76,8 @@ export interface SaleSlice {
   patronWallet: TillAppWallet | null
   /** The cart is priced by it from the moment it is set. */
   priceLevel: ActivePriceLevel | null
-  /** The stored open order that the cart came from. */
-  currentTabSaleId: string | null
+  /** The stored order that the cart belongs to. Null for a new cart. */
+  openOrder: OpenOrder | null
 }
 
 export interface StaffSlice {
@@ -165,7 +166,7 @@ export const NEW_SALE: SaleSlice = {
   patronAccount: null,
   patronWallet: null,
   priceLevel: null,
-  currentTabSaleId: null,
+  openOrder: null,
 }
 
 export const STANDARD_VAT = 15

@@ -69,6 +69,7 @@ const NOTHING_SOLD = {
   stock_unit_ids: [],
   quote_ids: [],
   open_sale_id: null,
+  open_order: null,
   loyalty: null,
   kitchen_ticket: null,
 } satisfies Partial<QueuedSale>

@@ -14,7 +14,7 @@ type NewHeldOrder = Pick<
   'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
 > &
   /** The id is given when an upload under it may have landed without an answer. */
-  Partial<Pick<LocalHeldOrder, 'server_id' | 'status'>>
+  Partial<Pick<LocalHeldOrder, 'server_id' | 'status' | 'open_order' | 'save'>>
 
 /** Parks an order on this device. Tills know such orders by the beginning of their id. */
 export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrder> {
@@ -23,7 +23,8 @@ export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrde
     status: 'held',
     ...order,
     id: `offline_held_${Date.now().toString(36)}_${randomText(4)}`,
-    server_id: order.server_id ?? newId(),
+    // An open order is known by its own request, and never in the branch's list.
+    server_id: order.save ? undefined : (order.server_id ?? newId()),
     kind: HELD_ORDER_KIND,
     held_at: now,
     created_at: now,
@@ -33,6 +34,8 @@ export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrde
   notePending()
   return record
 }
+
+type SaveRequest = NonNullable<LocalHeldOrder['save']>
 
 const isHeldOrder = (record: { kind?: string }): record is LocalHeldOrder => record.kind === HELD_ORDER_KIND
 
@@ -85,6 +88,28 @@ export async function syncLocalHeldOrders(): Promise<SyncCounts> {
 }
 
 async function upload(order: LocalHeldOrder): Promise<void> {
+  await (order.save ? uploadSave(order, order.save) : uploadHeld(order))
+  const [changed] = await offlineStorage.update<LocalHeldOrder>(
+    STORES.PENDING_SALES,
+    [order.id],
+    (current) => (current?.status === order.status ? null : undefined),
+  )
+  // Taken back while it was on its way, it goes from the backend at once: another till would bill it too.
+  if (changed) await upload(changed)
+}
+
+/** Taken back, it is saved or paid by the till that has it on its screen. */
+async function uploadSave(
+  { status, branch_id: branchId, terminal_id: terminalId }: LocalHeldOrder,
+  save: SaveRequest,
+) {
+  if (status === 'recalled') return
+  const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId } })
+  const options = { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS }
+  await askForBranch('save_order', branchId, terminalAuth, save, options)
+}
+
+async function uploadHeld(order: LocalHeldOrder): Promise<void> {
   const serverId = order.server_id ?? newId()
   // Orders of an older till have none, and the next attempt must know it.
   if (!order.server_id) await change(order.id, () => ({ server_id: serverId }))
@@ -102,11 +127,9 @@ async function upload(order: LocalHeldOrder): Promise<void> {
     },
     { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS },
   )
-  const [changed] = await offlineStorage.update<LocalHeldOrder>(
-    STORES.PENDING_SALES,
-    [order.id],
-    (current) => (current?.status === order.status ? null : undefined),
-  )
-  // Taken back while it was on its way, it goes from the backend at once: another till would bill it too.
-  if (changed) await upload(changed)
+}
+
+/** Brings what waits here of a table or a tab to its order. Throws when that can't be done now. */
+export async function uploadOpenOrders(orders: readonly LocalHeldOrder[]): Promise<void> {
+  for (const order of orders) await upload(order)
 }

@@ -1,6 +1,7 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Insert, Row } from '@/core/writes'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
+import type { OpenOrder } from '@/pos/sale/openOrder'
 import type { ActionFields } from '../terminalProxy'
 
 /** What an upload brought to the backend, and what it has to try again. */
@@ -114,6 +115,9 @@ export interface LocalHeldOrder extends QueueFields {
   cart_data: object[]
   held_by: string | null
   held_at: string
+  /** Set where these are lines of an open order, with what the till had read of it. The backend joins what was changed. */
+  open_order?: OpenOrder
+  save?: ActionFields<'save_order'>
 }
 
 /** Somebody who joined while there was no line. The sales made for him name him by this record's id. */

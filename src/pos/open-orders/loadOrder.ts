@@ -1,0 +1,136 @@
+import { failureText } from '@/shared/failures/failures'
+import { listLocalHeldOrders, markLocalHeldRecalled, uploadOpenOrders } from '@/terminal/queue/heldOrders'
+import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
+import { normaliseCartLines } from '../cart/cartLine'
+import { newOrder, orderAsRead, type StoredOrder } from '../sale/openOrder'
+import type { SelectedTable } from '../sale/saleSnapshot'
+import { putCartAside } from '../till/holdCart'
+import type { Till } from '../till/till'
+import { showOrder } from './showOrder'
+
+/** Guests stand before the waiter. */
+const ANSWER_LIMIT_MS = 6000
+
+type Wanted = { orderId: string; tableId?: undefined } | { tableId: string; orderId?: undefined }
+
+/** What this till has put aside of the order without a line. */
+async function waitingHere(branchId: string, { orderId, tableId }: Wanted): Promise<LocalHeldOrder[]> {
+  const waiting = await listLocalHeldOrders(branchId)
+  return waiting.filter(
+    ({ open_order: order, table_id }) => order && (orderId ? order.id === orderId : table_id === tableId),
+  )
+}
+
+async function readOrder(branchId: string, wanted: Wanted): Promise<ActionReply<'read_order'>> {
+  if (!navigator.onLine) throw new TypeError('Failed to fetch')
+  const waiting = await waitingHere(branchId, wanted)
+  if (waiting.length > 0) await uploadOpenOrders(waiting)
+  const terminalAuth = getTerminalAuth({ branchId })
+  return askForBranch('read_order', branchId, terminalAuth, wanted, { timeoutMs: ANSWER_LIMIT_MS })
+}
+
+const isOffline = (error: unknown) => !navigator.onLine || isNoConnection(error)
+
+function show(till: Till, stored: StoredOrder, table: SelectedTable | null): number {
+  const openOrder = orderAsRead(stored)
+  showOrder(till, { lines: openOrder.lines, openOrder, table, patron: stored.patron })
+  return openOrder.lines.length
+}
+
+/** Brings back what this till has put aside without a line. False when there is nothing. */
+async function showWaiting(till: Till, branchId: string, wanted: Wanted, table: SelectedTable | null) {
+  const record = (await waitingHere(branchId, wanted)).at(-1)
+  if (!record || !(await markLocalHeldRecalled(record.id))) return false
+  const { open_order: openOrder, save, cart_data } = record
+  showOrder(till, {
+    lines: normaliseCartLines(cart_data),
+    openOrder: openOrder!,
+    table,
+    header: headerOf(save),
+  })
+  return true
+}
+
+function headerOf(save: LocalHeldOrder['save']) {
+  const { user_id: _, waiter_id: __, table_id: ___, table_number: ____, ...header } = save?.header ?? {}
+  return header as NonNullable<Parameters<typeof showOrder>[1]['header']>
+}
+
+/**
+ * Makes a table the till's, with the order that is open on it. Everything that is rung up then belongs to that order.
+ * False when cart and table stay as they were.
+ */
+export async function loadTable(till: Till, table: SelectedTable): Promise<boolean> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return false
+  const number = table.table_number ?? ''
+  const { selectedTable } = till.read().sale
+  const reason = selectedTable?.table_number ? `Table ${selectedTable.table_number} switch` : 'Table switch'
+  // Its own order is saved first, or what is read of it would lack what stands on the screen.
+  const isSame = Boolean(table.id) && selectedTable?.id === table.id
+  if (isSame && !(await putCartAside(till, reason))) return false
+
+  const wanted = { tableId: table.id ?? '' }
+  let order: StoredOrder | null = null
+  let isUnread = false
+  try {
+    if (table.id) order = (await readOrder(branchId, wanted)).order
+  } catch (error) {
+    console.error('Error loading table order:', error)
+    isUnread = isOffline(error)
+    if (!isUnread) {
+      notify.error(`Table ${number} could not be opened: ${failureText(error)}`)
+      return false
+    }
+  }
+  if (!(await putCartAside(till, reason))) return false
+  if (order && order.lines.length > 0) {
+    notify.success(`Table ${number} loaded (${show(till, order, table)} items)`)
+    return true
+  }
+  if (isUnread && (await showWaiting(till, branchId, wanted, table))) {
+    notify.warning(`Table ${number} as this till knows it`, {
+      description: 'What other tills have added shows when the connection is back.',
+    })
+    return true
+  }
+  showOrder(till, { lines: [], openOrder: newOrder(), table, header: { order_type: 'dine-in' } })
+  if (isUnread) {
+    notify.warning(`Table ${number} selected`, {
+      description:
+        'There is no connection: an order that is open on it can’t be shown. New items are added to it.',
+    })
+  } else notify.success(`Table ${number} selected`)
+  return true
+}
+
+/** Brings an open tab, or an accepted order from outside, to the screen. False when the cart stays as it was. */
+export async function loadTab(till: Till, orderId: string, table?: SelectedTable | null): Promise<boolean> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return false
+  try {
+    if (till.read().sale.openOrder?.id === orderId && !(await putCartAside(till, 'Tab recalled')))
+      return false
+    const { order } = await readOrder(branchId, { orderId })
+    if (!order || order.lines.length === 0) {
+      notify(order ? 'Tab has no items' : 'This tab was paid or voided on another till')
+      return false
+    }
+    if (!(await putCartAside(till, 'Tab recalled'))) return false
+    const { table_id: id, table_number } = order.sale
+    const own = table_number ? { id, table_number, guest_count: order.sale.guest_count } : null
+    notify.success(`Tab loaded (${show(till, order, table ?? own)} items)`)
+    return true
+  } catch (error) {
+    console.error('Error loading tab:', error)
+    if (isOffline(error) && (await putCartAside(till, 'Tab recalled'))) {
+      if (await showWaiting(till, branchId, { orderId }, table ?? null)) return true
+    }
+    notify.error('Failed to load tab', { description: failureText(error) })
+    return false
+  }
+}

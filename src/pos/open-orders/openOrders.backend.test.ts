@@ -1,0 +1,123 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { drainAll } from '@/terminal/queue/drainAll'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
+import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
+import { requestPayment } from '../completion/requestPayment'
+import { settleSale } from '../completion/settleSale'
+import { acceptPayment } from '../completion/submitPayment'
+import { holdCurrentOrder } from '../held/heldOrderActions'
+import { putCartAside } from '../till/holdCart'
+import { testTill } from '../till/testTill'
+import type { Till } from '../till/till'
+import { loadTable } from './loadOrder'
+import { saveOrder } from './saveOrder'
+
+const toasts: string[] = []
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
+vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
+vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
+vi.mock('@/ui/toast', () => {
+  const say = (text: string, more?: { description?: string }) =>
+    void toasts.push([text, more?.description].filter(Boolean).join(': '))
+  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
+})
+
+let backend: Backend
+let tenant: Tenant
+let table: { id: string; table_number: string }
+const device = newDevice()
+for (const method of ['warn', 'info', 'error'] as const)
+  vi.spyOn(console, method).mockImplementation(() => {})
+
+const rowsOf = async <Row>(text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Row>(text, params)).rows
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  // Only now: the embedded database would take itself to be in a browser.
+  vi.stubGlobal('location', { origin: 'http://till', href: 'http://till/', hostname: 'till' })
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  localStorage.clear()
+  toasts.length = 0
+  device.onLine = true
+  await offlineStorage.clear(STORES.PENDING_SALES)
+  tenant = await signedInTill(backend)
+  const [row] = await rowsOf<{ id: string }>(
+    `insert into pos_tables (branch_id, table_number) values ($1, '5') returning id`,
+    tenant.branchId,
+  )
+  table = { id: row!.id, table_number: '5' }
+})
+
+const opened = (): Till =>
+  testTill({
+    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
+  })
+const ringUp = (on: Till, name: string, price: number, quantity = 1) =>
+  on.cart.addToCart({ productId: `quote-${name}`, name, price, quantity })
+const onScreen = (on: Till) =>
+  on.cart
+    .readCart()
+    .lines.map(({ name, quantity, sentQuantity = 0 }) => `${quantity} ${name} (${sentQuantity})`)
+const send = (on: Till) => saveOrder(on, { send: on.cart.readCart().lines.map(({ key }) => key) })
+const sales = () =>
+  rowsOf<object>(
+    'select total_amount as total, payment_status as status from sales where branch_id = $1 order by total_amount',
+    tenant.branchId,
+  )
+
+it('shows each till what the others did to its table, and bills it once', async () => {
+  const [a, b] = [opened(), opened()]
+  await loadTable(a, table)
+  ringUp(a, 'Burger', 95, 2)
+  expect((await send(a)).sent).toMatchObject([{ name: 'Burger', quantity: 2 }])
+  await loadTable(b, table)
+  expect(onScreen(b)).toEqual(['2 Burger (2)'])
+  ringUp(a, 'Coffee', 30)
+  ringUp(b, 'Cake', 55)
+  expect((await send(a)).sent).toMatchObject([{ name: 'Coffee' }])
+  expect((await send(b)).sent).toMatchObject([{ name: 'Cake' }])
+  expect(onScreen(b)).toEqual(['2 Burger (2)', '1 Coffee (1)', '1 Cake (1)'])
+
+  // The first till still shows its own when it comes to the payment.
+  expect(onScreen(a)).toEqual(['2 Burger (2)', '1 Coffee (1)'])
+  requestPayment(a)
+  await expect(acceptPayment(a, { paymentMethod: 'cash' })).rejects.toThrow('The order has changed')
+  expect(toasts).toContain('Another till has changed this order: +1 × Cake')
+  const accepted = await acceptPayment(a, { paymentMethod: 'cash' })
+  await settleSale(a, accepted!)
+  expect(await sales()).toEqual([{ total: 275, status: 'completed' }])
+  expect(await rowsOf('select status from pos_tables where id = $1', table.id)).toEqual([
+    { status: 'available' },
+  ])
+
+  requestPayment(b)
+  await expect(acceptPayment(b, { paymentMethod: 'cash' })).rejects.toThrow('paid on another till')
+})
+
+it('keeps rounds that were rung up without a line for their table, on one bill', async () => {
+  const on = opened()
+  await loadTable(on, table)
+  ringUp(on, 'Burger', 95)
+  await send(on)
+  device.onLine = false
+  ringUp(on, 'Beer', 45)
+  expect(await holdCurrentOrder(on, '')).toBe(true)
+  expect(onScreen(on)).toEqual([])
+  await loadTable(on, table)
+  expect(onScreen(on)).toEqual(['1 Burger (1)', '1 Beer (0)'])
+  ringUp(on, 'Cake', 55)
+  expect(await putCartAside(on, 'Inactivity lock')).toBe(true)
+
+  device.onLine = true
+  await drainAll()
+  expect(await sales()).toEqual([{ total: 195, status: 'pending' }])
+  const other = opened()
+  await loadTable(other, table)
+  expect(onScreen(other)).toEqual(['1 Burger (1)', '1 Beer (0)', '1 Cake (0)'])
+})

@@ -1,0 +1,61 @@
+import { queryClient } from '@/core/routes/queryClient'
+import { failureText } from '@/shared/failures/failures'
+import { notify } from '@/ui/toast'
+import type { CartLine } from '../cart/cartLine'
+import { joinCart, newOrder, orderAsRead, type StoredOrder } from '../sale/openOrder'
+import { takeOff } from '../till/holdCart'
+import type { Till } from '../till/till'
+import { nextAttempt, orderOnScreen, type SavedOrder, sendOrder, storeOrder } from './storeOrder'
+
+/** Everything that shows open orders or tables. */
+export function refreshOrders(): void {
+  for (const key of ['open-tabs', 'open-tabs-count', 'pos-floor-tables']) {
+    void queryClient.invalidateQueries({ queryKey: [key] })
+  }
+}
+
+/**
+ * Saves the order on the screen, which stays there as it stands then, with what other tills did. `send` names the lines
+ * that go to the kitchen now; the reply holds what of them is new to it. Throws when the backend doesn't have it: the
+ * cart stays, and the next attempt repeats this one.
+ */
+export async function saveOrder(till: Till, { send = [] }: { send?: string[] } = {}): Promise<SavedOrder> {
+  const order = orderOnScreen(till)
+  const request = nextAttempt(till, order, send)
+  const saved = await sendOrder(till, request)
+  showAnswer(till, request.id, order.lines, saved.order)
+  refreshOrders()
+  return saved
+}
+
+/** What was rung up while the request was on its way stays, and is what has changed since. */
+export function showAnswer(
+  till: Till,
+  requestId: string,
+  known: readonly CartLine[],
+  stored: StoredOrder | null,
+): void {
+  if (till.read().sale.openOrder?.request.id !== requestId || till.cart.readCart().chargedTender) return
+  const openOrder = stored ? orderAsRead(stored) : newOrder()
+  till.cart.setCart((cart) => joinCart(cart, known, openOrder.lines))
+  till.change('sale', { openOrder })
+}
+
+/** The order panel's "Save": the order waits on its table, or among the tabs, and the till is free. */
+export async function saveOrderAsTab(till: Till): Promise<boolean> {
+  const order = orderOnScreen(till)
+  if (order.lines.length === 0 || till.cart.refusesChange()) return false
+  const openOrder = order.openOrder ?? newOrder()
+  till.change('sale', { openOrder })
+  try {
+    await storeOrder(till, { ...order, openOrder }, { label: null, keepOnDevice: false })
+  } catch (error) {
+    console.error('Save tab error:', error)
+    notify.error(`Failed to save tab: ${failureText(error)}`)
+    return false
+  }
+  takeOff(till, order.lines)
+  refreshOrders()
+  notify.success('Order saved as tab')
+  return true
+}

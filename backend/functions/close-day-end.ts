@@ -52,6 +52,8 @@ export default serverFunction({
     const { closure, terminalAuth } = call.input
     await placeOf(call, { branchId: closure.branch_id, terminalAuth })
     await refuseFuture(sql, closure)
+    // Sent twice at once, the second must find what the first has written.
+    await sql.query('select internal.lock_day_end($1, $2)', [closure.branch_id, closure.trading_date])
     const known = await closureOf(sql, closure)
     const duplicate = { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
     if (known && !known.isSame) return duplicate

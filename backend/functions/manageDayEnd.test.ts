@@ -7,6 +7,7 @@ import {
   clientFor,
   newPerson,
   newTenant,
+  startServerBackend,
   startTestBackend,
   type Tenant,
   trustDevice,
@@ -297,4 +298,31 @@ it('clears the shifts of a day that is not closed yet, for good', async () => {
   expect(await stop('2026-11-21')).toEqual({ ok: true })
   expect(await send()).toMatchObject({ ok: true, suppressed: true })
   expect(await stop('2026-11-21')).toMatchObject({ ok: false })
+})
+
+// A till that hears no answer asks again while the backend is still at work.
+describe.runIf(process.env.DATABASE_URL)('a day end that arrives twice at once', () => {
+  beforeAll(async () => {
+    await backend.close()
+    backend = await startServerBackend()
+    till = await clientFor(backend)
+  })
+
+  it('is written by the first, and known to the second', async () => {
+    for (let round = 0; round < 5; round++) {
+      const closure = {
+        branch_id: tenant.branchId,
+        trading_date: addDays(DAY, round + 1),
+        closed_at: CLOSED_AT,
+        client_closure_id: `closure-${round}`,
+      }
+      const send = () => call('close-day-end', { closure, terminalAuth })
+      const replies = await Promise.all([send(), send(), send()])
+      expect(replies.map(({ ok, own = false }) => [ok, own]).toSorted()).toEqual([
+        [true, false],
+        [true, true],
+        [true, true],
+      ])
+    }
+  })
 })

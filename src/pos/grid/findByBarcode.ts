@@ -1,3 +1,4 @@
+import { isLineHanging } from '@/core/connectivity/patience'
 import type { PartialPlace } from '@/core/place'
 import { queryClient } from '@/core/routes/queryClient'
 import { normalizeBarcode } from '@/shared/barcodes'
@@ -92,7 +93,7 @@ export async function findByBarcode(
   if (atOnce || !place.tenantId) return atOnce
   const kept = await queryClient.fetchQuery(keptBarcodes(place)).catch(() => NO_BARCODES)
   const match = matchBarcode(catalogue, kept, text)
-  if (match || !navigator.onLine) return match
+  if (match || !navigator.onLine || isLineHanging()) return match
   const asking = queryClient.fetchQuery({
     ...productBarcodes(place),
     staleTime: ASK_AGAIN_AFTER_MS,

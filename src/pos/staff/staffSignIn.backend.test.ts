@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { newDevice, withoutTimeLimits } from '@/testing/device'
+import { cashier } from '@/testing/patientCashier'
 import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
 import {
@@ -17,6 +18,7 @@ import { sendPhoneCode, verifyPhoneCode } from './phoneCheck'
 import { readStaffBadge, signInWithStaffCode } from './staffSignIn'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 
 let backend: Backend
 let tenant: Tenant
@@ -31,6 +33,7 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
+  cashier.isPatient = true
   tenant = await signedInTill(backend)
   till.client = withoutTimeLimits(till.client as Client)
 })
@@ -73,6 +76,40 @@ describe('the roster on the device', () => {
     }
     expect(await signIn(waiterCode)).toMatchObject({ outcome: 'signed in', staff: { id } })
     expect(await signIn('9999')).toMatchObject({ reason: 'Lookup failed: Failed to fetch' })
+  })
+
+  it('keeps nobody waiting for a second on a line that hangs, and only the first of the customers at all', async () => {
+    const { cashier: person, waiter } = tenant.people
+    const invoke = vi.fn(() => new Promise(() => {}))
+    till.client = { functions: { invoke } }
+    cashier.isPatient = false
+    const wait = async (code: string | null) => {
+      const start = performance.now()
+      const { outcome } = await signIn(code)
+      return { outcome, isShort: performance.now() - start < 1000, asked: invoke.mock.calls.length }
+    }
+    expect(await wait(person.waiterCode)).toEqual({ outcome: 'signed in', isShort: true, asked: 1 })
+    expect(await wait(waiter.waiterCode)).toEqual({ outcome: 'signed in', isShort: true, asked: 1 })
+    // Somebody who is new is known to the backend alone.
+    expect(await wait('9999')).toMatchObject({ outcome: 'refused', asked: 2 })
+  })
+
+  it('knows at the second try whom a slow backend has named too late', async () => {
+    const { id, waiterCode } = tenant.people.cashier
+    await checkedAgo(1)
+    localStorage.setItem(`offline_waiters_${tenant.branchId}`, '{"waiters":[]}')
+    const { client } = till as { client: Client }
+    const invoke = async (...call: Parameters<Client['functions']['invoke']>) => {
+      const reply = await client.functions.invoke(...call)
+      await new Promise((resolve) => setTimeout(resolve, 1000))
+      return reply
+    }
+    till.client = { functions: { invoke } }
+    cashier.isPatient = false
+    expect(await signIn(waiterCode)).toMatchObject({ reason: 'Lookup failed: The server timed out' })
+    await vi.waitFor(async () =>
+      expect(await signIn(waiterCode)).toMatchObject({ outcome: 'signed in', staff: { id } }),
+    )
   })
 
   it('takes five wrong codes, then none for a while, not even the right one, and twice as long after each more', async () => {

@@ -1,3 +1,4 @@
+import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { isE164Phone } from '@/shared/phone'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
@@ -21,10 +22,8 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 
-/** A queue of customers watches. The roster on the device knows most people as well. */
-const ANSWER_LIMIT_MS = 2500
 /** A new till knows nobody yet, and its first minute is also the backend's busiest. */
-const FIRST_ANSWER_LIMIT_MS = 15_000
+const ANSWER_LIMIT_MS = 15_000
 const PHONE_CHECKED_FOR_MS = 24 * 60 * 60 * 1000
 
 export type SignIn =
@@ -40,23 +39,30 @@ const locked = (reason: string, ms: number): SignIn => ({
   lockedUntil: Date.now() + ms,
 })
 
-/** Whose code it is: the backend says so, and where nobody answers the branch's roster on this device. */
+/**
+ * Whose code it is: the backend says so, and where nobody answers in time the branch's roster on this device. On a line
+ * that hangs the roster comes first, and only for a code that it doesn't know is the backend asked.
+ */
 export async function signInWithStaffCode(
   branchId: string | null | undefined,
   code: string,
 ): Promise<SignIn> {
   if (!branchId) return refused('Terminal is not bound to a branch. Please re-authorize this device.')
-  if (!navigator.onLine) return signInFromRoster(branchId, code)
-  let person: ActionReply<'lookup_waiter_by_code'>['staff']
+  if (!navigator.onLine) return (await signInFromRoster(branchId, code)) ?? refusedOffline(branchId)
+  const hasRoster = hasOfflineWaiterRoster(branchId)
+  const isRosterFirst = hasRoster && isLineHanging()
+  const known = isRosterFirst && (await signInFromRoster(branchId, code))
+  if (known) return known
+  let person: Person | null
   try {
-    const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-    const timeoutMs = hasOfflineWaiterRoster(branchId) ? ANSWER_LIMIT_MS : FIRST_ANSWER_LIMIT_MS
-    const options = { timeoutMs, fallback: 'Unknown error' }
-    const reply = await askForBranch('lookup_waiter_by_code', branchId, terminalAuth, { code }, options)
-    person = reply.staff
+    const asking = askWhoseCode(branchId, code)
+    person = await (hasRoster ? answerInTime(asking) : asking)
   } catch (error) {
     const message = (error as Error).message || 'Unknown error'
-    if (isNoConnection(error)) return signInFromRoster(branchId, code, message)
+    if (isNoConnection(error)) {
+      const found = isRosterFirst ? null : await signInFromRoster(branchId, code)
+      return found ?? refusedWithoutAnswer(branchId, message)
+    }
     // A backend that says no is not overruled by an older list.
     if (error instanceof ServerFunctionError && error.reply.code === '1004') {
       lockManagerPins(branchId, pinWaitMs(error))
@@ -65,14 +71,30 @@ export async function signInWithStaffCode(
     return refused(message)
   }
   if (!person) {
-    noteWrongManagerPin(branchId)
+    // The roster has counted it already.
+    if (!isRosterFirst) noteWrongManagerPin(branchId)
     return refused('Invalid waiter code')
   }
   forgiveWrongPin(branchId)
-  // The same code then passes when the line is gone. The sign-in doesn't wait for it.
-  cacheOfflineWaiter(branchId, person).catch((error) =>
-    console.warn('[offlineWaiters] not remembered on this device', error),
-  )
+  return signInPerson(branchId, person)
+}
+
+type Person = NonNullable<ActionReply<'lookup_waiter_by_code'>['staff']>
+
+async function askWhoseCode(branchId: string, code: string): Promise<Person | null> {
+  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
+  const options = { timeoutMs: ANSWER_LIMIT_MS, fallback: 'Unknown error' }
+  const { staff } = await askForBranch('lookup_waiter_by_code', branchId, terminalAuth, { code }, options)
+  // The same code then passes when the line is gone, or when this answer comes too late. The sign-in doesn't wait for it.
+  if (staff) {
+    cacheOfflineWaiter(branchId, staff).catch((error) =>
+      console.warn('[offlineWaiters] not remembered on this device', error),
+    )
+  }
+  return staff
+}
+
+function signInPerson(branchId: string, person: Person): SignIn {
   const { id, waiter_code } = person
   const staff = { id, full_name: person.full_name || 'Staff', waiter_code }
   const phone = isE164Phone(person.phone) ? person.phone : null
@@ -86,26 +108,30 @@ export async function signInWithStaffCode(
 
 const isChecked = (at: string | null) => at !== null && Date.now() - Date.parse(at) < PHONE_CHECKED_FOR_MS
 
-/** `failure` is why the backend could not be asked, where the device believed that it could. */
-async function signInFromRoster(branchId: string, code: string, failure?: string): Promise<SignIn> {
+/** Null for a code that is not on the roster. It has been counted as a wrong one. */
+async function signInFromRoster(branchId: string, code: string): Promise<SignIn | null> {
   const lockedMs = managerPinLockMs(branchId)
   if (lockedMs > 0) return locked(lockText(lockedMs), lockedMs)
   // Counted before it is checked, so that closing the page in between doesn't save a guess.
   noteWrongManagerPin(branchId)
   const person = await findOfflineWaiterByCode(branchId, code)
-  if (person) {
-    if (managerLevel(person)) forgetWrongManagerPins(branchId)
-    else forgiveWrongPin(branchId)
-    const { id, full_name, waiter_code } = person
-    const text = 'Staff PIN accepted from offline cache'
-    logTerminalActivity('auth', text, { waiterId: id, branchId }, 'success')
-    return { outcome: 'signed in', staff: { id, full_name, waiter_code } }
-  }
-  if (failure === undefined) {
-    const text = 'Offline staff PIN rejected — not found in cached roster'
-    logTerminalActivity('auth', text, { branchId }, 'error')
-    return refused('Offline — this PIN is not in the cached roster')
-  }
+  if (!person) return null
+  if (managerLevel(person)) forgetWrongManagerPins(branchId)
+  else forgiveWrongPin(branchId)
+  const { id, full_name, waiter_code } = person
+  const text = 'Staff PIN accepted from offline cache'
+  logTerminalActivity('auth', text, { waiterId: id, branchId }, 'success')
+  return { outcome: 'signed in', staff: { id, full_name, waiter_code } }
+}
+
+function refusedOffline(branchId: string): SignIn {
+  const text = 'Offline staff PIN rejected — not found in cached roster'
+  logTerminalActivity('auth', text, { branchId }, 'error')
+  return refused('Offline — this PIN is not in the cached roster')
+}
+
+/** `failure` is why the backend could not be asked, where the device believed that it could. */
+function refusedWithoutAnswer(branchId: string, failure: string): SignIn {
   const text = 'Staff PIN lookup failed and was not in offline cache'
   logTerminalActivity('auth', text, { branchId, message: failure }, 'error')
   return refused(`Lookup failed: ${failure}`)

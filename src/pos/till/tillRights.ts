@@ -1,5 +1,5 @@
 import { isAdmin } from '@/backoffice/permissions/permissions'
-import { withTimeout } from '@/shared/withTimeout'
+import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { checkStaffPermissionViaProxy } from '@/terminal/proxy/tillRequests'
 import { allowedBy, type PosAuditEntry } from '@/terminal/session/posAudit'
 import type { GuardedPermission } from '@/terminal/staff/managerRights'
@@ -75,17 +75,13 @@ export async function allowAtTill(
   return manager && allowedBy(manager, key)
 }
 
-/** The customer waits; the roster on the device knows as well. */
-const ANSWER_LIMIT_MS = 2500
-
 /** Never fails: without an answer the roster decides, and without the person on it a manager must. */
 export async function staffHolds(till: Till, staffId: string, key: GuardedPermission): Promise<boolean> {
   const branchId = till.read().place.session?.branch_id
   if (!branchId) return false
-  if (navigator.onLine) {
+  if (navigator.onLine && !isLineHanging()) {
     try {
-      const asking = checkStaffPermissionViaProxy(branchId, staffId, key)
-      return await withTimeout(asking, ANSWER_LIMIT_MS, 'staff permission')
+      return await answerInTime(checkStaffPermissionViaProxy(branchId, staffId, key))
     } catch (error) {
       console.warn('[POS] Staff permission check failed:', error)
     }

@@ -1,3 +1,4 @@
+import { isLineHanging } from '@/core/connectivity/patience'
 import type { PartialPlace } from '@/core/place'
 import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
@@ -145,7 +146,7 @@ export async function decideOnPin({
 }: OverrideRequest & { pin: string }): Promise<PinDecision> {
   const { branchId } = resolveTerminalContext(request)
   if (!branchId) return { ok: false, error: NOT_BOUND }
-  if (navigator.onLine) {
+  if (navigator.onLine && (onlineOnly || !isLineHanging())) {
     const reply = await verifyManagerOverride(request)
     if (reply.ok) {
       forgetWrongManagerPins(branchId)

@@ -34,7 +34,7 @@ afterEach(() => {
 
 describe('what waits in the queue outlives', () => {
   it.each([
-    ['a database that lost a store it needs', 8, null],
+    ['a database that lost a store it needs', 9, null],
     ['a repaired database whose noted version was wiped', 12, null],
     ['a noted version that is no number', 12, 'abc'],
     ['a noted version that no browser accepts', 8, '1e300'],

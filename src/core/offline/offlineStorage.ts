@@ -2,7 +2,7 @@ import { type IDBPDatabase, openDB } from 'idb'
 import { withTimeout } from '@/shared/withTimeout'
 
 export const OFFLINE_DB_NAME = 'tillora_offline'
-const OFFLINE_DB_VERSION = 8
+const OFFLINE_DB_VERSION = 9
 const OFFLINE_REPAIR_VERSION_KEY = 'tillora_offline_repair_version'
 
 /**
@@ -73,6 +73,8 @@ const SCHEMA = {
     key: 'key',
     indexes: ['branch_id', 'trading_date', 'created_at'],
   },
+  /** What a till has to remember by itself, of whatever kind. */
+  TILL_NOTES: { name: 'till_notes', key: 'id', indexes: ['kind'] },
 } as const
 
 type Schema = typeof SCHEMA
@@ -96,6 +98,7 @@ export const ONLY_COPY: ReadonlySet<StoreName> = new Set<StoreName>([
   STORES.TERMINAL_SHIFT_CLOSURES,
   STORES.LOYALTY_PENDING_QUEUE,
   STORES.VOUCHER_REDEMPTION_CACHE,
+  STORES.TILL_NOTES,
 ])
 
 type Connection = IDBPDatabase

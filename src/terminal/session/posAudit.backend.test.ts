@@ -43,10 +43,10 @@ it('writes an override down, whether or not somebody is signed in to the back of
       extra: { reason: 'change' },
     })
   }
-  expect(waitingAudits()).toHaveLength(1)
+  expect(await waitingAudits()).toHaveLength(1)
   vi.stubGlobal('fetch', request)
   expect(await syncWaitingAudits()).toEqual({ synced: 1, failed: 0 })
-  expect(waitingAudits()).toEqual([])
+  expect(await waitingAudits()).toEqual([])
   const { rows } = await backend.context.db.query(
     `select user_id, branch_id, new_data from audit_logs where customer_id = $1 and action_type = 'till_opened'`,
     [tenant.id],

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { PartialPlace } from '@/core/place'
 import { newId } from '@/shared/ids'
 import { storedList } from '@/shared/stored'
@@ -62,13 +63,14 @@ export async function posAudit(entry: PosAuditEntry): Promise<void> {
   const staffId = data.session?.user.id ?? lastStaff
   const audit: WaitingAudit = {
     id: newId(),
+    kind: 'audit',
     branchId,
     actionType,
     staffId,
     details,
     approval: override && approvalOf(override),
   }
-  changeWaiting((waiting) => [...waiting, audit])
+  await keep(audit)
   notePending()
   await send(audit)
 }
@@ -82,17 +84,39 @@ function approvalOf({ authorizedById, approvalId, permission }: NonNullable<PosA
 /** Kept until the backend has it: what was done without a line must be found in the log too. */
 interface WaitingAudit extends ActionFields<'write_till_audit'> {
   id: string
+  /** Those of an earlier release have none. */
+  kind?: 'audit'
   branchId: string | null
 }
 
+/** Where entries wait while the device's database takes none, and where an earlier release kept them all. */
 export const WAITING_AUDITS = 'tillora.waitingAudits'
 
-export const waitingAudits = (): WaitingAudit[] => storedList(WAITING_AUDITS)
+const readList = () => storedList<WaitingAudit>(WAITING_AUDITS)
 
-/** Reads the list anew each time: the till goes on while entries are being sent. */
-function changeWaiting(change: (waiting: WaitingAudit[]) => WaitingAudit[]): void {
+export async function waitingAudits(): Promise<WaitingAudit[]> {
+  const kept = offlineStorage.getByIndex<WaitingAudit>(STORES.TILL_NOTES, 'kind', 'audit')
+  return [...(await kept.catch(() => [])), ...readList()]
+}
+
+async function keep(audit: WaitingAudit): Promise<void> {
   try {
-    localStorage.setItem(WAITING_AUDITS, JSON.stringify(change(waitingAudits())))
+    await offlineStorage.set(STORES.TILL_NOTES, audit)
+  } catch (error) {
+    console.warn('[posAudit] not kept in the database', error)
+    writeList([...readList(), audit])
+  }
+}
+
+async function forget(id: string): Promise<void> {
+  const list = readList()
+  if (list.some((audit) => audit.id === id)) writeList(list.filter((audit) => audit.id !== id))
+  else await offlineStorage.delete(STORES.TILL_NOTES, id)
+}
+
+function writeList(audits: WaitingAudit[]): void {
+  try {
+    localStorage.setItem(WAITING_AUDITS, JSON.stringify(audits))
   } catch (error) {
     console.warn('[posAudit] not kept on this device', error)
   }
@@ -100,12 +124,12 @@ function changeWaiting(change: (waiting: WaitingAudit[]) => WaitingAudit[]): voi
 
 export async function syncWaitingAudits(): Promise<SyncCounts> {
   const counts = { synced: 0, failed: 0 }
-  for (const audit of waitingAudits()) counts[(await send(audit)) ? 'synced' : 'failed']++
+  for (const audit of await waitingAudits()) counts[(await send(audit)) ? 'synced' : 'failed']++
   return counts
 }
 
 /** False for an entry that waits on. One that is refused would be refused for ever. */
-async function send({ branchId, ...audit }: WaitingAudit): Promise<boolean> {
+async function send({ branchId, kind: _, ...audit }: WaitingAudit): Promise<boolean> {
   try {
     const options = { timeoutMs: REQUEST_LIMIT_MS }
     await askForBranch('write_till_audit', branchId ?? '', getTerminalAuth({ branchId }), audit, options)
@@ -113,6 +137,7 @@ async function send({ branchId, ...audit }: WaitingAudit): Promise<boolean> {
     console.warn('[posAudit] failed to write log', error)
     if (isNoConnection(error)) return false
   }
-  changeWaiting((waiting) => waiting.filter(({ id }) => id !== audit.id))
+  // Sent once more, it is known by its id.
+  await forget(audit.id).catch((error) => console.warn('[posAudit] not forgotten', error))
   return true
 }

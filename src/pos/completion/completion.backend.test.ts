@@ -147,6 +147,7 @@ const ROADS = ['nobody signed in', 'a manager signed in', 'offline, then uploade
 
 async function openTill(road: (typeof ROADS)[number]): Promise<void> {
   shop = await openShop()
+  await offlineStorage.clear('till_notes')
   const { tenant } = shop
   localStorage.clear()
   client = await clientFor(backend, road === ROADS[1] ? tenant.people.branch_manager : undefined)
@@ -154,7 +155,12 @@ async function openTill(road: (typeof ROADS)[number]): Promise<void> {
   signInTerminal(identity)
   if (road === ROADS[1]) localStorage.removeItem('terminal_device_trust')
   till = testTill({
-    session: { terminal_id: tenant.terminalId, branch_id: tenant.branchId, customer_id: tenant.id },
+    session: {
+      terminal_id: tenant.terminalId,
+      terminal_code: 'KD-T2',
+      branch_id: tenant.branchId,
+      customer_id: tenant.id,
+    },
     branchData: { code: 'KD', name: 'Karoo Deli' } as never,
     loyaltySettings: { program_type: 'points_per_rand', points_per_dollar: 1 } as never,
     userId: road === ROADS[1] ? tenant.people.branch_manager.id : null,
@@ -382,7 +388,7 @@ describe.each(ROADS)('a sale reaches the backend to the cent: %s', (road) => {
     expect(await stored(clientSaleId)).toMatchObject({ status: 'completed', ...kind.expected })
     await kind.also?.(clientSaleId)
     expect(receipts).toHaveLength(1)
-    expect(receipts[0]!.orderNumber).toMatch(road === ROADS[2] ? /^KD-OFF001$/ : /-\d{8}-0001$/)
+    expect(receipts[0]!.orderNumber).toMatch(road === ROADS[2] ? /^KD-OFF-T2001$/ : /-\d{8}-0001$/)
     expect((await drainAll()).sales).toEqual({ synced: 0, failed: 0, needsReview: 0 })
   })
 })
@@ -410,11 +416,26 @@ it('prints a number of its own when no answer comes, and the sale stands once an
     'Connection dropped — sale queued and receipt will print locally',
     'Sale queued for sync',
   ])
-  expect(receipts).toMatchObject([{ orderNumber: 'KD-OFF001', changeGiven: 5.5 }])
+  expect(receipts).toMatchObject([{ orderNumber: 'KD-OFF-T2001', changeGiven: 5.5 }])
   expect((await drainAll()).sales).toMatchObject({ synced: 1 })
   expect(await stored(id)).toMatchObject({ total: 14.5, stock: { Cola: -1 } })
   const notes = await one('select notes from sales where branch_id = $1', shop.tenant.branchId)
-  expect(notes).toEqual({ notes: 'Offline ref: KD-OFF001' })
+  expect(notes).toEqual({ notes: 'Offline ref: KD-OFF-T2001' })
+})
+
+it('calls no two guests by one number, not after a power cut either', async () => {
+  await openTill(ROADS[2])
+  const { nextOfflineNumber } = await import('./offlineNumber')
+  const { place } = till.read()
+  const next = () => nextOfflineNumber(place, null)
+  expect([await next(), await next()]).toEqual(['KD-OFF-T2001', 'KD-OFF-T2002'])
+  // What stood in local storage had not been written down yet.
+  localStorage.clear()
+  expect(await next()).toBe('KD-OFF-T2003')
+  const broken = vi.spyOn(offlineStorage, 'update').mockRejectedValue(new Error('QuotaExceededError'))
+  expect(await next()).toBe('KD-OFF-T2004')
+  broken.mockRestore()
+  expect(await next()).toBe('KD-OFF-T2005')
 })
 
 it('holds a cart whose wallet charge got no answer, through a crash too, and charges it once', async () => {

@@ -1,4 +1,5 @@
 import { getPublicOrigin } from '@/auth/publicOrigin'
+import { hasPage } from '@/core/routes/routes'
 import { type ReceiptData, receiptItems } from '../sale/receiptData'
 import { isDebtor } from '../sale/saleSnapshot'
 import { amountDue } from '../sale/tender'
@@ -21,7 +22,7 @@ export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleR
     orderNumber: result.orderNumber ?? undefined,
     loyaltyMember: memberOf(sale),
     // Noon, so that no time zone makes another day of it.
-    date: capture ? new Date(`${capture.effective_trading_date}T12:00:00+02:00`) : new Date(),
+    date: capture ? new Date(`${capture.effective_trading_date}T12:00:00+02:00`) : sale.queuedAt,
     paymentMethod: tender.method,
     cashTendered,
     changeGiven: cashTendered === undefined ? undefined : change,
@@ -36,7 +37,8 @@ const receiptNumberOf = ({ offline, saleId }: SaleResult) =>
 function businessOf(place: PlaceSlice) {
   const { session, branchData, customerBranding, receiptTemplate: template, businessName, vatRate } = place
   const joinPath = [session?.customer_id, session?.branch_id].filter(Boolean).join('/')
-  const showsJoin = session?.customer_id && template?.show_loyalty_qr !== false
+  const showsJoin =
+    hasPage('/join/:customerId') && session?.customer_id && template?.show_loyalty_qr !== false
   return {
     businessName,
     businessAddress: template?.business_address || undefined,

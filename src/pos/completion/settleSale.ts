@@ -77,7 +77,7 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
 
 async function leaveToQueue(till: Till, sale: AcceptedSale): Promise<SaleResult> {
   const { rows, snapshot, queuedAt, capture, tender } = sale
-  const orderNumber = nextOfflineNumber(till.read().place.branchData?.code, capture)
+  const orderNumber = await nextOfflineNumber(till.read().place, capture)
   const record = offlineSaleRecord(rows, snapshot, { orderNumber, queuedAt })
   try {
     await keepOfflineSale(record)

@@ -2,6 +2,7 @@ import { failureText } from '@/shared/failures/failures'
 import { roundCents } from '@/shared/money'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { backendNow } from '@/terminal/backendClock'
+import { terminalHeartbeat } from '@/terminal/heartbeat/terminalHeartbeat'
 import { getActiveHDCSession } from '@/terminal/pastDay/historicalDayCapture'
 import {
   chargePatronAccountViaProxy,
@@ -60,6 +61,7 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
     resetTillAfterSale(till, sale.tender.method)
     if (next.length > 0) till.cart.setCart(next)
     tellChange(snapshot.clientSaleId, sale.change)
+    terminalHeartbeat.recordSale()
     return accepted
   } catch (error) {
     return refusePayment(error)

@@ -1,5 +1,6 @@
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
 import { timeDocumentNumber } from '@/shared/ids'
+import { backendNow } from '@/terminal/backendClock'
 import { notify } from '@/ui/toast'
 import { type ReceiptData, receiptItems } from '../sale/receiptData'
 import type { Till } from '../till/till'
@@ -21,7 +22,7 @@ export async function printProformaBill(till: Till): Promise<void> {
     discountAmount: totals.discountAmount || undefined,
     total: totals.total,
     receiptNumber: timeDocumentNumber('PRO'),
-    date: new Date(),
+    date: backendNow(),
     tableNumber: till.read().sale.selectedTable?.table_number ?? undefined,
     isProforma: true,
   }

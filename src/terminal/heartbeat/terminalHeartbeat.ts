@@ -4,6 +4,7 @@ import { callServerFunction } from '@/core/serverFunctions'
 import { getShellBridge } from '@/core/shell/bridge'
 import { getTerminalShellVersion } from '@/core/shell/platform'
 import { timeDocumentNumber } from '@/shared/ids'
+import { backendNow } from '../backendClock'
 import { readSessionPart } from '../session/posSessionCache'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
@@ -68,7 +69,7 @@ export class TerminalHeartbeat {
   }
 
   recordSale(): void {
-    this.lastSaleAt = new Date().toISOString()
+    this.lastSaleAt = backendNow().toISOString()
   }
 
   /** Always reaches the backend: somebody there waits for this sign of life. */

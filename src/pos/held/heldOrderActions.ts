@@ -1,28 +1,27 @@
-import { queryClient } from '@/core/routes/queryClient'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
 import { cartToHold, holdCart, putCartAside, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
-import { type HeldOrder, isKioskVoucher, removeOrder, takeOrder } from './heldOrders'
-import { forgetRecall } from './unansweredRecalls'
-
-/** For whoever changes the list from elsewhere than `holdCart`. */
-function refreshLists(): void {
-  for (const name of ['held-orders', 'kiosk-vouchers'])
-    void queryClient.invalidateQueries({ queryKey: [name] })
-}
+import {
+  type HeldOrder,
+  isKioskVoucher,
+  isOnScreen,
+  refreshHeldOrders,
+  removeOrder,
+  takeOrder,
+} from './heldOrders'
 
 /** Parks the sale on the screen under a label. False when it stays there. */
 export async function holdCurrentOrder(till: Till, label: string): Promise<boolean> {
   const { lines } = till.cart.readCart()
   if (lines.length === 0 || till.cart.refusesChange()) return false
   try {
-    const place = await holdCart(till, cartToHold(till, label.trim() || null), { keepOnDevice: true })
-    notify.success(place === 'device' ? 'Order held offline — will sync' : 'Order held')
+    const arrival = await holdCart(till, cartToHold(till, label.trim() || null))
     // The next customer's goods may have been scanned meanwhile.
     takeOff(till, lines)
+    notify.success((await arrival()) === 'device' ? 'Order held offline — will sync' : 'Order held')
     return true
   } catch (error) {
     notify.error(`Failed to hold order: ${failureText(error)}`)
@@ -43,12 +42,15 @@ export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean
         ? 'The sale that was on the screen is held too: take it from the list.'
         : undefined,
     })
-    refreshLists()
+    refreshHeldOrders()
     return false
   }
-  await recallHeldOrder(till, order.cart_data, order)
-  forgetRecall(order.id)
-  refreshLists()
+  const isBack = await recallHeldOrder(till, order.cart_data, order)
+  // A sale that was begun meanwhile keeps the screen.
+  if (!isBack) await holdAgain(till, order)
+  await isOnScreen(order)
+  refreshHeldOrders()
+  if (!isBack) return false
   notify.success(
     isKioskVoucher(order)
       ? `Kiosk voucher ${order.voucher_code} loaded — take payment now`
@@ -67,7 +69,7 @@ export async function removeHeldOrder(till: Till, order: HeldOrder): Promise<voi
     notify.error(failureText(error, 'Failed to remove'))
     return
   }
-  refreshLists()
+  refreshHeldOrders()
   notify.success('Removed', {
     action: isKioskVoucher(order) ? undefined : { label: 'Undo', onClick: () => void holdAgain(till, order) },
   })
@@ -77,11 +79,7 @@ async function holdAgain(till: Till, order: HeldOrder): Promise<void> {
   const { customer_name: label, order_type, table_id: tableId, cart_data } = order
   try {
     const lines = normaliseCartLines(cart_data)
-    await holdCart(
-      till,
-      { label, lines, orderType: order_type ?? 'takeaway', tableId },
-      { keepOnDevice: true },
-    )
+    await holdCart(till, { label, lines, orderType: order_type ?? 'takeaway', tableId })
   } catch (error) {
     notify.error(`Failed to hold order: ${failureText(error)}`)
   }

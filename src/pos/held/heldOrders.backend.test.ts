@@ -1,16 +1,19 @@
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { drainAll } from '@/terminal/queue/drainAll'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
 import { newDevice } from '@/testing/device'
+import { cashier } from '@/testing/patientCashier'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
-import { suspendForLater } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from './heldOrderActions'
-import { readOrdersOfBranch, readOrdersOnDevice } from './heldOrders'
+import { type HeldOrder, readOrdersOfBranch, readOrdersOnDevice } from './heldOrders'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 
 let backend: Backend
@@ -26,6 +29,7 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   localStorage.clear()
   device.onLine = true
+  cashier.isPatient = true
   await offlineStorage.clear(STORES.PENDING_SALES)
   tenant = await signedInTill(backend)
 })
@@ -39,7 +43,15 @@ const onScreen = (on: Till) => on.cart.readCart().lines.map(({ name }) => name)
 const ofBranch = () => readOrdersOfBranch(tenant.branchId)
 const onDevice = () => readOrdersOnDevice(tenant.branchId)
 
-const RECALLS = 'tillora.heldOrderRecalls'
+/** Another device of the branch takes the order back. */
+const takenElsewhere = async ({ id }: HeldOrder) => {
+  const fields = { id, recalledAt: new Date().toISOString().replace('Z', '777Z') }
+  const asking = askForBranch('recall_held_order', tenant.branchId, getTerminalAuth(), fields)
+  return asking.then(
+    () => true,
+    () => false,
+  )
+}
 
 /** The backend does what it is asked, and nobody hears of it. */
 async function withoutAnswer(act: () => Promise<unknown>) {
@@ -53,41 +65,100 @@ async function withoutAnswer(act: () => Promise<unknown>) {
 }
 
 it('gives an order that two tills take back at once to one of them', async () => {
-  const [first, second] = [opened(), opened()]
-  ringUp(first, 'Cola')
-  expect(await holdCurrentOrder(first, 'Thandi')).toBe(true)
-  expect(onScreen(first)).toEqual([])
+  const pos = opened()
+  ringUp(pos, 'Cola')
+  expect(await holdCurrentOrder(pos, 'Thandi')).toBe(true)
+  expect(onScreen(pos)).toEqual([])
   const [order] = await ofBranch()
   expect(order).toMatchObject({ customer_name: 'Thandi', order_type: 'takeaway' })
 
-  const read = localStorage.getItem
-  // Neither of two tills knows what the other one asks for.
-  localStorage.getItem = (key) => (key === RECALLS ? null : read(key))
-  const isTaken = await Promise.all([first, second].map((on) => recallOrder(on, order!)))
-  localStorage.getItem = read
-  localStorage.removeItem(RECALLS)
-  expect(isTaken.toSorted()).toEqual([false, true])
-  expect([...onScreen(first), ...onScreen(second)]).toEqual(['Cola'])
+  const [isHere, isElsewhere] = await Promise.all([recallOrder(pos, order!), takenElsewhere(order!)])
+  expect(isElsewhere).toBe(!isHere)
+  expect(onScreen(pos)).toEqual(isHere ? ['Cola'] : [])
   expect(await ofBranch()).toEqual([])
 })
 
-it('keeps an order in the list of the till that took it and heard no answer', async () => {
-  const [asking, other] = [opened(), opened()]
-  ringUp(asking, 'Cola')
-  await holdCurrentOrder(asking, '')
-  const [order] = await ofBranch()
-  await withoutAnswer(() => recallOrder(asking, order!))
-  expect(onScreen(asking)).toEqual([])
+describe('an order whose recall got no answer', () => {
+  let pos: Till
+  let order: HeldOrder
+  const pass = (seconds: number) => vi.spyOn(Date, 'now').mockReturnValue(Date.now() + seconds * 1000)
+  const heldByBranch = async () =>
+    (
+      await backend.context.db.query(
+        `select customer_name as label, cart_data->0->>'name' as first from held_orders
+         where branch_id = $1 and status = 'held'`,
+        [tenant.branchId],
+      )
+    ).rows
 
-  const [kept] = await ofBranch()
-  expect(kept).toMatchObject({ id: order!.id })
-  const notes = localStorage.getItem(RECALLS)!
-  localStorage.removeItem(RECALLS)
-  expect(await recallOrder(other, order!)).toBe(false)
-  localStorage.setItem(RECALLS, notes)
-  expect(await recallOrder(asking, kept!)).toBe(true)
-  expect(onScreen(asking)).toEqual(['Cola'])
-  expect(await ofBranch()).toEqual([])
+  beforeEach(async () => {
+    pos = opened()
+    ringUp(pos, 'Cola')
+    await holdCurrentOrder(pos, 'Thandi')
+    order = (await ofBranch())[0]!
+  })
+  afterEach(() => void vi.restoreAllMocks())
+
+  it('stays in the list of this till, which alone can have it at once', async () => {
+    await withoutAnswer(() => recallOrder(pos, order))
+    expect(onScreen(pos)).toEqual([])
+    expect(await takenElsewhere(order)).toBe(false)
+    const [kept] = await ofBranch()
+    expect(await recallOrder(pos, kept!)).toBe(true)
+    expect(onScreen(pos)).toEqual(['Cola'])
+    pass(60)
+    await drainAll()
+    // On the screen, it is in no list.
+    expect([...(await ofBranch()), ...(await onDevice())]).toEqual([])
+  })
+
+  it('is in the list of every till again when nobody tried once more', async () => {
+    await withoutAnswer(() => recallOrder(pos, order))
+    await drainAll()
+    expect(await heldByBranch()).toEqual([])
+    pass(60)
+    await drainAll()
+    expect(await heldByBranch()).toEqual([{ label: 'Thandi', first: 'Cola' }])
+    expect((await ofBranch())[0]).toMatchObject({ held_at: order.held_at })
+    expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toEqual([])
+  })
+
+  it('leaves the list when another till has taken it', async () => {
+    const request = fetch
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    await recallOrder(pos, order)
+    vi.stubGlobal('fetch', request)
+    expect(await takenElsewhere(order)).toBe(true)
+    expect(await ofBranch()).toHaveLength(1)
+    pass(60)
+    await drainAll()
+    expect(await ofBranch()).toEqual([])
+  })
+
+  it('is this till’s own when the answer comes late', async () => {
+    cashier.isPatient = false
+    const request = fetch
+    let answer = () => {}
+    const isLate = new Promise<void>((resolve) => {
+      answer = resolve
+    })
+    vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+      const response = await request(...call)
+      await isLate
+      return response
+    })
+    const askedAt = performance.now()
+    expect(await recallOrder(pos, order)).toBe(false)
+    expect(performance.now() - askedAt).toBeLessThan(1000)
+    vi.stubGlobal('fetch', request)
+    answer()
+    await vi.waitFor(async () => expect(await onDevice()).toHaveLength(1))
+    cashier.isPatient = true
+    expect(await recallOrder(pos, (await onDevice())[0]!)).toBe(true)
+    expect(onScreen(pos)).toEqual(['Cola'])
+    await drainAll()
+    expect(await ofBranch()).toEqual([])
+  })
 })
 
 it('leaves on the screen what is scanned while an order is on its way to the branch', async () => {
@@ -100,14 +171,24 @@ it('leaves on the screen what is scanned while an order is on its way to the bra
   expect(await ofBranch()).toMatchObject([{ cart_data: [{ name: 'Cola' }] }])
 })
 
-it('leaves no second copy with the branch when nobody hears that an order was suspended', async () => {
+it('frees the screen at once on a line that hangs, and brings the order to the branch once', async () => {
   const pos = opened()
   ringUp(pos, 'Cola')
-  await withoutAnswer(() => suspendForLater(pos))
-  expect(onScreen(pos)).toEqual(['Cola'])
-  expect(await onDevice()).toEqual([])
+  cashier.isPatient = false
+  const request = fetch
+  vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    await request(...call)
+    return new Promise(() => {})
+  })
+  const holding = holdCurrentOrder(pos, 'Thandi')
+  await vi.waitFor(() => expect(onScreen(pos)).toEqual([]), { timeout: 500 })
+  expect(await holding).toBe(true)
+  expect(await onDevice()).toMatchObject([{ customer_name: 'Thandi' }])
+  vi.stubGlobal('fetch', request)
+  cashier.isPatient = true
   await drainAll()
-  expect(await ofBranch()).toEqual([])
+  expect(await onDevice()).toEqual([])
+  expect(await ofBranch()).toMatchObject([{ customer_name: 'Thandi' }])
 })
 
 it('offers an order to nobody else that is taken back while its upload is on its way', async () => {

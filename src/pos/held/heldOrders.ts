@@ -1,24 +1,27 @@
 import { backendClient } from '@/core/backendClient'
+import { answerInTime } from '@/core/connectivity/patience'
+import { queryClient } from '@/core/routes/queryClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
-import type { Row } from '@/core/writes'
-import { backendNow } from '@/terminal/backendClock'
+import {
+  askForOrder,
+  forgetRecall,
+  holdAgain,
+  noteRecall,
+  type OrderOfBranch,
+  unansweredRecalls,
+} from '@/terminal/queue/heldOrderRecalls'
 import { deleteLocalHeldOrder, listLocalHeldOrders, markLocalHeldRecalled } from '@/terminal/queue/heldOrders'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { OpenOrder } from '../sale/openOrder'
-import { forgetRecall, recallOf, unansweredRecalls } from './unansweredRecalls'
 
 /** An order that waits for its customer: on the backend, or on this device alone. */
-export type HeldOrder = Pick<
-  Row<'held_orders'>,
-  'id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_at'
-> &
-  Partial<Pick<Row<'held_orders'>, 'status' | 'source' | 'voucher_code' | 'voucher_expires_at'>> & {
-    /** Of an order on this device: the id that it has, or will have, on the backend. */
-    server_id?: string
-    /** Lines of a stored order wait here until they can be saved to it. */
-    open_order?: OpenOrder
-  }
+export interface HeldOrder extends OrderOfBranch {
+  /** Of an order on this device: the id that it has, or will have, on the backend. */
+  server_id?: string
+  /** Lines of a stored order wait here until they can be saved to it. */
+  open_order?: OpenOrder
+}
 
 export const isKioskVoucher = ({ source }: HeldOrder) => source === 'kiosk'
 
@@ -40,15 +43,19 @@ export async function readOrdersOfBranch(branchId: string): Promise<HeldOrder[]>
       .order('held_at', { ascending: false }),
   )
   const known = new Set(rows.map(({ id }) => id))
-  return [...unansweredRecalls(branchId).filter(({ id }) => !known.has(id)), ...rows]
+  const unanswered = await unansweredRecalls(branchId)
+  return [...unanswered.filter(({ id }) => !known.has(id)), ...rows]
 }
 
-/** A customer waits while an order is put aside or taken back. */
-export const ANSWER_LIMIT_MS = 6000
+/** For whoever changes them. */
+export function refreshHeldOrders(): void {
+  for (const name of ['held-orders', 'kiosk-vouchers'])
+    void queryClient.invalidateQueries({ queryKey: [name] })
+}
 
 /**
  * Takes an order out of the list, so that no other till can bill it too. Throws when it can't be had. The caller calls
- * `forgetRecall` once the order is on the screen.
+ * `isOnScreen` once the order is there.
  */
 export async function takeOrder(branchId: string, order: HeldOrder): Promise<void> {
   if (!isOnDevice(order)) return takeFromBranch(branchId, order)
@@ -58,19 +65,23 @@ export async function takeOrder(branchId: string, order: HeldOrder): Promise<voi
     throw new Error('This order is no longer on this till. Look for it in the list again.')
 }
 
-async function takeFromBranch(branchId: string, order: HeldOrder): Promise<void> {
+export const isOnScreen = ({ id, server_id }: HeldOrder): Promise<void> => forgetRecall(server_id ?? id)
+
+async function takeFromBranch(branchId: string, order: HeldOrder, { isHereToo = false } = {}): Promise<void> {
   if (!navigator.onLine)
     throw new Error('This order is held by the branch. Taking it back needs a connection.')
-  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-  const fields = { id: order.id, recalledAt: recallOf(branchId, order, backendNow()) }
+  const recall = await noteRecall(branchId, order)
+  const asking = askForOrder(recall)
   try {
-    await askForBranch('recall_held_order', branchId, terminalAuth, fields, { timeoutMs: ANSWER_LIMIT_MS })
+    await answerInTime(asking)
   } catch (error) {
-    const isSettled = error instanceof ServerFunctionError && error.kind === 'refused'
-    if (isSettled) forgetRecall(order.id)
-    throw isSettled
-      ? error
-      : new Error('The server did not answer. The order is safe: try again.', { cause: error })
+    if (error instanceof ServerFunctionError && error.kind === 'refused') {
+      await forgetRecall(order.id)
+      throw error
+    }
+    // When the answer comes late, the next try finds the order on this till.
+    if (!isHereToo) asking.then(() => holdAgain(recall)).then(refreshHeldOrders, () => {})
+    throw new Error('The server did not answer. The order is safe: try again.', { cause: error })
   }
 }
 
@@ -79,14 +90,12 @@ async function isTakenFromBranch(branchId: string, order: HeldOrder): Promise<bo
   const { id, server_id: serverId } = order
   if (!navigator.onLine || !serverId) return false
   try {
-    await takeFromBranch(branchId, { ...order, id: serverId })
+    await takeFromBranch(branchId, { ...order, id: serverId }, { isHereToo: true })
     return true
   } catch (error) {
     if (!(error instanceof ServerFunctionError) || error.reply.code !== 'TAKEN') return false
     await deleteLocalHeldOrder(id)
     throw error
-  } finally {
-    forgetRecall(serverId)
   }
 }
 
@@ -101,12 +110,13 @@ export async function removeOrder(branchId: string, order: HeldOrder): Promise<v
   const { id, cart_data, held_at } = order
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   const removed = { id, cart_data: cart_data as object[], held_at: new Date(held_at).toISOString() }
-  await askForBranch(
+  const removing = askForBranch(
     'sync_held_order',
     branchId,
     terminalAuth,
     { order: removed, recalled: true },
-    { fallback: 'Failed to remove', timeoutMs: ANSWER_LIMIT_MS },
+    { fallback: 'Failed to remove' },
   )
-  forgetRecall(id)
+  await answerInTime(removing)
+  await forgetRecall(id)
 }

@@ -6,7 +6,7 @@ import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { isPaid } from '../completion/paymentUnderWay'
-import { ANSWER_LIMIT_MS, readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
+import { readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
 import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { holdCart } from './holdCart'
@@ -110,20 +110,16 @@ async function recover(till: Till, key: string): Promise<boolean> {
   const { openOrder, selectedTable } = saved
   if (!openOrder && (await isHeld(branchId, lines))) return true
   try {
-    await holdCart(
-      till,
-      {
-        label: `Recovered · Power cut / crash · ${clockTime(saved.savedAt)}`,
-        lines,
-        orderType: saved.orderType || 'takeaway',
-        tableId: selectedTable?.id,
-        terminalId: saved.terminal_id,
-        id: saved.heldId,
-        openOrder,
-        table: selectedTable,
-      },
-      { keepOnDevice: true },
-    )
+    await holdCart(till, {
+      label: `Recovered · Power cut / crash · ${clockTime(saved.savedAt)}`,
+      lines,
+      orderType: saved.orderType || 'takeaway',
+      tableId: selectedTable?.id,
+      terminalId: saved.terminal_id,
+      id: saved.heldId,
+      openOrder,
+      table: selectedTable,
+    })
     if (openOrder) {
       notify.success('Previous unfinished order saved', { description: 'Choose its table or tab to go on.' })
       return true
@@ -142,6 +138,9 @@ async function recover(till: Till, key: string): Promise<boolean> {
   }
   return true
 }
+
+/** Nobody waits for it: the till has opened. */
+const ANSWER_LIMIT_MS = 6000
 
 /** Held a moment before the power went: the device writes down late that the screen was empty by then. */
 async function isHeld(branchId: string, lines: readonly CartLine[]): Promise<boolean> {

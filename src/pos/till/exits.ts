@@ -3,7 +3,7 @@ import { getShellBridge } from '@/core/shell/bridge'
 import { notify } from '@/ui/toast'
 import { autosaveCart } from './autosave'
 import { exitTillFullscreen } from './fullscreen'
-import { putCartAside } from './holdCart'
+import { heldOrdersSent, putCartAside } from './holdCart'
 import { leaveTill } from './leaveTill'
 import type { Till } from './till'
 
@@ -39,6 +39,7 @@ export async function saveAndExitOffline(till: Till): Promise<void> {
 
 export async function exitProgram(till: Till): Promise<void> {
   if (!(await putCartAside(till, 'Exit program'))) return
+  await heldOrdersSent()
   till.change('screen', { leavingTill: true })
   try {
     const exit = getShellBridge()?.exitApp

@@ -1,15 +1,18 @@
-import { queryClient } from '@/core/routes/queryClient'
+import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
-import { newId } from '@/shared/ids'
-import { holdOrderLocal } from '@/terminal/queue/heldOrders'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import {
+  newLocalHeldOrder,
+  sendHeldOrder,
+  storeHeldOrder,
+  uploadHeldOrder,
+} from '@/terminal/queue/heldOrders'
+import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
 import { addQuantities } from '../cart/typedQuantity'
-import { ANSWER_LIMIT_MS } from '../held/heldOrders'
+import { sendWaitingSoon } from '../completion/sendWaiting'
+import { refreshHeldOrders } from '../held/heldOrders'
 import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
 import type { OpenOrder, OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
@@ -31,54 +34,62 @@ export interface CartToHold {
   table?: SelectedTable | null
 }
 
+/** Where a held order stands when nobody wants to wait any longer. */
+type Arrival = () => Promise<'branch' | 'device'>
+
 /**
- * Puts a cart into the branch's held orders, for every till to take back. Throws when it stands nowhere. With
- * `keepOnDevice` the device holds it until the backend can be reached. Says where it stands.
+ * Puts a cart into the held orders. It then stands on the device, and is on its way to the branch for every till to take
+ * back: nobody has to wait for that. Throws when it stands nowhere.
  */
-export async function holdCart(
-  till: Till,
-  order: CartToHold,
-  { keepOnDevice = false } = {},
-): Promise<'branch' | 'device'> {
+export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> {
   const { session, userId } = till.read().place
   if (!session?.branch_id) throw new Error('This terminal has no branch')
   if (order.openOrder) {
     const { lines, openOrder, label, header = {}, table = null } = order
-    return storeOrder(till, { lines, openOrder, header, table }, { label, keepOnDevice })
+    const place = await storeOrder(till, { lines, openOrder, header, table }, { label, keepOnDevice: true })
+    return async () => place
   }
-  const branchId = session.branch_id
-  const terminalId = order.terminalId || session.terminal_id || null
-  const id = order.id ?? newId()
-  const held = {
+  const held = newLocalHeldOrder({
+    server_id: order.id,
+    branch_id: session.branch_id,
+    terminal_id: order.terminalId || session.terminal_id || null,
     customer_name: order.label,
     order_type: order.orderType,
     table_id: order.tableId ?? null,
     cart_data: order.lines,
     held_by: userId ?? till.read().staff.activeWaiter?.id ?? session.user_id ?? null,
-  }
+  })
   try {
-    if (!navigator.onLine) throw new Error('No connection to the network')
-    await askForBranch(
-      'sync_held_order',
-      branchId,
-      getTerminalAuth({ branchId }),
-      { order: { ...held, id, held_at: new Date().toISOString() }, recalled: false },
-      { timeoutMs: ANSWER_LIMIT_MS },
-    )
-    return 'branch'
+    await storeHeldOrder(held)
   } catch (error) {
-    const onDevice = { ...held, branch_id: branchId, terminal_id: terminalId, server_id: id }
-    if (!keepOnDevice) {
-      // The branch may hold it all the same, for another till to bill. The next upload takes it away there.
-      if (isNoConnection(error)) await holdOrderLocal({ ...onDevice, status: 'recalled' }).catch(() => {})
-      throw error
-    }
-    console.warn('[POS] Held on this device until the backend can be reached:', error)
-    await holdOrderLocal(onDevice)
-    return 'device'
-  } finally {
-    void queryClient.invalidateQueries({ queryKey: ['held-orders'] })
+    console.error('[POS] Held order not kept on this device:', error)
+    if (!navigator.onLine) throw error
+    await answerInTime(sendHeldOrder(held))
+    refreshHeldOrders()
+    return async () => 'branch'
   }
+  refreshHeldOrders()
+  const arrival = sendToBranch(held)
+  underWay.add(arrival)
+  void arrival.finally(() => underWay.delete(arrival))
+  return () => arrival
+}
+
+const underWay = new Set<Promise<unknown>>()
+
+/** Before the page goes: the other tills would else find the order only when this one is started again. */
+export const heldOrdersSent = async (): Promise<void> => void (await Promise.all(underWay))
+
+/** Never fails: what doesn't arrive now is sent with all else that waits. */
+async function sendToBranch(order: LocalHeldOrder): Promise<'branch' | 'device'> {
+  if (!navigator.onLine) return 'device'
+  const sending = uploadHeldOrder(order)
+  void sending.then(refreshHeldOrders, sendWaitingSoon)
+  if (isLineHanging()) return 'device'
+  return answerInTime(sending).then(
+    () => 'branch',
+    () => 'device',
+  )
 }
 
 /** The sale on the screen, as it is put aside. */
@@ -119,16 +130,13 @@ export function takeOff(till: Till, held: CartLine[]): void {
   if (rest.length > 0) till.cart.setCart(rest)
 }
 
-/**
- * Puts the sale on the screen aside and empties the cart. False when it could not: the cart then stays as it is.
- * A silent one, which nobody asked for by name, falls back to the device.
- */
+/** Puts the sale on the screen aside and empties the cart. False when it could not: the cart then stays as it is. */
 export async function suspendCart(till: Till, reason: string, { silent = false } = {}): Promise<boolean> {
   const { lines } = till.cart.readCart()
   if (!till.read().place.session?.branch_id || lines.length === 0 || till.cart.refusesChange()) return false
   const isStored = till.read().sale.openOrder !== null
   try {
-    await holdCart(till, abandonedCart(till, reason), { keepOnDevice: silent })
+    await holdCart(till, abandonedCart(till, reason))
   } catch (error) {
     console.error('Suspend cart failed:', error)
     if (!silent) notify.error(`Could not suspend sale: ${failureText(error)}`)

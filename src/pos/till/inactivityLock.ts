@@ -26,9 +26,7 @@ async function lockLeftTill(till: Till): Promise<void> {
   const order = abandonedCart(till, 'Inactivity lock')
   // The order is the waiter's who left it: it is asked whose it is before he is signed out.
   const holding =
-    order.lines.length > 0 && !till.cart.readCart().chargedTender
-      ? holdCart(till, order, { keepOnDevice: true })
-      : undefined
+    order.lines.length > 0 && !till.cart.readCart().chargedTender ? holdCart(till, order) : undefined
   // They would lie above the launcher, with a member's details or a payment for whoever passes by.
   for (const name of Object.keys(till.read().dialogs) as DialogName[]) till.close(name)
   till.change('staff', { activeWaiter: null, launcherOverlayOpen: true })

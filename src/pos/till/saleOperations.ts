@@ -72,7 +72,7 @@ export async function recallHeldOrder(till: Till, stored: unknown, order: Recall
     orderType: ORDER_TYPES[order.order_type ?? ''] ?? till.read().sale.orderType,
     selectedTable: order.table_id ? { id: order.table_id, table_number: order.customer_name } : null,
   })
-  if (order.table_id) await nameTable(till, order.table_id)
+  if (order.table_id) void nameTable(till, order.table_id)
   return true
 }
 

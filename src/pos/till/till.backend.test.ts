@@ -22,13 +22,14 @@ import type { OfflineSaleRecord } from '../sale/offlineSale'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { checkCashSession } from './cashSession'
 import { checkDayEndLock } from './dayEndLock'
-import { suspendCart } from './holdCart'
+import { heldOrdersSent, suspendCart } from './holdCart'
 import { rollbackDayEndFromLock } from './lockedTill'
 import { recallHeldOrder } from './saleOperations'
 import { testTill } from './testTill'
 import type { Till } from './till'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 vi.mock('@/ui/toast', () => {
   const say = vi.fn()
   return { notify: Object.assign(say, { error: say, success: say, info: say, warning: say }) }
@@ -66,13 +67,14 @@ beforeEach(async () => {
 const MINCE = { productId: 'mince', name: 'Mince', price: 119.9, quantity: 2 }
 const STEW = { productId: 'stew', name: 'Stew', price: 85 }
 
-const heldOnline = async () =>
-  (
-    await backend.context.db.query(
-      `select customer_name as label, cart_data->0->>'name' as first from held_orders where branch_id = $1`,
-      [tenant.branchId],
-    )
-  ).rows
+const heldOnline = async () => {
+  await heldOrdersSent()
+  const { rows } = await backend.context.db.query(
+    `select customer_name as label, cart_data->0->>'name' as first from held_orders where branch_id = $1`,
+    [tenant.branchId],
+  )
+  return rows
+}
 const heldHere = () => offlineStorage.getAll<{ customer_name: string }>(STORES.PENDING_SALES)
 
 describe('a cart that is put aside', () => {
@@ -86,13 +88,15 @@ describe('a cart that is put aside', () => {
     expect(till.cart.readCart().lines).toEqual([])
   })
 
-  it('stays on the screen without a line when the cashier asked for it, and on the device when nobody did', async () => {
+  it('stands on the device without a line, and on the screen when that takes nothing either', async () => {
     device.onLine = false
+    const noRoom = vi.spyOn(offlineStorage, 'update').mockRejectedValue(new Error('QuotaExceededError'))
     expect(await suspendCart(till, 'Cleared by cashier')).toBe(false)
     expect(till.cart.readCart().lines).toHaveLength(1)
-    expect(await suspendCart(till, 'Logout', { silent: true })).toBe(true)
+    noRoom.mockRestore()
+    expect(await suspendCart(till, 'Cleared by cashier')).toBe(true)
     expect(await heldHere()).toMatchObject([
-      { kind: 'held_order', customer_name: expect.stringContaining('Logout') },
+      { kind: 'held_order', customer_name: expect.stringContaining('Cleared by cashier') },
     ])
     expect(till.cart.readCart().lines).toEqual([])
   })

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { mirrorSaleToCache } from '@/terminal/history/mirrorSale'
+import { waitingAudits } from '@/terminal/session/posAudit'
 import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { readOfflineRoster, writeOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { notify } from '@/ui/toast'
@@ -230,6 +231,7 @@ it('keeps through a hard reset what waits to be sent and who the terminal is, an
   const stored = { ...kept, tillora_autosave_cart: '{}', terminal_settings_v2: '{}' }
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
   await offlineStorage.set(STORES.PENDING_SALES, { id: 'pos_1' })
+  await offlineStorage.set(STORES.TILL_NOTES, { id: 'a1', kind: 'audit' })
   await offlineStorage.set(STORES.PRODUCTS_CACHE, { id: 'cake', branch_id: 'branch' })
   till.cart.addToCart(CAKE)
   await hardResetTerminal(till, MANAGER)
@@ -238,6 +240,7 @@ it('keeps through a hard reset what waits to be sent and who the terminal is, an
   expect(left).toEqual(Object.keys(kept))
   expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toHaveLength(1)
   expect(await offlineStorage.getAll(STORES.PRODUCTS_CACHE)).toEqual([])
+  expect(await waitingAudits()).toMatchObject([{ id: 'a1' }])
 })
 
 it('can still sell after a hard reset without a line, when nothing could be fetched again', async () => {
@@ -272,7 +275,7 @@ it('leaves an unfinished sale where it is when neither the device nor the screen
   const before = testTill()
   before.cart.addToCart(CAKE)
   autosaveCart(before)
-  vi.spyOn(offlineStorage, 'set').mockRejectedValue(new Error('QuotaExceededError'))
+  vi.spyOn(offlineStorage, 'update').mockRejectedValue(new Error('QuotaExceededError'))
   till.cart.addToCart({ ...CAKE, productId: 'tart' })
   till.cart.setCharged('wallet')
   await recoverAutosavedCart(till)

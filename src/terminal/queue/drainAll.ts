@@ -16,12 +16,13 @@ import { syncWaitingAudits, waitingAudits } from '../session/posAudit'
 import { syncPendingSessions } from '../sessions/syncSessions'
 import { readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
+import { settleRecalls } from './heldOrderRecalls'
 import { syncLocalHeldOrders } from './heldOrders'
 import { syncNewMembers } from './newMembers'
 import { refreshBalancesFromServer, syncQueuedLoyalty } from './offlineLoyalty'
 import { notePending } from './pendingHint'
 import type { SyncCounts } from './queueRecords'
-import { isWaiting } from './queueRecords'
+import { HELD_ORDER_RECALL, isWaiting } from './queueRecords'
 import { withUploadLock } from './uploadLock'
 import { uploadQueuedSales } from './uploadSales'
 
@@ -52,6 +53,8 @@ const STAGES = {
     if (tenantId && kind !== 'kiosk') void refreshBalancesFromServer(tenantId)
     return { synced: sent, failed }
   },
+  // What comes back of them is uploaded with the others.
+  recalls: settleRecalls,
   heldOrders: syncLocalHeldOrders,
   captures: syncPendingHDCSessions,
   audits: syncWaitingAudits,
@@ -74,12 +77,16 @@ const OWN_STORES = [
   STORES.VOUCHER_REDEMPTION_CACHE,
 ]
 
-/** Whether there is anything to upload. An order that was taken back is: the backend may still offer it to others. */
+/** Orders that were taken back, or were to be: the backend may offer them to others still, or to nobody. */
+const ORDER_KINDS: (string | undefined)[] = ['held_order', HELD_ORDER_RECALL]
+
+/** Whether there is anything to tell the backend. */
 export async function isAnythingWaiting(): Promise<boolean> {
   const queue = await readWholeQueue()
-  if (queue.some((record) => isWaiting(record) || record.kind === 'held_order')) return true
+  if (queue.some((record) => isWaiting(record) || ORDER_KINDS.includes(record.kind))) return true
   await restoreAccountCharges()
-  if (pendingAccountCharges().length + getPendingHDCSyncCount() + waitingAudits().length > 0) return true
+  const audits = await waitingAudits()
+  if (pendingAccountCharges().length + getPendingHDCSyncCount() + audits.length > 0) return true
   const others = await Promise.all(
     OWN_STORES.map((store) => offlineStorage.getAll<{ status?: string }>(store)),
   )
@@ -111,6 +118,7 @@ async function drain(): Promise<DrainReport> {
     closures: NOTHING,
     accountCharges: NOTHING,
     loyalty: NOTHING,
+    recalls: NOTHING,
     heldOrders: NOTHING,
     captures: NOTHING,
     audits: NOTHING,

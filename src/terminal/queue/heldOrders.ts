@@ -1,5 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newId, randomText } from '@/shared/ids'
+import { backendNow } from '../backendClock'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
 import { notePending } from './pendingHint'
@@ -13,26 +14,36 @@ type NewHeldOrder = Pick<
   LocalHeldOrder,
   'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
 > &
-  /** The id is given when an upload under it may have landed without an answer. */
-  Partial<Pick<LocalHeldOrder, 'server_id' | 'status' | 'open_order' | 'save'>>
+  /** The id is given for an order that may be held already. */
+  Partial<Pick<LocalHeldOrder, 'server_id' | 'held_at' | 'open_order' | 'save'>>
 
-/** Parks an order on this device. Tills know such orders by the beginning of their id. */
-export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrder> {
-  const now = new Date().toISOString()
-  const record: LocalHeldOrder = {
-    status: 'held',
+export function newLocalHeldOrder(order: NewHeldOrder): LocalHeldOrder {
+  // The oldest comes first in the store. One that two windows hold is one.
+  const id = order.server_id ?? `${Date.now().toString(36)}_${randomText(4)}`
+  return {
+    held_at: backendNow().toISOString(),
     ...order,
-    id: `offline_held_${Date.now().toString(36)}_${randomText(4)}`,
+    // Tills know such orders by the beginning.
+    id: `offline_held_${id}`,
     // An open order is known by its own request, and never in the branch's list.
     server_id: order.save ? undefined : (order.server_id ?? newId()),
     kind: HELD_ORDER_KIND,
-    held_at: now,
-    created_at: now,
+    status: 'held',
+    created_at: new Date().toISOString(),
     attempts: 0,
   }
-  await offlineStorage.set(STORES.PENDING_SALES, record)
+}
+
+export async function storeHeldOrder(order: LocalHeldOrder): Promise<void> {
+  await offlineStorage.update<LocalHeldOrder>(STORES.PENDING_SALES, [order.id], (known) => known ?? order)
   notePending()
-  return record
+}
+
+/** Parks an order on this device. */
+export async function holdOrderLocal(order: NewHeldOrder): Promise<LocalHeldOrder> {
+  const held = newLocalHeldOrder(order)
+  await storeHeldOrder(held)
+  return held
 }
 
 type SaveRequest = NonNullable<LocalHeldOrder['save']>
@@ -74,7 +85,7 @@ export async function syncLocalHeldOrders(): Promise<SyncCounts> {
   const counts = { synced: 0, failed: 0 }
   for (const order of (await readQueue()).filter(isHeldOrder)) {
     try {
-      await upload(order)
+      await uploadHeldOrder(order)
       counts.synced++
     } catch (error) {
       counts.failed++
@@ -87,15 +98,16 @@ export async function syncLocalHeldOrders(): Promise<SyncCounts> {
   return counts
 }
 
-async function upload(order: LocalHeldOrder): Promise<void> {
-  await (order.save ? uploadSave(order, order.save) : uploadHeld(order))
+/** Several attempts may be under way at once: the branch knows the order by its id. */
+export async function uploadHeldOrder(order: LocalHeldOrder): Promise<void> {
+  await (order.save ? uploadSave(order, order.save) : sendHeldOrder(order))
   const [changed] = await offlineStorage.update<LocalHeldOrder>(
     STORES.PENDING_SALES,
     [order.id],
     (current) => (current?.status === order.status ? null : undefined),
   )
   // Taken back while it was on its way, it goes from the backend at once: another till would bill it too.
-  if (changed) await upload(changed)
+  if (changed) await uploadHeldOrder(changed)
 }
 
 /** Taken back, it is saved or paid by the till that has it on its screen. */
@@ -109,7 +121,8 @@ async function uploadSave(
   await askForBranch('save_order', branchId, terminalAuth, save, options)
 }
 
-async function uploadHeld(order: LocalHeldOrder): Promise<void> {
+/** Tells the branch of an order, which need not stand on this device. */
+export async function sendHeldOrder(order: LocalHeldOrder): Promise<void> {
   const serverId = order.server_id ?? newId()
   // Orders of an older till have none, and the next attempt must know it.
   if (!order.server_id) await change(order.id, () => ({ server_id: serverId }))
@@ -131,5 +144,5 @@ async function uploadHeld(order: LocalHeldOrder): Promise<void> {
 
 /** Brings what waits here of a table or a tab to its order. Throws when that can't be done now. */
 export async function uploadOpenOrders(orders: readonly LocalHeldOrder[]): Promise<void> {
-  for (const order of orders) await upload(order)
+  for (const order of orders) await uploadHeldOrder(order)
 }

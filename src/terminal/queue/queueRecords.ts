@@ -144,6 +144,11 @@ export type PendingQueueItem =
 /** The till notes a sale here too while it is being charged for. There is nothing to send of it yet. */
 export const PAYMENT_UNDER_WAY = 'sale_payment'
 
+/** And an order of the branch while it is being taken back. */
+export const HELD_ORDER_RECALL = 'held_order_recall'
+
+const isNote = (kind: string | undefined) => kind === PAYMENT_UNDER_WAY || kind === HELD_ORDER_RECALL
+
 export const isQueuedSale = (record: PendingQueueItem): record is QueuedSale =>
   !record.kind && Boolean(record.sale) && Array.isArray(record.sale_items)
 
@@ -151,8 +156,7 @@ export const readQueue = (): Promise<PendingQueueItem[]> => offlineStorage.getAl
 
 /** Whether something in the record has yet to reach the backend. */
 export function isWaiting(record: PendingQueueItem): boolean {
-  if (record.synced || record.status === 'synced' || (record.kind as string) === PAYMENT_UNDER_WAY)
-    return false
+  if (record.synced || record.status === 'synced' || isNote(record.kind)) return false
   if (record.kind === 'held_order') return record.status !== 'recalled'
   return record.kind !== 'cash_session_open' || !record.server_session_id
 }

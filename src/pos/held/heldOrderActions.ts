@@ -1,7 +1,7 @@
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
-import { cartToHold, holdCart, putCartAside, takeOff } from '../till/holdCart'
+import { cartToHold, holdCart, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import {
@@ -32,21 +32,16 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
 /** Brings an order back to the screen, and puts aside what stands there. False when the order stays where it is. */
 export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean> {
   const branchId = till.read().place.session?.branch_id
-  const hadGoods = till.cart.readCart().lines.length > 0
-  if (!branchId || !(await putCartAside(till, 'Order recalled'))) return false
+  if (!branchId || till.cart.refusesChange()) return false
   try {
     await takeOrder(branchId, order)
   } catch (error) {
-    notify.error(error, {
-      description: hadGoods
-        ? 'The sale that was on the screen is held too: take it from the list.'
-        : undefined,
-    })
+    notify.error(error)
     refreshHeldOrders()
     return false
   }
   const isBack = await recallHeldOrder(till, order.cart_data, order)
-  // A sale that was begun meanwhile keeps the screen.
+  // The present sale keeps the screen when there is no other place for it.
   if (!isBack) await holdAgain(till, order)
   await isOnScreen(order)
   refreshHeldOrders()

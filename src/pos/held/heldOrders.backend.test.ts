@@ -112,8 +112,10 @@ describe('an order whose recall got no answer', () => {
     expect([...(await ofBranch()), ...(await onDevice())]).toEqual([])
   })
 
-  it('is in the list of every till again when nobody tried once more', async () => {
+  it('leaves the present sale alone, and is in the list of every till again when nobody tried once more', async () => {
+    ringUp(pos, 'Bread')
     await withoutAnswer(() => recallOrder(pos, order))
+    expect(onScreen(pos)).toEqual(['Bread'])
     await drainAll()
     expect(await heldByBranch()).toEqual([])
     pass(60)

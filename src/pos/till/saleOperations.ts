@@ -50,8 +50,8 @@ const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {
 }
 
 /**
- * Brings a held order back to the screen. Whoever takes it out of the list of held orders first has the present
- * cart put aside with `putCartAside`, so that an order is never out of the list and off the screen.
+ * Brings a held order back to the screen, and puts aside what stands there. False when there is no place for that: the
+ * order then has to go back to the list.
  */
 export async function recallHeldOrder(till: Till, stored: unknown, order: RecalledOrder): Promise<boolean> {
   if (!(await putCartAside(till, 'Order recalled'))) return false

@@ -93,12 +93,14 @@ export async function findByBarcode(
   if (atOnce || !place.tenantId) return atOnce
   const kept = await queryClient.fetchQuery(keptBarcodes(place)).catch(() => NO_BARCODES)
   const match = matchBarcode(catalogue, kept, text)
-  if (match || !navigator.onLine || isLineHanging()) return match
+  if (match || !navigator.onLine) return match
   const asking = queryClient.fetchQuery({
     ...productBarcodes(place),
     staleTime: ASK_AGAIN_AFTER_MS,
     retry: false,
   })
-  const current = await withTimeout(asking, ANSWER_LIMIT_MS, 'looking up a barcode').catch(() => NO_BARCODES)
+  // What comes later is known to the next scan.
+  const limit = isLineHanging() ? 0 : ANSWER_LIMIT_MS
+  const current = await withTimeout(asking, limit, 'looking up a barcode').catch(() => NO_BARCODES)
   return matchBarcode(catalogue, current, text)
 }

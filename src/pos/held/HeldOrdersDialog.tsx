@@ -96,7 +96,8 @@ function useHeldOrders(branchId: string) {
   const local = onDevice.data ?? []
   const uploaded = new Set(local.map((order) => order.server_id))
   const others = isOnline ? (ofBranch.data ?? []).filter(({ id }) => !uploaded.has(id)) : []
-  const isPending = onDevice.isPending || (isOnline && ofBranch.isPending)
+  // On a line that hangs the till's own orders are there all the same.
+  const isPending = onDevice.isPending || (isOnline && ofBranch.isPending && local.length === 0)
   return {
     orders: isPending ? undefined : [...local, ...others],
     isFailed: isOnline && ofBranch.isError,

@@ -1,6 +1,7 @@
-import { formatDistanceToNow } from 'date-fns'
+import { formatDistance } from 'date-fns'
 import { PauseCircle } from 'lucide-react'
 import { useState } from 'react'
+import { backendNow } from '@/terminal/backendClock'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
@@ -33,7 +34,7 @@ export function HeldTab({ orders, isFailed, retry, lineCount, onHold, ...actions
             order={order}
             {...actions}
             recallLabel="Recall"
-            note={formatDistanceToNow(new Date(order.held_at), { addSuffix: true })}
+            note={formatDistance(order.held_at, backendNow(), { addSuffix: true })}
           >
             {order.customer_name || 'Unnamed Order'}
           </HeldOrderCard>

@@ -11,6 +11,7 @@ import {
   unansweredRecalls,
 } from '@/terminal/queue/heldOrderRecalls'
 import { deleteLocalHeldOrder, listLocalHeldOrders, markLocalHeldRecalled } from '@/terminal/queue/heldOrders'
+import { REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { OpenOrder } from '../sale/openOrder'
@@ -115,7 +116,7 @@ export async function removeOrder(branchId: string, order: HeldOrder): Promise<v
     branchId,
     terminalAuth,
     { order: removed, recalled: true },
-    { fallback: 'Failed to remove' },
+    { fallback: 'Failed to remove', timeoutMs: REQUEST_LIMIT_MS },
   )
   await answerInTime(removing)
   await forgetRecall(id)

@@ -71,10 +71,11 @@ export async function removeHeldOrder(till: Till, order: HeldOrder): Promise<voi
 }
 
 async function holdAgain(till: Till, order: HeldOrder): Promise<void> {
-  const { customer_name: label, order_type, table_id: tableId, cart_data } = order
+  const { customer_name: label, order_type, table_id: tableId, cart_data, open_order: openOrder } = order
+  const table = openOrder && tableId ? { id: tableId, table_number: openOrder.tableNumber } : null
   try {
     const lines = normaliseCartLines(cart_data)
-    await holdCart(till, { label, lines, orderType: order_type ?? 'takeaway', tableId })
+    await holdCart(till, { label, lines, orderType: order_type ?? 'takeaway', tableId, openOrder, table })
   } catch (error) {
     notify.error(`Failed to hold order: ${failureText(error)}`)
   }

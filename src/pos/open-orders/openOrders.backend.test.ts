@@ -16,6 +16,7 @@ import { saveOrder } from './saveOrder'
 
 const toasts: string[] = []
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))

@@ -1,8 +1,10 @@
+import { answerInTime } from '@/core/connectivity/patience'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { CartLine } from '../cart/cartLine'
+import { sendWaitingSoon } from '../completion/sendWaiting'
 import { changesSinceRead, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import type { Till } from '../till/till'
@@ -100,7 +102,8 @@ export async function storeOrder(
   const request = nextAttempt(till, order)
   if (!hasChanges(request)) return 'branch'
   try {
-    await sendOrder(till, request)
+    const sending = sendOrder(till, request)
+    await (keepOnDevice ? answerInTime(sending) : sending)
     return 'branch'
   } catch (error) {
     if (!keepOnDevice) throw error
@@ -118,6 +121,7 @@ export async function storeOrder(
       save: request,
       open_order: { ...read, request: { id: request.id, revision: request.revision } },
     })
+    sendWaitingSoon()
     return 'device'
   }
 }

@@ -5,6 +5,7 @@ export interface ServerFunctions {
   'close-day-end': typeof import('./close-day-end').default
   'create-terminal': typeof import('./create-terminal').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
+  'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default

@@ -51,3 +51,25 @@ export function playAddToCartSound(): void {
 
 /** To be called when the till has nothing to do: the first sound starts the device's audio, which can take a second. */
 export const prepareSounds = (): void => void getAlertAudioContext()
+
+const BEEPS = 3
+const BEEP_EVERY_SECONDS = 0.22
+
+/** Three beeps: a customer stands at the counter, and his order isn't handed over. */
+export function playOverdueAlarm(): void {
+  const audio = getAlertAudioContext()
+  if (!audio) return
+  for (let beep = 0; beep < BEEPS; beep++) {
+    const start = audio.currentTime + beep * BEEP_EVERY_SECONDS
+    const oscillator = audio.createOscillator()
+    const gain = audio.createGain()
+    oscillator.type = 'square'
+    oscillator.frequency.value = 880
+    gain.gain.setValueAtTime(SILENT, start)
+    gain.gain.exponentialRampToValueAtTime(0.14, start + 0.02)
+    gain.gain.exponentialRampToValueAtTime(SILENT, start + 0.18)
+    oscillator.connect(gain).connect(audio.destination)
+    oscillator.start(start)
+    oscillator.stop(start + 0.2)
+  }
+}

@@ -5,9 +5,10 @@ import type { Place } from '../runtime/terminals'
 /** Writes down what stood on unpaid orders that nobody will pay, and who allowed it. */
 export async function noteVoided(
   { sql, place }: { sql: Sql; place: Place },
-  action: 'table_force_closed' | 'open_order_deleted',
+  action: 'table_force_closed' | 'open_order_deleted' | 'external_order_cancelled',
   orderIds: string[],
   person: Person,
+  reason?: string | null,
 ): Promise<void> {
   await sql.query(
     `insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, old_data, new_data)
@@ -17,8 +18,8 @@ export async function noteVoided(
        jsonb_build_object(
          'terminal_id', $5::uuid, 'order_number', order_number, 'total_amount', total_amount,
          'authorized_by_id', $4::uuid, 'authorized_by_name', $6::text,
-         'reason', concat_ws(' ', 'Table', table_number))
+         'reason', coalesce($7, concat_ws(' ', 'Table', table_number)))
      from sales where id = any ($2)`,
-    [action, orderIds, place.tenantId, person.id, place.terminalId, person.name],
+    [action, orderIds, place.tenantId, person.id, place.terminalId, person.name, reason ?? null],
   )
 }

@@ -34,7 +34,8 @@ export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleR
 const receiptNumberOf = ({ offline, saleId }: SaleResult) =>
   (offline ? `POS_${saleId.slice(-8)}` : saleId.slice(0, 8)).toUpperCase()
 
-function businessOf(place: PlaceSlice) {
+/** Who sells, as the branch's template has it. */
+export function businessOf(place: PlaceSlice) {
   const { session, branchData, customerBranding, receiptTemplate: template, businessName, vatRate } = place
   const joinPath = [session?.customer_id, session?.branch_id].filter(Boolean).join('/')
   const showsJoin =

@@ -2,6 +2,7 @@ import { memo, useState } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { Badge } from '@/ui/Badge'
 import { BarcodeScanInput, type LastScannedItem } from '@/ui/BarcodeScanInput'
+import { Button } from '@/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
 import type { SaleTotals } from '../cart/totals'
@@ -22,6 +23,10 @@ interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, '
   onOrderTypeChange: (orderType: OrderType) => void
   selectedTableNumber?: string | null
   onBarcodeScan: (code: string) => void
+  /** What has come in by app and web, and how much of it nobody has looked at. */
+  externalOrdersCount: number
+  externalPendingCount: number
+  onOpenExternalOrders: () => void
 }
 
 /** The order being built. It holds none of it: what the cashier does here goes back to the till. */
@@ -34,6 +39,9 @@ export function OrderPanel(props: OrderPanelProps) {
     onRetypeQuantity,
     onUnlockLine,
     onBarcodeScan,
+    externalOrdersCount,
+    externalPendingCount,
+    onOpenExternalOrders,
     ...order
   } = props
   const { orderType, onOrderTypeChange, selectedTableNumber } = order
@@ -70,7 +78,7 @@ export function OrderPanel(props: OrderPanelProps) {
         canApplyPriceLevel={order.canApplyPriceLevel}
       />
       <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
-        <OrderTabs />
+        <OrderTabs count={externalOrdersCount} pending={externalPendingCount} onOpen={onOpenExternalOrders} />
         {/* Both tabs show the order and what it costs, in the same place. */}
         <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
           {tab === 'scan' && (
@@ -103,8 +111,14 @@ export function OrderPanel(props: OrderPanelProps) {
 const TAB =
   'h-11! flex-1 rounded-none border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent'
 
+interface OutsideProps {
+  count: number
+  pending: number
+  onOpen: () => void
+}
+
 /** By itself, so that it isn't drawn with every line. */
-const OrderTabs = memo(function OrderTabs() {
+const OrderTabs = memo(function OrderTabs({ count, pending, onOpen }: OutsideProps) {
   return (
     <TabsList className="w-full gap-0 rounded-none bg-transparent p-0 shadow-[inset_0_-1px_var(--border-base)]">
       <TabsTrigger value="invoice" className={TAB}>
@@ -113,6 +127,23 @@ const OrderTabs = memo(function OrderTabs() {
       <TabsTrigger value="scan" className={TAB}>
         Scan
       </TabsTrigger>
+      {count > 0 && (
+        <Button
+          variant="ghost"
+          className="h-11 flex-1 text-muted-foreground"
+          aria-label={`App and web orders, ${pending} new`}
+          onClick={onOpen}
+        >
+          Orders
+          {pending > 0 ? (
+            <Badge variant="destructive" className="tabular-nums">
+              {pending}
+            </Badge>
+          ) : (
+            <span className="text-sm tabular-nums">{count}</span>
+          )}
+        </Button>
+      )}
     </TabsList>
   )
 })

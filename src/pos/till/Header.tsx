@@ -1,6 +1,7 @@
 import { useOnline } from '@/core/connectivity/useOnline'
 import { sastDateString } from '@/shared/tradingDay'
 import { notify } from '@/ui/toast'
+import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { POSHeaderBar } from '../header/POSHeaderBar'
 import { retryOfflineSync } from './background'
 import { cacheCatalogForOffline, syncPricesNow } from './catalogueActions'
@@ -24,6 +25,7 @@ export function Header() {
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
   const hasLine = useOnline()
   const isAdmin = place.userId !== null
+  const { wooCount } = useExternalOrderCounts(place.session?.branch_id)
   return (
     <POSHeaderBar
       displayName={place.displayName}
@@ -34,6 +36,8 @@ export function Header() {
       saleCount={saleCount}
       shiftStart={openedAt ? new Date(openedAt) : place.shiftStart}
       waiterName={waiter?.full_name}
+      onlineOrdersCount={wooCount}
+      onOpenOnlineOrders={() => void till.ask('onlineOrders')}
       tradingDate={sastDateString()}
       isOfflineCatalog={place.isUsingOfflineCatalog}
       syncSummary={syncSummary}

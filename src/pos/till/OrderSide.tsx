@@ -3,6 +3,7 @@ import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import type { CartLine } from '../cart/cartLine'
 import { requestPayment } from '../completion/requestPayment'
+import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { type TrackingModes, useTrackingModes } from '../lines/trackedLines'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
@@ -21,11 +22,14 @@ export function OrderSide() {
   const modes = useTrackingModes(cart)
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
   const actions = useOrderActions(modes, mayPrintBill)
+  const outside = useExternalOrderCounts(useTillState(({ place }) => place.session?.branch_id))
   return (
     <OrderPanel
       {...actions}
       cart={cart}
       totals={totals}
+      externalOrdersCount={outside.count}
+      externalPendingCount={outside.pendingCount}
       onUpdateQuantity={updateQuantity}
       onRemove={removeFromCart}
       canPay={cart.length > 0}
@@ -60,6 +64,8 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
         till.change('sale', { orderType }),
       onBarcodeScan: (code: string) => void addByBarcode(till, code),
+      onOpenExternalOrders: () => void till.ask('externalOrders'),
+      onOnlineOrders: () => void till.ask('onlineOrders'),
       onHoldOrder: () => void till.ask('heldOrders'),
       onOpenDrawer: () => void requestDrawerOpen(till, 'pos_payment_bar_more'),
       onPatronLookup: () => void till.ask('patronLookup'),

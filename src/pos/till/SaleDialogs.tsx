@@ -9,7 +9,7 @@ import { Payment } from './Payment'
 import { ClearSaleQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount } from './saleOperations'
-import { TerminalDialogs } from './TerminalDialogs'
+import { OutsideOrders, TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 /** The dialogs around the sale on the screen. */
@@ -24,6 +24,7 @@ export function SaleDialogs() {
       <SerialPicking />
       <ClearSaleQuestion />
       <TerminalDialogs />
+      <OutsideOrders />
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { useExternalOrders, useLiveExternalOrders } from '../external-orders/useExternalOrders'
 import type { DialogName } from './till'
 import { useTillDialog, useTillState } from './useTill'
 
@@ -8,6 +9,9 @@ const CompleteSyncPanel = lazy(() =>
     default: CompleteSyncPanel,
   })),
 )
+
+const ExternalOrdersDialog = lazy(() => import('../external-orders/ExternalOrdersDialog'))
+const OnlineOrdersSheet = lazy(() => import('../external-orders/OnlineOrdersSheet'))
 
 /** Those of the terminal itself. Few shifts need one, so each is fetched when it is first opened. */
 export function TerminalDialogs() {
@@ -34,6 +38,22 @@ export function TerminalDialogs() {
           terminalId={terminalId ?? null}
         />
       )}
+    </Suspense>
+  )
+}
+
+/** What has come in from outside. Its alarm sounds whatever is on the screen. */
+export function OutsideOrders() {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const userId = useTillState(({ place }) => place.userId)
+  useLiveExternalOrders(branchId, userId !== null)
+  useExternalOrders(branchId)
+  const orders = useFetchedDialog('externalOrders')
+  const online = useFetchedDialog('onlineOrders')
+  return (
+    <Suspense>
+      {orders && <ExternalOrdersDialog />}
+      {online && <OnlineOrdersSheet />}
     </Suspense>
   )
 }

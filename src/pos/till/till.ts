@@ -120,6 +120,8 @@ export interface TillDialogs {
   payment: { input: undefined; answer: undefined }
   discount: { input: undefined; answer: undefined }
   heldOrders: { input: undefined; answer: undefined }
+  externalOrders: { input: undefined; answer: undefined }
+  onlineOrders: { input: undefined; answer: undefined }
   patronLookup: { input: undefined; answer: undefined }
   /** How much is on the scale. `typed` is what the line holds already. */
   quantity: {

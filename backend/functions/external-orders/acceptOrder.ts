@@ -1,0 +1,163 @@
+import type { OrderLine } from '../../../src/pos/sale/openOrder'
+import { multiplyMoney, roundCents } from '../../../src/shared/money'
+import type { Sql } from '../../db/database'
+import type { ExternalOrder } from '../external-order-action'
+import type { FunctionCall } from '../runtime/define'
+import { Refusal } from '../runtime/define'
+import type { Place } from '../runtime/terminals'
+import { jsonRows } from '../sync-terminal-data/rows'
+
+interface OrderedItem {
+  id: string
+  name: string | null
+  quantity: number
+  unit_price: number | null
+  line_total: number | null
+  modifiers: unknown
+  notes: string | null
+  product: { id: string; vat_type: string | null; kitchen_station_id: string | null } | null
+}
+
+/**
+ * The goods of an order with the products that they are. Other systems name a product by its code; where they don't, by a
+ * name that only one product on sale has.
+ */
+const itemsOf = (sql: Sql, order: ExternalOrder, place: Place) =>
+  jsonRows<OrderedItem>(
+    sql,
+    `select item.id, item.name, coalesce(item.quantity, 1) as quantity, unit_price, line_total, modifiers, notes,
+       coalesce(by_code.product, by_name.product) as product
+     from external_order_items as item
+     left join lateral (
+       select jsonb_build_object('id', id, 'vat_type', vat_type, 'kitchen_station_id', kitchen_station_id) as product
+       from products where customer_id = $2 and is_active and sku = item.sku limit 1
+     ) as by_code on true
+     left join lateral (
+       select (array_agg(jsonb_build_object(
+         'id', id, 'vat_type', vat_type, 'kitchen_station_id', kitchen_station_id)))[1] as product
+       from products where customer_id = $2 and is_active and lower(name) = lower(trim(item.name)) having count(*) = 1
+     ) as by_name on true
+     where external_order_id = $1 order by item.created_at, item.id`,
+    [order.id, place.tenantId],
+  )
+
+type AcceptCall = Pick<FunctionCall<unknown>, 'sql' | 'keep'> & { place: Place }
+
+/**
+ * Brings an order to the till: as an open tab, or as a paid sale where the customer has paid already. An open one would be
+ * asked for a second time, or voided at night.
+ */
+export async function acceptOrder(
+  { sql, keep, place }: AcceptCall,
+  order: ExternalOrder,
+  isRepeated: boolean,
+) {
+  const items = await itemsOf(sql, order, place)
+  const stations = Object.fromEntries(
+    items.map(({ id, product }) => [id, product?.kitchen_station_id ?? null]),
+  )
+  if (isRepeated) return { ok: true as const, saleId: order.tillora_sale_id, stations }
+  if (order.state !== 'pending') {
+    throw new Refusal(`Order ${order.order_number} is ${order.state} already.`, { code: 'CHANGED' })
+  }
+  const unknown = items.filter(({ product }) => !product).map(({ name }) => name || 'an item without a name')
+  if (unknown.length > 0 || items.length === 0) {
+    await sql.query(`update external_orders set sale_handoff_status = 'blocked' where id = $1`, [order.id])
+    await keep()
+    const what = items.length === 0 ? 'the order has no items' : `no product is called ${unknown.join(', ')}`
+    throw new Refusal(`Could not be put on the till: ${what}.`, { code: 'BLOCKED' })
+  }
+  const saleId = await openTab(sql, order, items.map(lineOf), place)
+  if (order.payment_state === 'paid') await completePaid(sql, order, saleId, place)
+  await sql.query(
+    `update external_orders set state = 'accepted', sale_handoff_status = 'linked', tillora_sale_id = $2 where id = $1`,
+    [order.id, saleId],
+  )
+  return { ok: true as const, saleId, stations }
+}
+
+/** Channels send them as texts or as records. */
+const modifiersOf = (modifiers: unknown): string[] =>
+  (Array.isArray(modifiers) ? modifiers : [])
+    .map((modifier) => String((modifier && typeof modifier === 'object' ? modifier.name : modifier) ?? ''))
+    .filter(Boolean)
+
+function lineOf({ product, ...item }: OrderedItem): OrderLine {
+  const { quantity } = item
+  const amount = item.line_total ?? (item.unit_price ?? 0) * quantity
+  // Not rounded: three for R100 are R100.
+  const price = amount / quantity
+  const modifiers = modifiersOf(item.modifiers)
+  const notes = item.notes?.trim() || undefined
+  return {
+    key: item.id,
+    productId: product!.id,
+    name: item.name ?? '',
+    price,
+    basePrice: price,
+    quantity,
+    vatType: product!.vat_type,
+    kitchenStationId: product!.kitchen_station_id,
+    ...(modifiers.length > 0 && { modifiers: modifiers.map((name) => ({ name, price: 0 })) }),
+    specialNote: notes,
+    kitchenNote: [...modifiers.map((name) => `+ ${name}`), notes].filter(Boolean).join('\n') || undefined,
+  }
+}
+
+async function openTab(sql: Sql, order: ExternalOrder, goods: OrderLine[], place: Place): Promise<string> {
+  const worth = roundCents(
+    goods.reduce((sum, { price, quantity }) => sum + multiplyMoney(price, quantity), 0),
+  )
+  // The customer pays what he agreed to, with delivery and after vouchers of the shop where he ordered.
+  const more = roundCents((order.total ?? worth) - worth)
+  const lines = more > 0 ? [...goods, chargeOf(order, more)] : goods
+  const { rows } = await sql.query<{ saleId: string }>(
+    `select internal.save_order($1, $2, $3) #>> '{order,sale,id}' as "saleId"`,
+    [
+      place.branchId,
+      place.terminalId,
+      JSON.stringify({
+        id: order.id,
+        revision: 1,
+        header: {
+          order_type: order.fulfilment_type === 'delivery' ? 'delivery' : 'takeaway',
+          patron_id: order.patron_id,
+          customer_name: order.customer_display_name,
+          ...(more < 0 && { discount_amount: -more, discount_reason: `Order ${order.order_number}` }),
+        },
+        lines: lines.map((line) => ({ key: line.key, by: line.quantity, line })),
+        send: goods.map(({ key }) => key),
+      }),
+    ],
+  )
+  return rows[0]!.saleId
+}
+
+/** A line without a product, as quotes have them. */
+const chargeOf = (order: ExternalOrder, amount: number): OrderLine => {
+  const key = crypto.randomUUID()
+  return {
+    key,
+    productId: `quote-${key}`,
+    name: order.fulfilment_type === 'delivery' ? 'Delivery' : 'Other charges',
+    price: amount,
+    basePrice: amount,
+    quantity: 1,
+  }
+}
+
+/** The money came in at the shop where he ordered, so no drawer has it. */
+async function completePaid(sql: Sql, order: ExternalOrder, saleId: string, place: Place): Promise<void> {
+  await sql.query(
+    `select internal.record_sale($2, $3, jsonb_build_object(
+       'open_sale_id', id,
+       'sale', to_jsonb(sales) - '{id,created_at,trading_date,cash_session_id}'::text[] || jsonb_build_object(
+         'client_sale_id', 'external_' || $4::text, 'payment_method', 'paid_online', 'payment_status', 'completed'),
+       'sale_items', (select jsonb_agg(to_jsonb(sale_items)) from sale_items where sale_id = sales.id),
+       'order_items', '[]'::jsonb,
+       'pos_payments', jsonb_build_array(jsonb_build_object(
+         'id', $4::text, 'payment_method', 'paid_online', 'amount', total_amount))))
+     from sales where id = $1`,
+    [saleId, place.branchId, place.terminalId, order.id],
+  )
+}

@@ -1,0 +1,90 @@
+import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useMemo, useState } from 'react'
+import { backendClient } from '@/core/backendClient'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { playOverdueAlarm } from '../alertSounds'
+import { EXTERNAL_ORDER_POLL_MS } from './externalOrders'
+import {
+  alertedOverdueIds,
+  findNewOverdueIds,
+  findOverdueCollectionIds,
+  OVERDUE_TICK_MS,
+} from './overdueOrders'
+
+export type ExternalOrder = ActionReply<'list_external_orders'>['orders'][number]
+export type PendingWooOrder = ActionReply<'list_external_orders'>['wooOrders'][number]
+
+const NONE: never[] = []
+
+/** Whoever shows it shares one list, which is read every half minute. */
+const listOf = (branchId: string | null | undefined) =>
+  queryOptions({
+    queryKey: ['external-orders', branchId],
+    queryFn: () => askForBranch('list_external_orders', branchId!, getTerminalAuth({ branchId }), {}),
+    enabled: Boolean(branchId),
+    refetchInterval: EXTERNAL_ORDER_POLL_MS,
+    refetchIntervalInBackground: true,
+  })
+
+/** For the buttons that lead there: they are drawn anew only when a number changes. */
+export function useExternalOrderCounts(branchId: string | null | undefined) {
+  const { data } = useQuery({
+    ...listOf(branchId),
+    select: ({ orders, wooOrders }) => ({
+      count: orders.length,
+      pendingCount: orders.filter(({ state }) => state === 'pending').length,
+      wooCount: wooOrders.length,
+    }),
+  })
+  return data ?? NO_ORDERS
+}
+
+const NO_ORDERS = { count: 0, pendingCount: 0, wooCount: 0 }
+
+/** What has come in from outside for the branch. */
+export function useExternalOrders(branchId: string | null | undefined) {
+  const { data, error, isPending, isFetching, refetch } = useQuery(listOf(branchId))
+  const orders = data?.orders ?? NONE
+  const overdueIds = useOverdue(orders)
+  return {
+    orders,
+    wooOrders: data?.wooOrders ?? NONE,
+    overdueIds,
+    isLoading: isPending && Boolean(branchId),
+    isFetching,
+    error,
+    refresh: refetch,
+  }
+}
+
+/** The alarm sounds once for each order, whichever part of the page sees it first. */
+function useOverdue(orders: readonly ExternalOrder[]): ReadonlySet<string> {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), OVERDUE_TICK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  useEffect(() => {
+    const late = findNewOverdueIds(orders, now, alertedOverdueIds)
+    for (const id of late) alertedOverdueIds.add(id)
+    if (late.length > 0) playOverdueAlarm()
+  }, [orders, now])
+  return useMemo(() => new Set(findOverdueCollectionIds(orders, now)), [orders, now])
+}
+
+/** Shows an order the moment it comes. Only somebody who is signed in hears of it; other tills read on by the clock. */
+export function useLiveExternalOrders(branchId: string | null | undefined, isSignedIn: boolean): void {
+  const client = useQueryClient()
+  useEffect(() => {
+    if (!branchId || !isSignedIn) return
+    const changed = () => void client.invalidateQueries({ queryKey: listOf(branchId).queryKey })
+    const filter = `branch_id=eq.${branchId}`
+    const channel = backendClient
+      .channel(`external-orders-${branchId}`)
+      .on('postgres_changes', { event: '*', schema: 'public', table: 'external_orders', filter }, changed)
+      .on('postgres_changes', { event: '*', schema: 'public', table: 'woocommerce_orders', filter }, changed)
+      .subscribe()
+    return () => void backendClient.removeChannel(channel)
+  }, [branchId, isSignedIn, client])
+}

@@ -15,6 +15,7 @@ const request = z.object({
   reason: z.string().trim().max(500).nullish(),
   /** Taking an order away needs somebody who may void. */
   allowed: allowedBy.nullish(),
+  branchId: z.uuid().nullish(),
   terminalAuth: terminalAuth.nullish(),
 })
 
@@ -34,15 +35,7 @@ export default serverFunction({
   input: request,
   async run(call): Promise<Moved> {
     const { sql, input } = call
-    const { rows } = await sql.query<{ branchId: string }>(
-      'select branch_id as "branchId" from external_orders where id = $1',
-      [input.orderId],
-    )
-    const place = await placeOf(
-      call,
-      { branchId: rows[0]?.branchId, terminalAuth: input.terminalAuth },
-      { openToStaff: true },
-    )
+    const place = await placeOf(call, input, { openToStaff: true })
     // Payments lock the sale first, then the order that it belongs to.
     await sql.query(
       `select from sales where id = (select tillora_sale_id from external_orders where id = $1) for no key update`,

@@ -38,7 +38,7 @@ export async function moveOrder(
   unanswered.set(attempt, requestId)
   const reply = await callServerFunction(
     'external-order-action',
-    { orderId: id, action, requestId, terminalAuth: getTerminalAuth({ branchId }), ...more },
+    { orderId: id, action, requestId, branchId, terminalAuth: getTerminalAuth({ branchId }), ...more },
     { fallback: 'Could not update the order', mustConfirm: true },
   )
   unanswered.delete(attempt)

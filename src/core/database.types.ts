@@ -3426,6 +3426,7 @@ export type Database = {
         max_attempts: number
         may_be_copy: boolean
         next_attempt_at: string
+        order_number: string | null
         payload: Json | null
         printer_id: string | null
         status: string

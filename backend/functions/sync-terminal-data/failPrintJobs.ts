@@ -1,6 +1,6 @@
 import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
-import { IS_FREE } from './printJobs'
+import { IS_FREE, type Unprinted } from './printJobs'
 import { raiseTicket } from './raiseAlertTicket'
 
 type Call = Parameters<typeof raiseTicket>[0]
@@ -15,8 +15,7 @@ interface Failure {
 interface Outcome {
   /** The id of the printer that takes over. */
   movedTo: string | null
-  /** "Printer: what is wrong with it", where nobody tries its jobs any more. */
-  gaveUp: string[]
+  unprinted: Unprinted[]
 }
 
 /** Before the second, the third and every later attempt. */
@@ -29,7 +28,7 @@ const WAITS = "(array[interval '2 seconds', interval '5 seconds', interval '10 s
  */
 export async function failPrintJobs(call: Call, failure: Failure): Promise<Outcome> {
   const { pageId, jobId, error, mayHavePrinted } = failure
-  const failed = await call.sql.query<{ id: string; printer_id: string; isOver: boolean }>(
+  const failed = await call.sql.query<FailedJob>(
     `with tried as (
        select printer_id from print_jobs
        where id = $1 and branch_id = $2 and claimed_by = $3 and status in ('queued', 'retrying')
@@ -41,27 +40,35 @@ export async function failPrintJobs(call: Call, failure: Failure): Promise<Outco
          or case when id = $1 then $5 else claimed_until is not null and claimed_by <> $3 end
      from tried
      where j.printer_id = tried.printer_id and (id = $1 or ${IS_FREE})
-     returning id, j.printer_id, attempts >= max_attempts as "isOver"`,
+     returning id, j.printer_id, order_number, attempts >= max_attempts as "isOver"`,
     [jobId, call.place.branchId, pageId, error, mayHavePrinted],
   )
   const given = failed.rows.filter(({ isOver }) => isOver)
-  if (!given[0]) return { movedTo: null, gaveUp: [] }
-  const jobIds = given.map(({ id }) => id)
-  return giveUpOn(call, given[0].printer_id, jobIds, error)
+  if (!given[0]) return { movedTo: null, unprinted: [] }
+  return giveUpOn(call, given[0].printer_id, given, error)
 }
 
-async function giveUpOn(call: Call, printerId: string, jobIds: string[], error: string): Promise<Outcome> {
+interface FailedJob {
+  id: string
+  printer_id: string
+  order_number: string | null
+  isOver: boolean
+}
+
+async function giveUpOn(call: Call, printerId: string, jobs: FailedJob[], error: string): Promise<Outcome> {
   const { sql } = call
+  const jobIds = jobs.map(({ id }) => id)
   // Before another is looked for, or two dead printers would hand the jobs to each other for ever.
   const broken = await sql.query<Row<'branch_printers'>>(
     `update branch_printers set status = 'error' where id = $1 returning *`,
     [printerId],
   )
   const movedTo = await tryAutoReroute(sql, broken.rows[0]!, jobIds)
-  if (movedTo) return { movedTo, gaveUp: [] }
+  if (movedTo) return { movedTo, unprinted: [] }
   await createFailureTicket(call, broken.rows[0]!, error)
   await sql.query(`update print_jobs set status = 'failed' where id = any ($1::uuid[])`, [jobIds])
-  return { movedTo: null, gaveUp: [`${broken.rows[0]!.name}: ${error}`] }
+  const orders = jobs.flatMap(({ order_number }) => order_number ?? [])
+  return { movedTo: null, unprinted: [{ problem: `${broken.rows[0]!.name}: ${error}`, orders }] }
 }
 
 async function tryAutoReroute(sql: Sql, broken: Row<'branch_printers'>, jobIds: string[]) {

@@ -17,10 +17,12 @@ export default terminalAction({
     const { branchId } = place
     if (printed.length > 0) await notePrinted(sql, branchId, printed)
     const outcome = failed && (await failPrintJobs({ sql, place, caller }, { ...failed, pageId }))
-    const gaveUp = [...(outcome?.gaveUp ?? []), ...(await failStaleJobs(sql, branchId))]
+    const unprinted = [...(outcome?.unprinted ?? []), ...(await failStaleJobs(sql, branchId))]
     return {
       movedTo: outcome?.movedTo ?? null,
-      gaveUp,
+      unprinted,
+      // Tills of an earlier release name no orders.
+      gaveUp: unprinted.map(({ problem }) => problem),
       ...(await takePrintJob(sql, { branchId, pageId, printerIds })),
     }
   },

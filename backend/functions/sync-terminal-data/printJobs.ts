@@ -11,12 +11,13 @@ const CLAIM = "interval '60 seconds'"
 /** The page that queued a job has first call on it: it knows a way to the printer, and may still be busy. */
 const LATE = "interval '20 seconds'"
 
-/** What the page $3 may take: its own jobs as soon as they are due, those of others once they are late. */
-export const IS_FREE = `status in ('queued', 'retrying') and next_attempt_at <= now() and (claimed_by = $3
-  or next_attempt_at <= now() - ${LATE} and (claimed_until is null or claimed_until <= now()))`
-
 /** Cooked now, an order of this age would surprise everybody. */
 const STALE = "interval '30 minutes'"
+
+/** What the page $3 may take: its own jobs as soon as they are due, those of others once they are late. */
+export const IS_FREE = `status in ('queued', 'retrying') and next_attempt_at between now() - ${STALE} and now()
+  and (claimed_by = $3
+    or next_attempt_at <= now() - ${LATE} and (claimed_until is null or claimed_until <= now()))`
 
 /** A print job that the page which got it must print now, or say that it could not. */
 interface TakenPrintJob {
@@ -71,20 +72,30 @@ export async function takePrintJob(sql: Sql, request: Request): Promise<PrintQue
   return { job: null, waitMs: waiting.rows[0]!.waitMs }
 }
 
-/** What nobody could print in time turns up among the failures, where people look. Gives a line for each printer. */
-export async function failStaleJobs(sql: Sql, branchId: string): Promise<string[]> {
-  const { rows } = await sql.query<{ line: string }>(
+/** Slips of one printer that nobody tries any more. */
+export interface Unprinted {
+  /** "Printer: what is wrong with it". */
+  problem: string
+  /** The numbers of the orders, where they are known. */
+  orders: string[]
+}
+
+/** What nobody could print in time turns up among the failures, where people look. */
+export async function failStaleJobs(sql: Sql, branchId: string): Promise<Unprinted[]> {
+  const { rows } = await sql.query<Unprinted>(
     `with stale as (
        update print_jobs set status = 'failed', claimed_until = null,
          may_be_copy = may_be_copy or claimed_until is not null,
          error_message = concat_ws(' — ', nullif(error_message, ''), 'Not printed within 30 minutes')
        where branch_id = $1 and status in ('queued', 'retrying') and next_attempt_at < now() - ${STALE}
          and (claimed_until is null or claimed_until <= now())
-         returning printer_id
+         returning printer_id, order_number, created_at
      )
-     select distinct name || ': Not printed within 30 minutes' as line
-     from stale join branch_printers on id = printer_id`,
+     select name || ': Not printed within 30 minutes' as problem,
+       coalesce(jsonb_agg(order_number order by stale.created_at) filter (where order_number is not null), '[]') as orders
+     from stale join branch_printers p on p.id = printer_id
+     group by p.id`,
     [branchId],
   )
-  return rows.map(({ line }) => line)
+  return rows
 }

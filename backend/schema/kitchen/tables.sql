@@ -77,8 +77,11 @@ create table print_jobs (
   claimed_by uuid,
   claimed_until timestamptz,
   may_be_copy boolean not null default false,
+  order_number text,
   created_at timestamptz not null default now()
 );
+comment on column print_jobs.order_number is 'As people call the order when its slip does not print.';
+comment on column print_jobs.created_at is 'When it was ordered, which is earlier than the row where a till had no line.';
 comment on column print_jobs.claimed_by is 'The page that printed it last, or means to. Others take over when it is late.';
 comment on column print_jobs.claimed_until is 'Set while an attempt is under way.';
 comment on column print_jobs.may_be_copy is 'An attempt ended without a word, and may have reached the paper.';

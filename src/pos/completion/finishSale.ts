@@ -1,10 +1,10 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { broadcastKdsTicket } from '@/dayend/kdsRelay'
-import { branchUsesKds } from '@/dayend/kdsUsage'
-import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { printWalletApprovalSlip } from '@/printing/slips/walletSlip'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { backendNow } from '@/terminal/backendClock'
 import { recordHDCSale } from '@/terminal/pastDay/historicalDayCapture'
+import { noteKitchenTold } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
 import { unsentLines } from '../cart/cart'
 import { kitchenTicket } from '../sale/kitchenTicket'
@@ -13,7 +13,7 @@ import type { Till } from '../till/till'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
 import { noteFirstSale } from './firstSale'
 import { tellLoyalty } from './loyaltyNews'
-import { printKitchenAfterPayment } from './printKitchen'
+import { hasKitchen, printKitchenAfterPayment } from './printKitchen'
 import { autoPrintReceipt } from './printSaleReceipt'
 import { saleReceipt } from './saleReceipt'
 import { tellSaleDone } from './tellChange'
@@ -45,16 +45,14 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
   await Promise.all([
     autoPrintReceipt(sale, result, receipt),
     printApprovalSlips(till, sale, receipt),
-    tellKitchen(sale, result),
+    tellKitchen(sale, result).then(() => noteKitchenTold(clientSaleId)),
   ])
 }
 
 async function tellKitchen({ snapshot }: AcceptedSale, { offline, saleId, orderNumber }: SaleResult) {
   const lines = unsentLines(snapshot.cart)
   const branchId = snapshot.session.branch_id
-  // Without a line the receipt printer stands in for the kitchen's, and a butchery has no kitchen.
-  const hasKitchen = branchUsesKds(branchId) || loadCachedKitchenPrinters(branchId).length > 0
-  if (lines.length === 0 || !hasKitchen) return
+  if (lines.length === 0 || !hasKitchen(branchId)) return
   const ticket = kitchenTicket(
     {
       branchId,
@@ -62,13 +60,14 @@ async function tellKitchen({ snapshot }: AcceptedSale, { offline, saleId, orderN
       orderNumber,
       tableNumber: snapshot.selectedTable?.table_number,
       orderType: snapshot.orderType,
-      sentAt: new Date(),
+      waiterName: snapshot.activeWaiter?.full_name,
+      sentAt: backendNow(),
     },
     lines,
   )
   // The queue has shown its own ticket.
   if (!offline) broadcastKdsTicket(ticket)
-  await printKitchenAfterPayment(ticket, snapshot.activeWaiter?.full_name, offline)
+  await printKitchenAfterPayment(ticket, { offline })
 }
 
 async function printApprovalSlips(

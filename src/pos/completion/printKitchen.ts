@@ -1,25 +1,32 @@
+import { branchUsesKds } from '@/dayend/kdsUsage'
+import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
 import type { KitchenTicket } from '../sale/kitchenTicket'
 
+/** Without a line the receipt printer stands in for the kitchen's, and a butchery has no kitchen. */
+export const hasKitchen = (branchId: string): boolean =>
+  branchUsesKds(branchId) || loadCachedKitchenPrinters(branchId).length > 0
+
 /** Prints what the kitchen has not been told of yet. */
 export async function printKitchenAfterPayment(
   { items, ...order }: KitchenTicket,
-  waiterName: string | null | undefined,
-  offline: boolean,
+  { offline, mayBeCopy }: { offline: boolean; mayBeCopy?: boolean },
 ): Promise<void> {
   try {
     const { errors, printed, skipped } = await routeKitchenTicket(
       items,
-      { ...order, waiterName },
+      { ...order, mayBeCopy },
       { forceLocal: offline },
     )
     if (errors.length > 0) {
       logTerminalActivity('print', 'Kitchen print issue after sale', { errors, printed, skipped }, 'warn')
       // A shop without any kitchen printer would else be told so at every sale.
-      if (skipped < items.length) reportPrintIssue(errors, order.orderNumber)
+      if (skipped < items.length) {
+        reportPrintIssue(errors.map((problem) => ({ problem, orders: [order.orderNumber] })))
+      }
     } else if (offline) {
       const level = printed > 0 ? 'success' : 'warn'
       const message = `Offline kitchen print finished — ${order.orderNumber}`

@@ -13,6 +13,7 @@ import type { Till } from '../till/till'
 import type { AcceptedSale, SaleReply, SaleResult } from './acceptedSale'
 import { finishSale } from './finishSale'
 import { nextOfflineNumber } from './offlineNumber'
+import { claimSale } from './owedSlips'
 import { sendWaitingSoon } from './sendWaiting'
 
 /**
@@ -25,9 +26,11 @@ const PROBE = { timeoutMs: 5000, recentSuccessMs: 180_000 }
 
 /** Brings an accepted sale to the backend, or leaves it to the queue, and does all that follows. Never fails. */
 export async function settleSale(till: Till, sale: AcceptedSale): Promise<void> {
+  const claim = claimSale(sale.snapshot.clientSaleId)
   const reply = sale.reply ?? (await send(till, sale))
   const result = reply ? await noteArrival(sale, reply) : await leaveToQueue(till, sale)
   await finishSale(till, sale, result)
+  void claim.then((release) => release())
 }
 
 async function mayBeOnline(till: Till): Promise<boolean> {
@@ -71,7 +74,7 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
   const known = { id: saleId, order_number, invoice_number, created_at: queuedAt.toISOString() }
   await mirrorSaleToCache({ ...rows.sale, ...known }, rows.sale_items, rows.pos_payments)
   // Not before: the device must know of the sale at every moment, or a crash brings its cart back.
-  if (queued) await forgetArrived([queued])
+  if (queued) await forgetArrived([{ ...queued, sale: { ...queued.sale, order_number } }])
   return { offline: false, saleId, orderNumber: order_number, invoiceNumber: invoice_number, loyalty }
 }
 
@@ -80,7 +83,7 @@ async function leaveToQueue(till: Till, sale: AcceptedSale): Promise<SaleResult>
   const orderNumber = await nextOfflineNumber(till.read().place, capture)
   const record = offlineSaleRecord(rows, snapshot, { orderNumber, queuedAt })
   try {
-    await keepOfflineSale(record)
+    await keepOfflineSale(record, { isKitchenOwed: true })
   } catch (error) {
     // It stands there since Pay. Only the number on the slip is not written with it.
     console.error('[POS] offline number not kept:', error)

@@ -160,7 +160,8 @@ async function keepOnDevice(
 ): Promise<Pick<AcceptedSale, 'record' | 'queued'> & { reply?: SaleReply }> {
   const record = offlineSaleRecord(sale.rows, sale.snapshot, { orderNumber: null, queuedAt: sale.queuedAt })
   try {
-    return { record, queued: await keepOfflineSale(record, { isOnItsWay: true }) }
+    const keeping = { isOnItsWay: true, isKitchenOwed: true }
+    return { record, queued: await keepOfflineSale(record, keeping) }
   } catch (error) {
     if (!navigator.onLine) throw error
     const reply = await syncSaleViaProxy(record.sale.branch_id, record).catch(() => {

@@ -25,6 +25,7 @@ export interface KitchenTicket {
   orderNumber: string
   tableNumber?: string
   orderType: string
+  waiterName?: string
   items: KitchenTicketItem[]
   sentAt: string
   /** These three only on the ticket of a queued sale. */
@@ -64,6 +65,7 @@ export interface KitchenOrder {
   orderNumber?: string | null
   tableNumber?: string | null
   orderType: string
+  waiterName?: string | null
   sentAt: Date
 }
 
@@ -75,6 +77,7 @@ export function kitchenTicket(order: KitchenOrder, lines: readonly CartLine[]): 
     orderNumber: order.orderNumber || `#${order.saleId.slice(0, 8).toUpperCase()}`,
     tableNumber: order.tableNumber ?? undefined,
     orderType: order.orderType,
+    waiterName: order.waiterName ?? undefined,
     sentAt: order.sentAt.toISOString(),
     items: lines
       .filter((line) => !isRefundLine(line))

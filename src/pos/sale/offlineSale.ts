@@ -45,6 +45,7 @@ export function offlineSaleRecord(
       orderNumber,
       tableNumber: snapshot.selectedTable?.table_number,
       orderType: snapshot.orderType,
+      waiterName: snapshot.activeWaiter?.full_name,
       sentAt: queuedAt,
     },
     unsent,

@@ -12,6 +12,7 @@ import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { ignoreSecondTaps } from '@/ui/secondTap'
 import { notify } from '@/ui/toast'
+import { printOwedSlips } from '../completion/owedSlips'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
 import { resetBrowsing } from './afterSale'
@@ -291,6 +292,7 @@ function keepCart(till: Till) {
   const release = claimCart(till)
   void recoverAutosavedCart(till)
   resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
+  printOwedSlips(till).catch((error) => console.warn('[POS] slips of earlier sales not read:', error))
   const ends = [till.cart.subscribe(saveSoon), onChange(till, ({ sale }) => sale, saveSoon)]
   window.addEventListener('pagehide', save)
   window.addEventListener('beforeunload', onUnload)

@@ -15,6 +15,10 @@ export interface KitchenTicketContext {
   /** Large print for what is fetched or delivered: "COLLECTION" and "18:30". */
   collectionLabel?: string
   collectionTime?: string
+  /** When it was ordered; now, unless it says otherwise. */
+  sentAt?: string
+  /** The kitchen may have it already. */
+  mayBeCopy?: boolean
 }
 
 /** The slip of one station, without its cut. */
@@ -32,7 +36,7 @@ export function renderKitchenSlip(
     waiterName: context.waiterName,
     collectionLabel: context.collectionLabel,
     collectionTime: context.collectionTime,
-    time: clockTime(),
+    time: clockTime(context.sentAt),
     items,
   }
   return renderToEscPos(addCollectionBlocks(blocks, context), { width, data })

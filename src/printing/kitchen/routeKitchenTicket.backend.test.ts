@@ -90,6 +90,27 @@ it('prints each line where it is made, in the design of the company', async () =
   expect(paper(receipts)).not.toContain('SOUP')
 })
 
+it.each([false, true])(
+  'leaves to the print queue what a printer refuses (by itself: %s)',
+  async (forceLocal) => {
+    const pass = await newPrinter('Pass', 'kitchen')
+    await refreshBranchPrinters(tenant.branchId)
+    pass.state = 'out of paper'
+    const results = await Promise.all(
+      ['Soup', 'Stew'].map((name) =>
+        routeKitchenTicket([dish(name)], { ...order(), mayBeCopy: name === 'Stew' }, { forceLocal }),
+      ),
+    )
+    expect(results).toMatchObject([
+      { printed: 1, errors: [] },
+      { printed: 1, errors: [] },
+    ])
+    pass.state = 'ready'
+    await vi.waitFor(() => expect(pass.prints).toHaveLength(2), 10_000)
+    expect(paper(pass).match(/POSSIBLE COPY/g)).toHaveLength(1)
+  },
+)
+
 it('says so when there is no printer, and prints nothing of a past day', async () => {
   const none = 'No cached kitchen printer or terminal thermal printer available offline'
   expect(await routeKitchenTicket([dish('Soup')], order())).toEqual({

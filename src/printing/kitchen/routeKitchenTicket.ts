@@ -9,7 +9,7 @@ import { getActivePrinter } from '../activePrinter'
 import { type BranchPrinter, cacheKitchenPrinters, loadCachedKitchenPrinters } from '../branchPrinters'
 import { connectionOf } from '../connection'
 import { printDebugLog } from '../printDebugLog'
-import { printQueue } from '../queue/printQueue'
+import { type PrintJobDescriptor, printQueue } from '../queue/printQueue'
 import { loadTemplate } from '../templates/loadTemplate'
 import type { KitchenItem } from '../templates/slipRecord'
 import { defaultTemplate, type SlipTemplate, type SlipType } from '../templates/slipTemplates'
@@ -87,13 +87,8 @@ async function printOnStations(
     try {
       const template = await templateOf(slipTypeOf(printer), tenantId, context.branchId)
       const payload = renderKitchenSlip(template, printer.name, context, lines)
-      if (hasLocalRoute(printer)) {
-        await printKitchenSlipDirect(printer, payload)
-        logSlip('kitchen.directOk', `Kitchen slip printed directly on ${printer.name}`, context, lines)
-      } else {
-        const { branchId } = context
-        await printQueue.enqueue({ branchId, printerId: printer.id, jobType: 'kitchen_order', payload })
-      }
+      if (hasLocalRoute(printer)) await printDirectOrQueue(printer, payload, context, lines)
+      else await printQueue.enqueue(queueJob(printer, payload, context))
       result.printed++
     } catch (error) {
       result.errors.push(`${printer.name}: ${messageOf(error)}`)
@@ -101,6 +96,37 @@ async function printOnStations(
   }
   return result
 }
+
+async function printDirectOrQueue(
+  printer: BranchPrinter,
+  payload: string,
+  context: KitchenTicketContext,
+  lines: readonly KitchenItem[],
+): Promise<void> {
+  try {
+    await printKitchenSlipDirect(printer, copyMark(context.mayBeCopy) + payload)
+    logSlip('kitchen.directOk', `Kitchen slip printed directly on ${printer.name}`, context, lines)
+  } catch (error) {
+    printDebugLog.append('kitchen.directFail', `${printer.name} left to the print queue`, error, 'warn')
+    await printQueue.takeOver(queueJob(printer, payload, context), error)
+  }
+}
+
+const queueJob = (
+  { id }: Pick<BranchPrinter, 'id'>,
+  payload: string,
+  { branchId, orderNumber, sentAt, mayBeCopy }: KitchenTicketContext,
+): PrintJobDescriptor => ({
+  branchId,
+  printerId: id,
+  jobType: 'kitchen_order',
+  payload,
+  orderNumber,
+  orderedAt: sentAt,
+  mayBeCopy,
+})
+
+const copyMark = (mayBeCopy = false) => (mayBeCopy ? POSSIBLE_COPY : '')
 
 const logSlip = (
   stage: string,
@@ -172,33 +198,77 @@ async function printKitchenSlipsLocally(
   }
   const facts = { reason, branchId: context.branchId, printers: printers.length, items: items.length }
   printDebugLog.append('kitchen.localStart', 'Printing kitchen slips directly from terminal', facts, 'warn')
-  const unprinted = new Set<KitchenItem>()
-  let mayBeCopy = false
+  const failed: FailedSlip[] = []
   for (const { printer, items: lines } of groupItemsByPrinter(printers, items)) {
+    const template = defaultTemplate(slipTypeOf(printer))
+    const payload = renderKitchenSlip(template, printer.name, context, lines)
     try {
-      const template = defaultTemplate(slipTypeOf(printer))
-      await printKitchenSlipDirect(printer, renderKitchenSlip(template, printer.name, context, lines))
+      await printKitchenSlipDirect(printer, copyMark(context.mayBeCopy) + payload)
       result.printed++
       logSlip('kitchen.localOk', `Kitchen slip printed locally on ${printer.name}`, context, lines)
     } catch (error) {
-      result.errors.push(`${printer.name}: ${messageOf(error)}`)
       const message = `Local kitchen print failed on ${printer.name}`
       printDebugLog.append('kitchen.localFail', message, error, 'error')
-      for (const line of lines) unprinted.add(line)
-      mayBeCopy ||= mayHavePrinted(error)
+      failed.push({ printer, payload, lines, error })
     }
   }
-  if (unprinted.size > 0 && cached.length > 0 && thermal) {
-    const lines = items.filter((item) => unprinted.has(item))
-    try {
-      const slip = renderKitchenSlip(defaultTemplate('kitchen'), 'OFFLINE KITCHEN', context, lines)
-      await printKitchenSlipDirect(thermal, (mayBeCopy ? POSSIBLE_COPY : '') + slip)
-      result.printed++
-      const message = 'All kitchen items printed on terminal thermal fallback'
-      logSlip('kitchen.localFallbackOk', message, context, lines)
-    } catch (error) {
-      result.errors.push(`${thermal.name}: ${messageOf(error)}`)
-    }
-  }
-  return result
+  if (failed.length === 0) return result
+  // The queue knows the branch's own printers only.
+  if (cached.length === 0) return { ...result, errors: failed.map(describeFailure) }
+  const rest = await printElsewhere(failed, thermal, context)
+  return { ...result, printed: result.printed + rest.printed, errors: rest.errors }
 }
+
+/** Brings what the kitchen's printers didn't take to the terminal's own, or else to the print queue. */
+async function printElsewhere(
+  failed: readonly FailedSlip[],
+  thermal: KitchenPrinter | null,
+  context: KitchenTicketContext,
+): Promise<Pick<KitchenRouteResult, 'printed' | 'errors'>> {
+  const mayBeCopy = context.mayBeCopy || failed.some(({ error }) => mayHavePrinted(error))
+  const lines = failed.flatMap((slip) => slip.lines)
+  const fallback = thermal && (await printOnThermal(thermal, lines, { ...context, mayBeCopy }))
+  if (fallback === 'printed') return { printed: 1, errors: failed.map(describeFailure) }
+  const isOnThermal = fallback !== null && mayHavePrinted(fallback.error)
+  const order = { ...context, mayBeCopy: context.mayBeCopy || isOnThermal }
+  const waiting = await Promise.all(failed.map((slip) => isLeftWaiting(slip, order)))
+  const errors = failed.filter((_, at) => waiting[at]).map(describeFailure)
+  if (errors.length > 0 && fallback) errors.push(describeFailure(fallback))
+  return { printed: waiting.filter((isWaiting) => !isWaiting).length, errors }
+}
+
+interface Failure {
+  printer: KitchenPrinter
+  error: unknown
+}
+
+interface FailedSlip extends Failure {
+  payload: string
+  lines: readonly KitchenItem[]
+}
+
+const describeFailure = ({ printer, error }: Failure) => `${printer.name}: ${messageOf(error)}`
+
+/** One slip for all that the kitchen's printers didn't take. */
+async function printOnThermal(
+  thermal: KitchenPrinter,
+  lines: readonly KitchenItem[],
+  context: KitchenTicketContext,
+): Promise<'printed' | Failure> {
+  try {
+    const slip = renderKitchenSlip(defaultTemplate('kitchen'), 'OFFLINE KITCHEN', context, lines)
+    await printKitchenSlipDirect(thermal, copyMark(context.mayBeCopy) + slip)
+    const message = 'All kitchen items printed on terminal thermal fallback'
+    logSlip('kitchen.localFallbackOk', message, context, lines)
+    return 'printed'
+  } catch (error) {
+    return { printer: thermal, error }
+  }
+}
+
+/** False once the print queue has the slip. Else it waits on this device, and somebody has to know. */
+const isLeftWaiting = ({ printer, payload, error }: FailedSlip, context: KitchenTicketContext) =>
+  printQueue.takeOver(queueJob(printer, payload, context), error).then(
+    () => false,
+    () => true,
+  )

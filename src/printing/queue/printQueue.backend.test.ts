@@ -15,7 +15,7 @@ import {
 } from '../../../backend/testing'
 import { cacheAllBranchPrinters } from '../branchPrinters'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
-import { PrintQueue } from './printQueue'
+import { type PrintJobDescriptor, PrintQueue } from './printQueue'
 
 const net = vi.hoisted(() => ({
   client: null as unknown as Client,
@@ -26,9 +26,15 @@ vi.mock('@/core/backendClient', () => ({
     return net.client
   },
 }))
-const told = vi.hoisted(() => [] as unknown[])
+const told = vi.hoisted(() => [] as string[])
+let closeNotice = () => {}
 vi.mock('@/ui/toast', () => ({
-  notify: { warning: (_: string, { description }: { description: string }) => told.push(description) },
+  notify: {
+    warning: (_: string, notice: { description: string; onDismiss: () => void }) => {
+      told.push(notice.description)
+      closeNotice = notice.onDismiss
+    },
+  },
 }))
 
 let backend: Backend
@@ -55,6 +61,7 @@ const allowAttempts = (count: number) =>
   backend.context.db.exec(`alter table print_jobs alter max_attempts set default ${count}`)
 
 beforeEach(async () => {
+  closeNotice()
   told.length = 0
   await allowAttempts(1)
   tenant = await newTenant(backend)
@@ -99,10 +106,11 @@ async function newTill() {
   const queue = new PrintQueue()
   return {
     storage,
-    print: (printerId: string, payload: string) =>
+    print: (printerId: string, payload: string, order: Partial<PrintJobDescriptor> = {}) =>
       storages.run(storage, () =>
-        queue.enqueue({ branchId: tenant.branchId, printerId, jobType: 'kitchen_order', payload }),
+        queue.enqueue({ branchId: tenant.branchId, printerId, jobType: 'kitchen_order', payload, ...order }),
       ),
+    sendWaiting: () => storages.run(storage, () => queue.sendWaiting()),
     retry: (jobId: string, printerId?: string) =>
       storages.run(storage, () => queue.retryJob(jobId, printerId)),
     lookAround: () => storages.run(storage, () => queue.lookAround(tenant.branchId)),
@@ -116,6 +124,7 @@ interface Job {
   attempts: number
   error_message: string | null
   printer_id: string
+  created_at: string
 }
 const jobs = () => rows<Job>('select * from print_jobs where branch_id = $1 order by created_at, id')
 const tickets = () =>
@@ -163,13 +172,17 @@ describe('a job of the print queue', () => {
     broken.device.state = 'out of paper'
     await allowAttempts(3)
     const till = await newTill()
-    await Promise.all(['one', 'two', 'three'].map((text) => till.print(broken.id, text)))
+    await Promise.all(
+      ['one', 'two', 'three'].map((text) => till.print(broken.id, text, { orderNumber: `CPT-${text}` })),
+    )
     await settled()
     const message = 'Printer error (code: 524288) — check paper/cover/cutter'
     const failed = { status: 'failed', attempts: 3, error_message: message }
     expect(await jobs()).toMatchObject([failed, failed, failed])
     // A slip that was queued after the first had failed also fails after it, in the same notice.
-    await vi.waitFor(() => expect(new Set(told)).toEqual(new Set([`Kitchen: ${message}`])))
+    await vi.waitFor(() =>
+      expect(told.at(-1)).toMatch(/^Orders (one|two|three), (one|two|three), (one|two|three) — Kitchen: /),
+    )
     // A till without a person signed in has to raise it all the same.
     expect(await tickets()).toMatchObject([
       { created_by: null, description: expect.stringContaining(message) },
@@ -196,10 +209,42 @@ describe('a job of the print queue', () => {
     await other.lookAround()
     expect(await jobs()).toMatchObject([{ status: 'printed' }])
     expect(kitchen.device.prints).toHaveLength(1)
+  })
 
+  it('waits on its device without a line, and arrives with the time of its order', async () => {
+    const [kitchen, removed] = [await newPrinter('Kitchen'), await newPrinter('Grill')]
+    const till = await newTill()
+    const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000)
+    const order = (printerId: string, name: string, minutes = 0) =>
+      till.print(printerId, name, {
+        orderNumber: `CPT-${name}`,
+        orderedAt: minutesAgo(minutes).toISOString(),
+      })
     net.line = 'cut'
     kitchen.device.state = 'out of paper'
-    await expect(till.print(kitchen.id, 'lost')).rejects.toThrow('check paper')
+    removed.device.state = 'hangs up'
+    await expect(order(kitchen.id, 'soup', 20)).rejects.toThrow('check paper')
+    await expect(order(kitchen.id, 'stew', 40)).rejects.toThrow('check paper')
+    await expect(order(removed.id, 'steak')).rejects.toThrow('closed')
+    await rows('delete from branch_printers where id = $1 returning id', [removed.id])
+    kitchen.device.state = 'ready'
+    expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 1 })
+
+    net.line = 'works'
+    expect(await till.sendWaiting()).toEqual({ synced: 2, failed: 1 })
+    await settled()
+    expect(kitchen.device.prints).toEqual([expect.stringMatching(/^soup/)])
+    const [stew, soup] = await jobs()
+    expect([stew, soup]).toMatchObject([
+      { payload: 'stew', status: 'failed' },
+      { payload: 'soup', status: 'printed' },
+    ])
+    expect(new Date(stew!.created_at).getTime()).toBeLessThan(minutesAgo(39).getTime())
+    expect(told.at(-1)!.split('\n').sort()).toEqual([
+      'Order steak — This branch has no such printer.',
+      'Order stew — Kitchen: Not printed within 30 minutes',
+    ])
+    expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 0 })
   })
 
   it('that a till has left behind is taken over once, and says that it may be a copy', async () => {

@@ -1,16 +1,19 @@
 import { backendClient } from '@/core/backendClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
+import { backendNow } from '@/terminal/backendClock'
+import type { SyncCounts } from '@/terminal/queue/queueRecords'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
 import { reportPrintIssue } from '../kitchen/reportPrintIssue'
-import { messageOf, POSSIBLE_COPY } from '../kitchen/slipPrinter'
+import { mayHavePrinted, messageOf, POSSIBLE_COPY } from '../kitchen/slipPrinter'
 import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
 import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
 import { reachablePrinters } from './reachablePrinters'
+import { forgetWaitingJob, keepWaitingJob, type PrintJob, readWaitingJobs } from './waitingJobs'
 
 export interface PrintJobDescriptor {
   branchId: string
@@ -19,6 +22,12 @@ export interface PrintJobDescriptor {
   jobType: 'kitchen_order' | 'report'
   /** Printer commands, one character for each byte. */
   payload: string
+  /** For the people who wait, should it not print. */
+  orderNumber?: string | null
+  /** Slips that come too late are reported instead of printed. Now, unless it says otherwise. */
+  orderedAt?: string
+  /** The kitchen may have it already. */
+  mayBeCopy?: boolean
 }
 
 /** JSON in the database has no place for NUL. */
@@ -48,15 +57,15 @@ export class PrintQueue {
   private readonly unrecorded = new Map<string, Promise<void>>()
   private readonly alarms = new Map<string, ReturnType<typeof setTimeout>>()
 
-  /** Gives the job's id once it was tried, or waits its turn. Throws only for one that nobody will try again. */
+  /**
+   * Gives the job's id once it was tried, or waits its turn. Throws what is wrong with the printer when the job has to
+   * wait on this device: nobody knows when it prints then.
+   */
   async enqueue(descriptor: PrintJobDescriptor): Promise<string> {
-    const { branchId, printerId, jobType, payload } = descriptor
-    if (!payload) throw new Error('Nothing to print')
-    const id = newId()
+    const job = newJob(descriptor)
+    const { id, branchId, printerId } = job
     const take = this.reserve(printerId)
-    const job = { id, printerId, jobType, payload: encodePayload(payload) }
-    const fields = { job, pageId: this.pageId, take }
-    const reply = await this.ask('queue_print_job', branchId, fields, QUEUE_LIMIT_MS).catch((error) => {
+    const reply = await this.hand(job, take, QUEUE_LIMIT_MS).catch((error) => {
       console.warn('[printQueue] cloud log skipped (offline) — printing locally:', error)
       return null
     })
@@ -71,11 +80,58 @@ export class PrintQueue {
       // The backend may have the job all the same, and would give it to another till.
       notePrinted(branchId, id)
       return id
+    } catch (error) {
+      await keep({ ...job, mayBeCopy: job.mayBeCopy || mayBeOut(error) })
+      throw error
     } finally {
       this.unrecorded.delete(id)
       if (take) this.busy.delete(printerId)
       this.wake(branchId, printerId, ASK_AGAIN_MS)
     }
+  }
+
+  /** Takes over what this till could not print by itself. Throws that failure as `enqueue` does. */
+  async takeOver(descriptor: PrintJobDescriptor, failure: unknown): Promise<void> {
+    const { branchId, printerId, mayBeCopy } = descriptor
+    const job = newJob({ ...descriptor, mayBeCopy: mayBeCopy || mayBeOut(failure) })
+    await keep(job)
+    try {
+      await this.handOver(job, QUEUE_LIMIT_MS)
+    } catch (error) {
+      console.warn('[printQueue] a job waits on this device', error)
+      this.wake(branchId, printerId, ASK_AGAIN_MS)
+      throw failure
+    }
+  }
+
+  /** Gives the backend what waits on this device, and prints it where it isn't too late. */
+  async sendWaiting(): Promise<SyncCounts> {
+    const counts = { synced: 0, failed: 0 }
+    for (const job of await readWaitingJobs()) {
+      try {
+        await this.handOver(job)
+        counts.synced++
+      } catch (error) {
+        counts.failed++
+        if (isUnanswered(error)) break
+        // Its printer was removed, or this terminal has moved, and the order is still one that nobody cooks.
+        reportPrintIssue([{ problem: messageOf(error), orders: job.orderNumber ? [job.orderNumber] : [] }])
+        await forgetWaitingJob(job.id)
+      }
+    }
+    return counts
+  }
+
+  private async handOver(job: PrintJob, timeoutMs?: number): Promise<void> {
+    await this.hand(job, false, timeoutMs)
+    await forgetWaitingJob(job.id)
+    this.wake(job.branchId, job.printerId, 0)
+  }
+
+  private hand({ branchId, orderedAt, ...job }: PrintJob, take: boolean, timeoutMs?: number) {
+    const waitedMs = Math.max(0, backendNow().getTime() - Date.parse(orderedAt))
+    const fields = { job: { ...job, waitedMs }, pageId: this.pageId, take }
+    return this.ask('queue_print_job', branchId, fields, timeoutMs)
   }
 
   /** Begins again with a job that failed, on another printer where one is named. */
@@ -160,7 +216,9 @@ export class PrintQueue {
     const fields = { pageId: this.pageId, printerIds, printed, failed }
     const reply = await this.ask('next_print_job', branchId, fields)
     if (printed.length > 0) forgetPrinted(branchId, printed)
-    if (reply.gaveUp?.length) reportPrintIssue(reply.gaveUp)
+    // A backend of an earlier release names no orders.
+    const issues = reply.unprinted ?? reply.gaveUp.map((problem) => ({ problem, orders: [] }))
+    if (issues.length > 0) reportPrintIssue(issues)
     return reply
   }
 
@@ -186,14 +244,14 @@ export class PrintQueue {
     let failed = lastFailure
     for (;;) {
       try {
+        await this.sendWaiting().catch((error) => console.warn('[printQueue] waiting jobs not read', error))
         const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
         if (movedTo) this.wake(branchId, movedTo, 0)
         if (!job) return this.release(branchId, printerId, waitMs)
         failed = await this.attempt(branchId, job)
       } catch (error) {
-        const isOver = error instanceof ServerFunctionError && error.kind !== 'connection'
         console.warn('[printQueue] the queue could not be asked', error)
-        if (isOver) return this.release(branchId, printerId, null)
+        if (!isUnanswered(error)) return this.release(branchId, printerId, null)
         await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS))
       }
     }
@@ -210,8 +268,7 @@ export class PrintQueue {
       if (!isOnPaper)
         await printOnPrinter(job.printer, (isCopy ? POSSIBLE_COPY : '') + decodePayload(job.payload))
     } catch (error) {
-      const mayHavePrinted = error instanceof QueuedPrintError && error.mayHavePrinted
-      return { jobId: job.id, error: messageOf(error), mayHavePrinted }
+      return { jobId: job.id, error: messageOf(error), mayHavePrinted: mayBeOut(error) }
     }
     notePrinted(branchId, job.id)
     return null
@@ -222,12 +279,29 @@ type PrintQueueReply = Omit<ActionReply<'queue_print_job'>, 'ok'>
 type TakenPrintJob = NonNullable<PrintQueueReply['job']>
 type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>
 
-async function printUnrecorded({ branchId, printerId, payload }: PrintJobDescriptor): Promise<void> {
+function newJob(descriptor: PrintJobDescriptor): PrintJob {
+  const { payload, orderedAt = backendNow().toISOString(), ...job } = descriptor
+  if (!payload) throw new Error('Nothing to print')
+  return { id: newId(), payload: encodePayload(payload), orderedAt, ...job }
+}
+
+/** A device that can't keep it has at least told its people. */
+const keep = (job: PrintJob) =>
+  keepWaitingJob(job).catch((error) => console.error('[printQueue] a job could not be kept', error))
+
+const mayBeOut = (error: unknown) =>
+  error instanceof QueuedPrintError ? error.mayHavePrinted : mayHavePrinted(error)
+
+const isUnanswered = (error: unknown) =>
+  !(error instanceof ServerFunctionError) || error.kind === 'connection'
+
+async function printUnrecorded(job: PrintJobDescriptor): Promise<void> {
+  const { branchId, printerId, jobType, mayBeCopy } = job
   const printer =
     loadCachedBranchPrinterById(printerId) ??
     loadCachedKitchenPrinters(branchId).find(({ id }) => id === printerId)
   if (!printer) throw new Error('Printer not found (cloud + cache miss)')
-  await printOnPrinter(printer, payload)
+  await printOnPrinter(printer, (mayBeCopy && jobType === 'kitchen_order' ? POSSIBLE_COPY : '') + job.payload)
 }
 
 async function branchOf(jobId: string): Promise<string> {

@@ -7,6 +7,8 @@ import {
   restoreAccountCharges,
   syncPendingAccountCharges,
 } from '@/pos/sale/offlineAccountCharges'
+import { printQueue } from '@/printing/queue/printQueue'
+import { readWaitingJobs } from '@/printing/queue/waitingJobs'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
 import { syncQueuedDrawerPayouts } from '../cashup/offlineDrawerPayouts'
 import { markSyncSuccess } from '../connectivity/syncStaleness'
@@ -35,6 +37,8 @@ const NOTHING: SyncCounts = { synced: 0, failed: 0 }
  * were made in and the member they were made for, and a day end closes over all of them. Whoever adds a kind of operation adds its uploader here.
  */
 const STAGES = {
+  // Guests wait for these.
+  prints: () => printQueue.sendWaiting(),
   sessions: syncPendingSessions,
   members: syncNewMembers,
   sales: uploadQueuedSales,
@@ -85,8 +89,8 @@ export async function isAnythingWaiting(): Promise<boolean> {
   const queue = await readWholeQueue()
   if (queue.some((record) => isWaiting(record) || ORDER_KINDS.includes(record.kind))) return true
   await restoreAccountCharges()
-  const audits = await waitingAudits()
-  if (pendingAccountCharges().length + getPendingHDCSyncCount() + audits.length > 0) return true
+  const notes = [...(await waitingAudits()), ...(await readWaitingJobs())]
+  if (pendingAccountCharges().length + getPendingHDCSyncCount() + notes.length > 0) return true
   const others = await Promise.all(
     OWN_STORES.map((store) => offlineStorage.getAll<{ status?: string }>(store)),
   )
@@ -109,6 +113,7 @@ export function drainAll(): Promise<DrainReport> {
 async function drain(): Promise<DrainReport> {
   const report: DrainReport = {
     online: await probeConnectivity(PROBE),
+    prints: NOTHING,
     sessions: NOTHING,
     members: NOTHING,
     sales: { ...NOTHING, needsReview: 0 },

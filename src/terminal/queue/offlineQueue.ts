@@ -42,11 +42,16 @@ function queuedAs(id: string, record: OfflineSaleRecord, fingerprint: string): Q
 interface Keeping {
   /** It goes to the backend at once: the kitchen hears of it when it is known how that went. */
   isOnItsWay?: boolean
+  /** Its slips are printed behind it. Should the page end before, the next one does it. */
+  isKitchenOwed?: boolean
 }
 
 /** Keeps a sale until the backend holds all of it. Throws when the device's store does not take it. */
 export async function queueOfflineSale(record: OfflineSaleRecord, keeping?: Keeping): Promise<QueuedSale> {
-  const queued = await queuedSale(record, keeping)
+  const sale = await queuedSale(record, keeping)
+  // What is entered for a past day was eaten long ago.
+  const isOwed = keeping?.isKitchenOwed && sale.kitchen_ticket && !sale.sale.is_historical_capture
+  const queued: QueuedSale = isOwed ? { ...sale, kitchen_owed: true } : sale
   const storing = offlineStorage.set(STORES.PENDING_SALES, queued)
   // While the disk works. It may well be noted for nothing.
   notePending()

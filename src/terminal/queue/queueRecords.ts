@@ -45,6 +45,8 @@ export interface QueuedSale extends OfflineSaleRecord, QueueFields {
   fingerprint: string
   status: QueueStatus
   discarded?: DiscardedSale
+  /** No slip has told the kitchen of it yet. Stays with the sale until one has, also when the backend holds it. */
+  kitchen_owed?: true
 }
 
 export interface QueuedCashSession extends QueueFields {
@@ -188,9 +190,22 @@ export async function noteSales(
     const { attempts, status, last_error, updated_at } = record
     return isQueuedAnew(record, current)
       ? { ...current, attempts, status, last_error, updated_at }
-      : { ...record, receipt: current.receipt ?? record.receipt }
+      : { ...record, receipt: current.receipt ?? record.receipt, kitchen_owed: current.kitchen_owed }
   })
   return noted
+}
+
+/** For a sale whose slips are on paper, in the print queue, or named to somebody. */
+export async function noteKitchenTold(id: string): Promise<void> {
+  try {
+    await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, [id], (current) => {
+      if (!current?.kitchen_owed) return undefined
+      return current.synced ? null : { ...current, kitchen_owed: undefined }
+    })
+  } catch (error) {
+    // The till's next start prints them again, and says so on them.
+    console.warn('[offlineQueue] printed slips not noted', id, error)
+  }
 }
 
 /** The store says more of the sale than what was read of it before. */

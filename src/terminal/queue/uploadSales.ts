@@ -156,9 +156,13 @@ export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<voi
   }
   removeEmergencySales(ids)
   try {
-    await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, ids, (current, id) =>
-      current && isQueuedAnew(byId.get(id)!, current) ? undefined : null,
-    )
+    await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, ids, (current, id) => {
+      const sale = byId.get(id)!
+      if (!current) return null
+      if (isQueuedAnew(sale, current)) return undefined
+      const isOwed = sale.kitchen_owed && current.kitchen_owed
+      return isOwed ? { ...current, sale: sale.sale, status: 'synced', synced: true } : null
+    })
     // The kitchen's screens read the backend's rows from now on.
     await offlineStorage.update(STORES.KITCHEN_TICKETS, tickets, () => null)
   } catch (error) {

@@ -143,7 +143,8 @@ export function newDevice(backend: Backend, { hasLocks = true } = {}): Device {
   return device
 }
 
-const isDead = () => within.getStore()?.isDead
+/** Whether the caller runs in a tab that has ended. Timers of such tabs still go off. */
+export const isDead = () => within.getStore()?.isDead
 
 function newStorage(): Storage {
   const stored = new Map<string, string>()

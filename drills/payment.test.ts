@@ -1,13 +1,14 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
-import { newDevice } from './device'
+import { isDead, newDevice } from './device'
 import { type Random, randomFrom } from './random'
 import { openShop, type Shop } from './shop'
 
 /*
  * The power fails somewhere between the first touch of Pay and the end of the upload. Afterwards the sale is there
- * once: on the backend, or on the screen to be paid, but never both, and no wallet has paid twice.
+ * once: on the backend, or on the screen to be paid, but never both, and no wallet has paid twice. The kitchen hears of
+ * each sale, and where it may have heard before, the slip says so.
  */
 
 vi.mock('@/ui/toast', () => {
@@ -16,8 +17,16 @@ vi.mock('@/ui/toast', () => {
 })
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))
+const kitchen = vi.hoisted(() => ({
+  slips: [] as { isMarked: boolean }[],
+  isOff: () => false as boolean | undefined,
+}))
+kitchen.isOff = isDead
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
-  routeKitchenTicket: async () => ({ printed: 0, skipped: 0, errors: [] }),
+  routeKitchenTicket: async (_: unknown, { mayBeCopy = false }: { mayBeCopy?: boolean }) => {
+    if (!kitchen.isOff()) kitchen.slips.push({ isMarked: mayBeCopy })
+    return { printed: 1, skipped: 0, errors: [] }
+  },
 }))
 
 const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
@@ -29,6 +38,8 @@ const STEPS = 14
 let backend: Backend
 beforeAll(async () => {
   backend = await startTestBackend()
+  // Only now: the embedded database would take itself to be in a browser.
+  vi.stubGlobal('location', { origin: 'http://till', hostname: 'till' })
   for (const method of ['warn', 'info', 'error'] as const) {
     if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
   }
@@ -40,8 +51,10 @@ const query = async (text: string, ...params: unknown[]) =>
 
 const loadTill = async () => ({
   ...(await import('@/pos/completion/requestPayment')),
+  ...(await import('@/pos/completion/settleSale')),
   ...(await import('@/pos/completion/submitPayment')),
   ...(await import('@/pos/completion/paymentUnderWay')),
+  ...(await import('@/pos/completion/owedSlips')),
   ...(await import('@/pos/till/autosave')),
   ...(await import('@/pos/till/testTill')),
 })
@@ -79,6 +92,8 @@ async function drill(random: Random) {
   const shop = await openShop(backend)
   const device = newDevice(backend)
   const { tenant } = shop
+  kitchen.slips.length = 0
+  await query('update branches set uses_kds = true where id = $1 returning 1', tenant.branchId)
   const identity = await trustDevice(backend, tenant)
   localStorage.setItem('terminal_session', JSON.stringify({ ...sessionOf(tenant), kind: 'pos' }))
   localStorage.setItem('terminal_device_trust', JSON.stringify({ v: 2, ...identity, issuedAt: '2027-01-01' }))
@@ -109,8 +124,7 @@ async function drill(random: Random) {
     tab.openPayment(till)
     unflushed = localStorage.getItem('tillora_autosave_cart')
     const accepted = await tab.acceptPayment(till, { paymentMethod: method })
-    const { settleSale } = await import('@/pos/completion/settleSale')
-    await settleSale(till, accepted!)
+    await tab.settleSale(till, accepted!)
   })
   await Promise.race([paying.catch(() => {}), down])
   tab.kill()
@@ -125,11 +139,18 @@ async function drill(random: Random) {
   await next.tab.run(async () => {
     await next.tab.recoverAutosavedCart(next.till)
     await next.tab.resumePayment(next.till)
+    // An installed terminal uploads before its till is open.
+    if (random.chance(0.5)) await next.tab.drain.drainAll()
+    await next.tab.printOwedSlips(next.till)
     if (next.till.cart.readCart().lines.length > 0) {
       choose(next.till)
-      await next.tab.acceptPayment(next.till, { paymentMethod: method })
+      const accepted = await next.tab.acceptPayment(next.till, { paymentMethod: method })
+      await next.tab.settleSale(next.till, accepted!)
     }
     await next.tab.drain.drainAll()
+    const told = kitchen.slips.length
+    await next.tab.printOwedSlips(next.till)
+    expect(kitchen.slips).toHaveLength(told)
   })
   const left = await next.tab.run(() => next.tab.store.offlineStorage.getAll<QueuedSale>('pending_sales'))
   const held = await query(
@@ -145,7 +166,11 @@ async function drill(random: Random) {
     'select 1000 - sum(amount)::float8 as amount from patron_wallet_transactions where wallet_id = $1',
     walletId,
   )
-  return { fatal, isWallet, left: left.length, held: held.orders!, sales, total, spent: spent.amount! }
+  return {
+    ...{ fatal, isWallet, left: left.length, held: held.orders!, sales, total, spent: spent.amount! },
+    isKitchenTold: kitchen.slips.length > 0,
+    unmarked: kitchen.slips.slice(1).filter(({ isMarked }) => !isMarked).length,
+  }
 }
 
 const sessionOf = ({ terminalId, branchId, id }: Shop['tenant']) => ({
@@ -166,6 +191,8 @@ it.each(SEEDS)('a power cut during a payment loses no sale and makes none twice 
       sales: isPaid ? 1 : 0,
       total: isPaid ? PRICE : 0,
       spent: isPaid && isWallet ? PRICE : 0,
+      isKitchenTold: isPaid,
+      unmarked: 0,
     })
   }
 })

@@ -27,10 +27,13 @@ const PROBE = { timeoutMs: 5000, recentSuccessMs: 180_000 }
 /** Brings an accepted sale to the backend, or leaves it to the queue, and does all that follows. Never fails. */
 export async function settleSale(till: Till, sale: AcceptedSale): Promise<void> {
   const claim = claimSale(sale.snapshot.clientSaleId)
-  const reply = sale.reply ?? (await send(till, sale))
-  const result = reply ? await noteArrival(sale, reply) : await leaveToQueue(till, sale)
-  await finishSale(till, sale, result)
-  void claim.then((release) => release())
+  try {
+    const reply = sale.reply ?? (await send(till, sale))
+    const result = reply ? await noteArrival(sale, reply) : await leaveToQueue(till, sale)
+    await finishSale(till, sale, result)
+  } finally {
+    void claim.then((release) => release())
+  }
 }
 
 async function mayBeOnline(till: Till): Promise<boolean> {

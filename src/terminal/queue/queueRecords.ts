@@ -22,7 +22,7 @@ interface QueueFields {
   last_error?: string | null
   created_at: string
   updated_at?: string
-  /** The backend holds it, but the device could not delete it. */
+  /** The backend holds it. It stays where the device has more to do for it, or could not delete it. */
   synced?: true
 }
 

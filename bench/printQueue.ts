@@ -33,7 +33,6 @@ async function openTill({ backend, tenant, browser, script }: Shop) {
   const { terminalId: terminal_id, branchId, customerId, deviceId } = await trustDevice(backend, tenant)
   const context = await browser.newContext()
   const page = await context.newPage()
-  await page.addInitScript({ content: script })
   await page.addInitScript(
     ([session, trust]) => {
       localStorage.setItem('terminal_session', session!)
@@ -46,6 +45,8 @@ async function openTill({ backend, tenant, browser, script }: Shop) {
   )
   // A real answer of this machine: browsers keep pages of unknown origin away from its printers.
   await page.goto(`${backend.url}/auth/v1/health`)
+  // Messages bring a style sheet along, which needs a page to stand in.
+  await page.addScriptTag({ content: script })
   return page
 }
 

@@ -8,9 +8,13 @@ export async function bundleForPage(entry: string, name: string, env: Record<str
     configFile: false,
     logLevel: 'error',
     resolve: { alias: { '@': source('') } },
-    define: Object.fromEntries(
-      Object.entries(env).map(([key, value]) => [`import.meta.env.${key}`, JSON.stringify(value)]),
-    ),
+    define: {
+      // A library keeps it for whoever builds with it, and pages have none.
+      'process.env.NODE_ENV': '"production"',
+      ...Object.fromEntries(
+        Object.entries(env).map(([key, value]) => [`import.meta.env.${key}`, JSON.stringify(value)]),
+      ),
+    },
     build: { write: false, lib: { entry: source(entry), formats: ['iife'], name } },
   })) as Rolldown.RolldownOutput[]
   return `${results[0]!.output[0].code};globalThis.${name} = ${name}`

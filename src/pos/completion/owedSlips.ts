@@ -66,7 +66,7 @@ async function tellLate(till: Till, sale: QueuedSale, ticket: KitchenTicket): Pr
     return
   }
   const problem = `Kitchen: paid at ${clockTime(ticket.sentAt)}, and the till went off before the slip was printed`
-  reportPrintIssue([{ problem, orders: [orderNumber] }])
+  reportPrintIssue([problem], orderNumber)
 }
 
 /** The number that the customer's receipt shows, if he has got one. */

@@ -24,9 +24,7 @@ export async function printKitchenAfterPayment(
     if (errors.length > 0) {
       logTerminalActivity('print', 'Kitchen print issue after sale', { errors, printed, skipped }, 'warn')
       // A shop without any kitchen printer would else be told so at every sale.
-      if (skipped < items.length) {
-        reportPrintIssue(errors.map((problem) => ({ problem, orders: [order.orderNumber] })))
-      }
+      if (skipped < items.length) reportPrintIssue(errors, order.orderNumber)
     } else if (offline) {
       const level = printed > 0 ? 'success' : 'warn'
       const message = `Offline kitchen print finished — ${order.orderNumber}`

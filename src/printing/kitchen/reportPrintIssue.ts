@@ -1,24 +1,20 @@
 import { notify } from '@/ui/toast'
 import { lastNumberSegment } from '../escpos/lines'
 
-export interface PrintIssue {
-  /** "Printer: what is wrong with it". */
-  problem: string
-  /** Numbers of the orders that it kept from the kitchen, where they are known. */
-  orders: readonly string[]
-}
-
 /** What the notice says until somebody closes it, as orders by their problem. */
 const unread = new Map<string, Set<string>>()
 
 /**
- * Tells the till that slips didn't come out. It stays until somebody closes it, and what comes meanwhile is added:
- * nobody cooks what the kitchen doesn't know of.
+ * Tells the till that slips of these orders didn't come out, each problem as "Printer: what is wrong with it". It stays
+ * until somebody closes it, and what comes meanwhile is added: nobody cooks what the kitchen doesn't know of.
  */
-export function reportPrintIssue(issues: readonly PrintIssue[]): void {
-  for (const { problem, orders } of issues) {
+export function reportPrintIssue(
+  problems: readonly string[],
+  ...orderNumbers: (string | null | undefined)[]
+): void {
+  for (const problem of problems) {
     const known = unread.get(problem) ?? new Set()
-    for (const order of orders) known.add(lastNumberSegment(order))
+    for (const number of orderNumbers) if (number) known.add(lastNumberSegment(number))
     unread.set(problem, known)
   }
   const printers = new Set([...unread.keys()].map((problem) => problem.split(': ')[0]))

@@ -115,7 +115,7 @@ export class PrintQueue {
         counts.failed++
         if (isUnanswered(error)) break
         // Its printer was removed, or this terminal has moved, and the order is still one that nobody cooks.
-        reportPrintIssue([{ problem: messageOf(error), orders: job.orderNumber ? [job.orderNumber] : [] }])
+        reportPrintIssue([messageOf(error)], job.orderNumber)
         await forgetWaitingJob(job.id)
       }
     }
@@ -218,7 +218,7 @@ export class PrintQueue {
     if (printed.length > 0) forgetPrinted(branchId, printed)
     // A backend of an earlier release names no orders.
     const issues = reply.unprinted ?? reply.gaveUp.map((problem) => ({ problem, orders: [] }))
-    if (issues.length > 0) reportPrintIssue(issues)
+    for (const { problem, orders } of issues) reportPrintIssue([problem], ...orders)
     return reply
   }
 

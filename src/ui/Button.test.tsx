@@ -208,6 +208,70 @@ describe('a touch on a Button', () => {
   })
 })
 
+describe('two fingers that overlap', () => {
+  /** Browsers click for neither of them. */
+  function overlap(first: Element, second: Element) {
+    const inFront = { element: null as Element | null }
+    document.elementFromPoint = (x) => inFront.element ?? (x === 1 ? first : second)
+    const touch = { pointerType: 'touch', cancelable: true }
+    const one = { ...touch, pointerId: ++pointer, isPrimary: true, clientX: 1 }
+    const other = { ...touch, pointerId: ++pointer, isPrimary: false, clientX: 2 }
+    return {
+      inFront,
+      land() {
+        fireEvent.pointerDown(first, one)
+        fireEvent.pointerDown(second, other)
+      },
+      swipe() {
+        fireEvent.pointerMove(second, { ...other, clientX: 90 })
+      },
+      lift() {
+        fireEvent.pointerUp(first, one)
+        fireEvent.pointerUp(second, other)
+      },
+    }
+  }
+  function twoTiles() {
+    const pressed: string[] = []
+    render(
+      <div data-rollover>
+        <Button instantTouch={false} onClick={() => pressed.push('Beer')}>
+          Beer
+        </Button>
+        <Button onClick={() => pressed.push('Wine')}>Wine</Button>
+      </div>,
+    )
+    return { pressed, beer: screen.getByText('Beer'), wine: screen.getByText('Wine') }
+  }
+
+  it('press both, in their order, whether they act on the touch or on the click', () => {
+    const { pressed, beer, wine } = twoTiles()
+    for (const [first, second] of [
+      [beer, wine],
+      [wine, beer],
+    ] as const) {
+      const { land, lift } = overlap(first, second)
+      land()
+      lift()
+      pass(1000)
+    }
+    expect(pressed).toEqual(['Beer', 'Wine', 'Wine', 'Beer'])
+  })
+
+  it('press nothing that one of them swipes, or that the other has covered with a question', () => {
+    const { pressed, beer } = twoTiles()
+    const swiping = overlap(document.body, beer)
+    swiping.land()
+    swiping.swipe()
+    swiping.lift()
+    const covered = overlap(document.body, beer)
+    covered.land()
+    covered.inFront.element = document.body
+    covered.lift()
+    expect(pressed).toEqual([])
+  })
+})
+
 it('acts on the click of a mouse, once', () => {
   const { pay, payButton } = twoButtons()
   down(payButton, 1, 'mouse')

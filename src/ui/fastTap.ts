@@ -24,7 +24,9 @@ let holder: number | null = null
 // Times are those at which the finger moved, not those at which a busy till got round to it: two touches that waited
 // would seem to be one that bounces. They come from the monotonic clock, which nobody can set back.
 let lastRelease = Number.NEGATIVE_INFINITY
+/** What was touched last: a click that comes soon after the finger has left belongs there. */
 let armed: Element | null = null
+let lastLift = Number.NEGATIVE_INFINITY
 
 const lastTouch = new WeakMap<Element, { at: number; pointerId: number }>()
 
@@ -68,7 +70,9 @@ export function isInstantTouch(event: PointerEvent): boolean {
 export function claimTouch(event: PointerEvent): boolean {
   const element = event.currentTarget
   const granted =
-    (holder === event.pointerId && armed === element) || tryAcquire(event.pointerId, event.timeStamp)
+    isRollover(event) ||
+    (holder === event.pointerId && armed === element) ||
+    tryAcquire(event.pointerId, event.timeStamp)
   if (!granted) {
     drop(event)
     return false
@@ -108,22 +112,75 @@ function release({ timeStamp }: Event): void {
   lastRelease = timeStamp
 }
 
-/** Who types fast lands on the next key, or on the button after it, before the last key is let go. */
-function isTypedOn(event: Event): boolean {
+/**
+ * Who is fast lands on the next key, tile or button before the last one is let go. What lies in `data-rollover` takes
+ * each of these touches.
+ */
+function isRollover(event: { target: EventTarget | null }): boolean {
   return event.target instanceof Element && event.target.closest('[data-rollover]') !== null
 }
 
+/** A finger rolls as it presses. Browsers allow as much before they take it for a swipe. */
+const PRESS_DRIFT_PX = 15
+
+interface Resting {
+  touch: globalThis.PointerEvent
+  element: Element
+}
+
+/** Fingers that lie on something in `data-rollover`, with their click still to come. */
+const resting = new Map<number, Resting>()
+
+/** Browsers click for a finger that is alone on the screen, and for none of two. */
+function clickFor({ touch, element }: Resting): void {
+  resting.delete(touch.pointerId)
+  const { clientX, clientY, pointerId, pointerType } = touch
+  // A dialog may have come over it meanwhile, or another line to lie there.
+  if (!element.contains(document.elementFromPoint(clientX, clientY))) return
+  element.dispatchEvent(
+    new PointerEvent('click', {
+      bubbles: true,
+      cancelable: true,
+      detail: 1,
+      clientX,
+      clientY,
+      pointerId,
+      pointerType,
+    }),
+  )
+}
+
+function onPointerMove({ pointerId, clientX, clientY }: globalThis.PointerEvent): void {
+  const touch = resting.get(pointerId)?.touch
+  if (touch && Math.hypot(clientX - touch.clientX, clientY - touch.clientY) > PRESS_DRIFT_PX) {
+    resting.delete(pointerId)
+  }
+}
+
 function onPointerEnd(event: globalThis.PointerEvent): void {
+  const rested = resting.get(event.pointerId)
+  resting.delete(event.pointerId)
+  lastLift = event.timeStamp
   // What the touch brought up may have put a keypad under the finger that holds the lock.
-  if (holder === event.pointerId || (holder === null && !isTypedOn(event))) release(event)
+  if (holder === event.pointerId || (holder === null && !isRollover(event))) release(event)
+  if (rested && event.type === 'pointerup' && !rested.touch.isPrimary) clickFor(rested)
 }
 
 function onPointerDown(event: globalThis.PointerEvent): void {
-  if (event.pointerType === 'mouse' || isTouchDisabledRoute()) return
+  if (event.pointerType === 'mouse') {
+    // A swipe that began on a button has no click, and would take this one for it.
+    armed = null
+    return
+  }
+  if (isTouchDisabledRoute()) return
+  // In the order in which they were pressed, and before what this finger does: it may be on its way to Pay.
+  if (!event.isPrimary) for (const rested of [...resting.values()]) clickFor(rested)
+  resting.clear()
   const element = interactiveAt(event)
   if (!element || element.matches(':disabled, [aria-disabled="true"]')) return
-  if (isTypedOn(event)) {
-    armed = null
+  if (isRollover(event)) {
+    armed = element
+    resting.set(event.pointerId, { touch: event, element })
     return
   }
   if (tryAcquire(event.pointerId, event.timeStamp)) {
@@ -136,7 +193,7 @@ function onPointerDown(event: globalThis.PointerEvent): void {
 
 function onClick(event: globalThis.MouseEvent): void {
   if (!armed || isTouchDisabledRoute()) return
-  if (holder === null && event.timeStamp - lastRelease >= STRAY_CLICK_MS) {
+  if (holder === null && event.timeStamp - lastLift >= STRAY_CLICK_MS) {
     armed = null
     return
   }
@@ -158,10 +215,12 @@ export function installFastTapLock(route = currentRoute): void {
   window.addEventListener('pointerup', onPointerEnd, true)
   window.addEventListener('pointercancel', onPointerEnd, true)
   window.addEventListener('pointerdown', onPointerDown, true)
+  window.addEventListener('pointermove', onPointerMove, true)
   window.addEventListener('click', onClick, true)
   // Not in the capture phase: there, every field that loses focus would count as the page losing it.
   window.addEventListener('blur', (event) => {
     release(event)
     armed = null
+    resting.clear()
   })
 }

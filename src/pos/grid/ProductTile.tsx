@@ -76,6 +76,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
   return (
     <button
       type="button"
+      data-rollover
       title={product.name}
       className={`${TILE} ${own ? filledWith(own) : tonedWith(look.colour ?? categoryColour)}`}
       style={style}

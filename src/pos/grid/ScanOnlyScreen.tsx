@@ -108,6 +108,7 @@ function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
   return (
     <button
       type="button"
+      data-rollover
       title={product.name}
       className="pressable-tile focus-ring grid min-h-28 content-between gap-1 rounded-lg border bg-card p-3 text-left hover:border-mark"
       {...fastTapHandlers(() => onPress(row))}

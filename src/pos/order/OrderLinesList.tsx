@@ -50,7 +50,7 @@ export function OrderLinesList(props: OrderLinesListProps) {
   }
   return (
     <>
-      <ul ref={list} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+      <ul ref={list} data-rollover className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
         {cart.map((line, index) => (
           <OrderLine
             key={line.key}

@@ -37,17 +37,25 @@ function play(audio: AudioContext, { shape, from, to, volume, seconds }: Tone): 
   oscillator.stop(now + seconds)
 }
 
-/** Short enough for a cashier who rings up three products a second. A till without sound sells all the same. */
-export function playAddToCartSound(): void {
+/** Once the screen has been drawn: the first sound of a day takes the browser a while. A till without sound sells all the same. */
+function playAfterPaint(...tones: Tone[]): void {
   const sound = () => {
     const audio = getAlertAudioContext()
-    if (!audio) return
-    play(audio, { shape: 'sine', from: 800, to: 1200, volume: 0.15, seconds: 0.08 })
-    play(audio, { shape: 'triangle', from: 400, volume: 0.08, seconds: 0.12 })
+    if (audio) for (const tone of tones) play(audio, tone)
   }
-  // Once the line is on the screen: the first sound of a day takes the browser a while.
   requestAnimationFrame(() => setTimeout(sound))
 }
+
+/** Short enough for a cashier who rings up three products a second. */
+export const playAddToCartSound = () =>
+  playAfterPaint(
+    { shape: 'sine', from: 800, to: 1200, volume: 0.15, seconds: 0.08 },
+    { shape: 'triangle', from: 400, volume: 0.08, seconds: 0.12 },
+  )
+
+/** For a scan that has sold nothing: the cashier's eyes are on the goods. Low and long, so that nobody takes it for the other. */
+export const playNotSoldSound = () =>
+  playAfterPaint({ shape: 'square', from: 260, to: 170, volume: 0.15, seconds: 0.45 })
 
 /** To be called when the till has nothing to do: the first sound starts the device's audio, which can take a second. */
 export const prepareSounds = (): void => void getAlertAudioContext()

@@ -2,6 +2,7 @@ import { ScanBarcode } from 'lucide-react'
 import { useState } from 'react'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { Input } from '@/ui/Input'
+import { playNotSoldSound } from '../alertSounds'
 
 interface ScanBoxProps {
   /** False: the branch sells nothing under this code. */
@@ -17,7 +18,9 @@ export function ScanBox({ onScan }: ScanBoxProps) {
     const code = normalizeBarcode(text)
     if (!code) return
     setText('')
-    setUnknown((await onScan(code)) ? '' : code)
+    const isSold = await onScan(code)
+    if (!isSold) playNotSoldSound()
+    setUnknown(isSold ? '' : code)
   }
 
   return (

@@ -15,6 +15,7 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
+import { playNotSoldSound } from '../alertSounds'
 import type { Allowance } from '../till/tillRights'
 import type { BarcodeMatch } from './findByBarcode'
 import { useProductCodes } from './useProductCodes'
@@ -50,6 +51,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
     const isProduct = found?.row.product.id === product.id
     // A code that two products share proves both.
     if (isProduct || accepted.has(code)) return onConfirmed(isProduct ? found : null)
+    playNotSoldSound()
     const owner = found?.row.product.name ?? (codes.isTaken(code) ? 'another product' : null)
     setRefusal(
       owner

@@ -1,4 +1,5 @@
 import { notify } from '@/ui/toast'
+import { playNotSoldSound } from '../alertSounds'
 import { useScannerKeys } from '../grid/useScannerKeys'
 import { useTill, useTillState } from '../till/useTill'
 import { addByBarcode } from './addByBarcode'
@@ -13,7 +14,10 @@ function Listening() {
   const till = useTill()
   useScannerKeys(
     (code) => void addByBarcode(till, code),
-    () => notify.warning('Not added. Finish or close what is open, then scan it again.', { id: 'scanned' }),
+    () => {
+      playNotSoldSound()
+      notify.warning('Not added. Finish or close what is open, then scan it again.', { id: 'scanned' })
+    },
   )
   return null
 }

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { notify } from '@/ui/toast'
+import { playNotSoldSound } from '../alertSounds'
 import { catalogueRow } from '../grid/testRows'
 import { testTill } from '../till/testTill'
 import { addByBarcode } from './addByBarcode'
@@ -15,4 +16,9 @@ it('calls nothing added that a charged sale does not take any more', async () =>
   await addByBarcode(till, '6001')
   expect(success).toHaveBeenCalledTimes(1)
   expect(till.cart.readCart().lines).toMatchObject([{ quantity: 1 }])
+})
+
+it('is heard when it knows no such code: the cashier looks at the goods', async () => {
+  await addByBarcode(testTill(), '6009')
+  expect(playNotSoldSound).toHaveBeenCalledOnce()
 })

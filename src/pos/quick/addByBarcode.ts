@@ -1,5 +1,5 @@
 import { notify } from '@/ui/toast'
-import { playAddToCartSound } from '../alertSounds'
+import { playAddToCartSound, playNotSoldSound } from '../alertSounds'
 import { scannedLine } from '../grid/catalogueLine'
 import { findByBarcode } from '../grid/findByBarcode'
 import { addLineToSale } from '../till/addLine'
@@ -13,6 +13,7 @@ export async function addByBarcode(till: Till, text: string): Promise<void> {
   const place = { tenantId: session?.customer_id, branchId: session?.branch_id }
   const match = await findByBarcode(catalogue, place, code)
   if (!match) {
+    playNotSoldSound()
     notify.error(`Product not found for barcode: ${code}`)
     return
   }

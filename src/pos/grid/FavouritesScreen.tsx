@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
@@ -7,6 +7,9 @@ import { playAddToCartSound } from '../alertSounds'
 import type { NewCartLine } from '../cart/cartLine'
 import { perUnit, typedUnitOf } from '../cart/typedQuantity'
 import type { CategoryTileStyle } from '../catalogue/categoryTiles'
+import { withModifiers } from '../lines/chosenLine'
+import { ModifierDialog } from '../lines/ModifierDialog'
+import { requiredGroups } from '../lines/modifiers'
 import { lineOf } from './catalogueLine'
 import { DepartmentTiles } from './DepartmentTiles'
 import { favouriteDepartments, favouriteItems, rememberTileOrder, useSoldQuantities } from './favourites'
@@ -46,6 +49,13 @@ export function FavouritesScreen(props: FavouritesScreenProps) {
     [branchId, products, sold],
   )
 
+  const [asked, ask] = useState<CatalogueRow | null>(null)
+  const sell = (row: CatalogueRow) => {
+    playAddToCartSound()
+    if (requiredGroups(row.product.modifier_groups ?? []).length > 0) ask(row)
+    else onAddToCart(lineOf(row))
+  }
+
   return (
     <div className="flex min-h-0 min-w-0 flex-1 flex-col gap-3">
       <DepartmentTiles
@@ -66,19 +76,36 @@ export function FavouritesScreen(props: FavouritesScreenProps) {
         </header>
         <div className="flex min-h-0 flex-1 gap-2 overflow-x-auto overscroll-contain pb-1">
           {items.map((row) => (
-            <FavouriteItem
-              key={row.id}
-              row={row}
-              look={lookOf(row)}
-              onPress={() => {
-                onAddToCart(lineOf(row))
-                playAddToCartSound()
-              }}
-            />
+            <FavouriteItem key={row.id} row={row} look={lookOf(row)} onPress={() => sell(row)} />
           ))}
         </div>
       </section>
+      {asked && <RequiredChoices row={asked} onClose={() => ask(null)} onAddToCart={onAddToCart} />}
     </div>
+  )
+}
+
+interface RequiredChoicesProps extends Pick<FavouritesScreenProps, 'onAddToCart'> {
+  row: CatalogueRow
+  onClose: () => void
+}
+
+/** A favourite is one tap. It is asked for only what the kitchen can't do without. */
+function RequiredChoices({ row, onClose, onAddToCart }: RequiredChoicesProps) {
+  const line = lineOf(row)
+  return (
+    <ModifierDialog
+      open
+      onOpenChange={onClose}
+      productId={line.productId}
+      productName={line.name}
+      basePrice={line.price}
+      initialGroups={requiredGroups(row.product.modifier_groups ?? [])}
+      onConfirm={(choices, _, note) => {
+        playAddToCartSound()
+        onAddToCart(withModifiers(line, choices, note))
+      }}
+    />
   )
 }
 
@@ -107,6 +134,7 @@ function FavouriteItem({ row, look, onPress }: FavouriteItemProps) {
   return (
     <button
       type="button"
+      data-rollover
       title={product.name}
       className={`pressable-tile focus-ring relative flex w-37.5 shrink-0 flex-col overflow-hidden rounded-md p-2.5 text-left ${tonedWith(look.colour ?? 'var(--foreground-base)')}`}
       onClick={onPress}

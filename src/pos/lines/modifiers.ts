@@ -94,7 +94,11 @@ export function step(selection: ModifierSelection, item: PosModifierItem, by: nu
 
 /** The groups in which the cashier has still to ask the guest. */
 export const openQuestions = (groups: readonly PosModifierGroup[], { chosen }: ModifierSelection) =>
-  groups.filter((group) => group.is_required && (chosen[group.id]?.length ?? 0) < (group.min_select ?? 0))
+  requiredGroups(groups).filter((group) => (chosen[group.id]?.length ?? 0) < group.min_select!)
+
+/** Without a choice in each of these nobody can make the dish. */
+export const requiredGroups = (groups: readonly PosModifierGroup[]) =>
+  groups.filter(({ is_required, min_select }) => is_required && (min_select ?? 0) > 0)
 
 export function choicesOf(
   groups: readonly PosModifierGroup[],

@@ -73,6 +73,7 @@ export function Browsing() {
               onChange={setSearchQuery}
             />
             <DepartmentDrillDown
+              key={leavings}
               {...place}
               products={products}
               onAddToCart={add}
@@ -83,7 +84,6 @@ export function Browsing() {
           </>
         ) : (
           <ProductGrid
-            // What it was asking goes with the waiter who left it.
             key={leavings}
             {...place}
             products={filteredProducts}
@@ -104,7 +104,7 @@ export function Browsing() {
   )
 }
 
-/** How often a waiter has left this till. */
+/** How often a waiter has left this till. What it was asking goes with him. */
 function useLeavings(): number {
   const isLeft = useTillState(({ staff }) => staff.activeWaiter === null)
   const [known, setKnown] = useState({ isLeft, count: 0 })
@@ -146,9 +146,12 @@ function useStartOfBrowsing(catalogue: Catalogue) {
   return { path, walk, selectDepartment, showAll }
 }
 
-/** A till that sells from its own copy has goods: that there is no line, the header says already. */
+/**
+ * A till that sells from its own copy has goods: that there is no line, the header says already. And a department may
+ * well be empty.
+ */
 function hasLoadError(catalogue: Catalogue, isAtStart: boolean): boolean {
-  const { catalogError: error, isCatalogLoading, products, filteredProducts, searchQuery } = catalogue
+  const { catalogError: error, isCatalogLoading, products, searchQuery } = catalogue
   if (error) return !(/^offline/i.test(error.message) && products.length > 0)
-  return !isCatalogLoading && filteredProducts.length === 0 && !searchQuery && !isAtStart
+  return !isCatalogLoading && products.length === 0 && !searchQuery && !isAtStart
 }

@@ -1,0 +1,40 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { render, screen } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
+import { queryClient } from '@/core/routes/queryClient'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { catalogueRow } from '../grid/testRows'
+import { Browsing } from './Browsing'
+import { testTill } from './testTill'
+import { TillContext } from './useTill'
+
+const sold = vi.hoisted(() => ({ products: [] as CatalogueRow[] }))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, session: null }) }))
+vi.mock('@/terminal/terminalProxy', () => ({ selectWithProxyFallback: async () => [] }))
+vi.mock('@/terminal/catalogue/usePOSCatalog', () => ({
+  usePOSCatalog: () => ({
+    products: sold.products,
+    filteredProducts: [],
+    categories: [],
+    categoryColors: {},
+    searchQuery: '',
+    sortMode: 'manual',
+    selectedCategory: 'Butchery',
+  }),
+}))
+
+it.each([
+  ['a till without goods', [], 1],
+  ['an empty category', [catalogueRow('Bread', 17.99)], 0],
+])('raises the alarm for %s, or not', (_, products, alarms) => {
+  sold.products = products
+  render(
+    <QueryClientProvider client={queryClient}>
+      <TillContext value={testTill()}>
+        <Browsing />
+      </TillContext>
+    </QueryClientProvider>,
+  )
+  expect(screen.getByText('No products found')).toBeVisible()
+  expect(screen.queryAllByRole('alert')).toHaveLength(alarms)
+})

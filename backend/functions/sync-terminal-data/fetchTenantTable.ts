@@ -18,7 +18,7 @@ const TABLES: Record<string, string> = {
   branch_payment_methods: atBranch,
   branch_printers: atBranch,
   branch_trading_schedules: atBranch,
-  branch_stock: atBranch,
+  branch_stock: `${atBranch} and (place.product is null or product_id = place.product)`,
   branches: 'id = place.branch',
   cash_register_sessions: `${atBranch} and status = 'open' and created_at > now() - interval '7 days'
     order by opened_at desc`,
@@ -91,7 +91,7 @@ export default terminalAction({
     table: z.string(),
     /** For tables that have a row for each day. */
     tradingDate: z.iso.date().nullish(),
-    /** Narrows the serial units in stock. */
+    /** Narrows the stock, and the serial units in it. */
     productId: z.uuid().nullish(),
   }),
   async run({ sql, fields, place }) {

@@ -1,7 +1,6 @@
 import { roundCents } from '@/shared/money'
 import type { CartLine, NewCartLine } from './cartLine'
 import type { CartStore } from './cartStore'
-import { enforceStock, type StockEnforcementMode } from './stockEnforcement'
 import { lineAmount } from './totals'
 
 /** What the customer sees on his own screen while the cashier rings up. */
@@ -20,10 +19,8 @@ export interface CartSnapshotMessage {
 export interface TillCart {
   cart: Pick<CartStore, 'addToCart' | 'readCart' | 'setCart'>
   terminalId: string | null
-  branchId: string | null
   businessName: string
   logoUrl: string | null
-  stockEnforcement: StockEnforcementMode | undefined
   customerDisplay?: {
     isPresent: (terminalId: string) => boolean
     send: (message: CartSnapshotMessage) => void
@@ -32,14 +29,11 @@ export interface TillCart {
 
 /** Every way of adding to the till's cart: tiles, scans, returns, loaded quotes. */
 export function addToTillCart(till: TillCart, line: NewCartLine): void {
-  const { cart, terminalId, branchId, customerDisplay } = till
+  const { cart, terminalId, customerDisplay } = till
   cart.addToCart(line)
   if (terminalId && customerDisplay?.isPresent(terminalId)) {
     // The customer's eyes are on his screen when the scanner beeps: it doesn't wait for the till to draw itself.
     queueMicrotask(() => customerDisplay.send(snapshotMessage(till, terminalId)))
-  }
-  if (navigator.onLine && till.stockEnforcement === 'block' && branchId && line.productId) {
-    enforceStock(cart, branchId, line).catch(() => {})
   }
 }
 

@@ -18,6 +18,7 @@ interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, '
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
   onRetypeQuantity: OrderLinesListProps['onRetypeQuantity']
+  onRemoveDiscount: () => void
   onUnlockLine: NonNullable<OrderLinesListProps['onUnlock']>
   orderType: OrderType
   onOrderTypeChange: (orderType: OrderType) => void
@@ -94,7 +95,7 @@ export function OrderPanel(props: OrderPanelProps) {
             {...{ cart, onUpdateQuantity, onRemove, onRetypeQuantity }}
             onUnlock={onUnlockLine}
           />
-          <OrderTotalsBlock totals={totals} />
+          <OrderTotalsBlock totals={totals} onRemoveDiscount={props.onRemoveDiscount} />
         </TabsContent>
       </Tabs>
       {cart.some(({ sourceLock }) => sourceLock === 'woocommerce') && (

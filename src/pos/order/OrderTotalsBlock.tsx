@@ -1,15 +1,35 @@
+import { X } from 'lucide-react'
 import { formatMoney } from '@/shared/money'
+import { Button } from '@/ui/Button'
 import type { SaleTotals } from '../cart/totals'
 
+interface OrderTotalsBlockProps {
+  totals: SaleTotals
+  onRemoveDiscount: () => void
+}
+
 /** The figure that cashier and customer look for. */
-export function OrderTotalsBlock({ totals }: { totals: SaleTotals }) {
+export function OrderTotalsBlock({ totals, onRemoveDiscount }: OrderTotalsBlockProps) {
   const { itemCount, discountAmount, tipAmount, loyaltyDiscount, total } = totals
   // Weighed goods count by the kilogram.
   const items = Number(itemCount.toFixed(3))
   return (
     <div className="grid border-t pt-1.5 text-sm leading-5">
       <Row label={`${items} ${items === 1 ? 'item' : 'items'}`} amount="VAT incl." isMuted />
-      {discountAmount > 0 && <Row label="Discount" amount={`-${formatMoney(discountAmount)}`} />}
+      {discountAmount > 0 && (
+        <div className="flex items-center justify-between tabular-nums">
+          <Button
+            variant="outline"
+            className="h-11 px-2.5"
+            aria-label="Remove discount"
+            onClick={onRemoveDiscount}
+          >
+            <X aria-hidden />
+            Discount
+          </Button>
+          -{formatMoney(discountAmount)}
+        </div>
+      )}
       {tipAmount > 0 && <Row label="Tip" amount={formatMoney(tipAmount)} />}
       {loyaltyDiscount > 0 && <Row label="Loyalty Discount" amount={`-${formatMoney(loyaltyDiscount)}`} />}
       <div className="flex items-baseline justify-between">

@@ -1,20 +1,12 @@
 import { useOnline } from '@/core/connectivity/useOnline'
 import { sastDateString } from '@/shared/tradingDay'
-import { notify } from '@/ui/toast'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { POSHeaderBar } from '../header/POSHeaderBar'
 import { retryOfflineSync } from './background'
 import { cacheCatalogForOffline, syncPricesNow } from './catalogueActions'
-import { requestDashboardExit, requestLogout } from './exits'
+import { requestDashboardExit, requestLogout, requestRefresh } from './exits'
 import { requestHardReset } from './hardReset'
 import { useTill, useTillState } from './useTill'
-
-const RELOAD_AFTER_MS = 150
-
-function softRefresh() {
-  notify.success('Refreshing…')
-  setTimeout(() => window.location.reload(), RELOAD_AFTER_MS)
-}
 
 export function Header() {
   const till = useTill()
@@ -47,7 +39,7 @@ export function Header() {
       onCacheCatalog={() => cacheCatalogForOffline(till)}
       onCompleteSync={() => void till.ask('completeSync')}
       onSyncPricesNow={() => syncPricesNow(till)}
-      onSoftRefresh={softRefresh}
+      onSoftRefresh={() => requestRefresh(till)}
       onHardReset={() => requestHardReset(till)}
       onReturnDashboard={isAdmin ? () => requestDashboardExit(till) : undefined}
       onLogout={() => requestLogout(till)}

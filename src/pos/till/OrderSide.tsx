@@ -9,15 +9,15 @@ import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
-import { retypeQuantity } from './addLine'
-import { clearPatron, requestClearSale, unlockLine } from './saleOperations'
+import { changeQuantity, retypeQuantity } from './addLine'
+import { clearPatron, removeCartDiscount, requestClearSale, unlockLine } from './saleOperations'
 import { hasTillPermission } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
 
 /** The right of the till: the order, and what can be done with it. */
 export function OrderSide() {
   const till = useTill()
-  const { cart, totals, updateQuantity, removeFromCart } = useTillCart()
+  const { cart, totals, removeFromCart } = useTillCart()
   const sale = useTillState(({ sale }) => sale)
   const modes = useTrackingModes(cart)
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
@@ -30,7 +30,6 @@ export function OrderSide() {
       totals={totals}
       externalOrdersCount={outside.count}
       externalPendingCount={outside.pendingCount}
-      onUpdateQuantity={updateQuantity}
       onRemove={removeFromCart}
       canPay={cart.length > 0}
       isPending={false}
@@ -60,6 +59,8 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onPrintBill: mayPrintBill ? () => void printProformaBill(till) : undefined,
       onClear: () => requestClearSale(till),
       onRetypeQuantity: (line: CartLine) => void retypeQuantity(till, line),
+      onRemoveDiscount: () => removeCartDiscount(till),
+      onUpdateQuantity: (index: number, quantity: number) => changeQuantity(till, index, quantity),
       onUnlockLine: (index: number, manager: Approver) => unlockLine(till, index, manager),
       onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
         till.change('sale', { orderType }),

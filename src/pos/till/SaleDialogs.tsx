@@ -6,7 +6,7 @@ import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
 import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
 import { DiscountDialog } from '../payment/DiscountDialog'
 import { Payment } from './Payment'
-import { ClearSaleQuestion } from './questions'
+import { ClearSaleQuestion, RefreshQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount } from './saleOperations'
 import { OutsideOrders, TerminalDialogs } from './TerminalDialogs'
@@ -23,6 +23,7 @@ export function SaleDialogs() {
       <PatronLookup />
       <SerialPicking />
       <ClearSaleQuestion />
+      <RefreshQuestion />
       <TerminalDialogs />
       <OutsideOrders />
     </>

@@ -2,6 +2,8 @@ import { playAddToCartSound } from '../alertSounds'
 import { addToTillCart } from '../cart/addToTillCart'
 import type { CartLine, NewCartLine } from '../cart/cartLine'
 import { priceUnder } from '../cart/priceLevel'
+import { addQuantities } from '../cart/typedQuantity'
+import { keepToStock } from './keepToStock'
 import type { Till } from './till'
 
 /**
@@ -30,20 +32,27 @@ export async function retypeQuantity(till: Till, { key }: Pick<CartLine, 'key'>)
   if (!line || till.cart.refusesChange()) return
   const { name, price, typedUnit: unit, quantity: typed } = line
   const quantity = await till.ask('quantity', { name, price, unit, typed })
-  if (quantity && indexNow() >= 0) till.cart.updateQuantity(indexNow(), quantity)
+  if (quantity && indexNow() >= 0) changeQuantity(till, indexNow(), quantity)
 }
 
 function addToCart(till: Till, line: NewCartLine): void {
-  const { session, businessName, logoUrl, stockEnforcement } = till.read().place
+  const { session, businessName, logoUrl } = till.read().place
   addToTillCart(
     {
       cart: till.cart,
       terminalId: session?.terminal_id ?? null,
-      branchId: session?.branch_id ?? null,
       businessName,
       logoUrl,
-      stockEnforcement,
     },
     line,
   )
+  keepToStock(till, line)
+}
+
+/** What stands on the order already, more of it or less. */
+export function changeQuantity(till: Till, index: number, quantity: number): void {
+  const line = till.cart.readCart().lines[index]
+  till.cart.updateQuantity(index, quantity)
+  const more = line ? addQuantities(quantity, -line.quantity) : 0
+  if (line && more > 0) keepToStock(till, { ...line, quantity: more })
 }

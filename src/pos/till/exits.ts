@@ -17,6 +17,21 @@ const askToLeave = (till: Till) =>
 /** What stands on the screen is kept on the device, and held at the next start. False when there is no place for it. */
 const keepForNextStart = async (till: Till) => autosaveCart(till) || (await putCartAside(till, 'Logout'))
 
+/** An order on the screen is found in the held ones afterwards: whoever is ringing it up is asked first. */
+export function requestRefresh(till: Till): void {
+  if (till.cart.readCart().lines.length > 0) void till.ask('refresh')
+  else void refreshTill(till)
+}
+
+const RELOAD_AFTER_MS = 150
+
+export async function refreshTill(till: Till): Promise<void> {
+  till.close('refresh')
+  if (!(await keepForNextStart(till))) return
+  notify.success('Refreshing…')
+  setTimeout(() => window.location.reload(), RELOAD_AFTER_MS)
+}
+
 export async function requestLogout(till: Till): Promise<void> {
   if (!(await askToLeave(till)) || !(await keepForNextStart(till))) return
   await leaveTill(till)

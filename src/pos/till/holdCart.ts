@@ -9,6 +9,7 @@ import {
 } from '@/terminal/queue/heldOrders'
 import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
+import { repriceLines } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
 import { addQuantities } from '../cart/typedQuantity'
 import { sendWaitingSoon } from '../completion/sendWaiting'
@@ -16,7 +17,7 @@ import { refreshHeldOrders } from '../held/heldOrders'
 import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
 import type { OpenOrder, OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
-import type { Till } from './till'
+import { NOBODY, type Till } from './till'
 
 export interface CartToHold {
   /** What the list of held orders calls it. */
@@ -103,10 +104,13 @@ export function cartToHold(till: Till, label: string | null): CartToHold {
 export const abandonedCart = (till: Till, reason: string): CartToHold =>
   cartToHold(till, `Abandoned · ${reason} · ${clockTime()}`)
 
-/** Takes the goods off the screen. Patron, table, order type and waiter stay. */
+/**
+ * Takes the goods off the screen, and their patron with them: the next customer would get his prices, and buy on his
+ * account. Table, order type and waiter stay.
+ */
 export function emptyCart(till: Till): void {
   till.cart.clearCart()
-  till.change('sale', { openOrder: null })
+  till.change('sale', { ...NOBODY, openOrder: null })
 }
 
 /** What was rung up while the rest was on its way. */
@@ -127,7 +131,7 @@ export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
 export function takeOff(till: Till, held: CartLine[]): void {
   const rest = addedSince(till, held)
   emptyCart(till)
-  if (rest.length > 0) till.cart.setCart(rest)
+  if (rest.length > 0) till.cart.setCart(repriceLines(rest, null))
 }
 
 /** Puts the sale on the screen aside and empties the cart. False when it could not: the cart then stays as it is. */

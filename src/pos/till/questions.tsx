@@ -2,7 +2,7 @@ import { WifiOff } from 'lucide-react'
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Input } from '@/ui/Input'
-import { saveAndExitOffline } from './exits'
+import { refreshTill, saveAndExitOffline } from './exits'
 import { Question } from './Question'
 import { discardSale, suspendForLater } from './saleOperations'
 import { useTill, useTillCart, useTillDialog } from './useTill'
@@ -28,6 +28,24 @@ export function ClearSaleQuestion() {
       <p>
         <strong>Suspend</strong> moves it to Held Orders so you can recover it later. <strong>Discard</strong>{' '}
         permanently removes it.
+      </p>
+    </Question>
+  )
+}
+
+export function RefreshQuestion() {
+  const till = useTill()
+  const { open } = useTillDialog('refresh')
+  const { cart, totals } = useTillCart(open)
+  return (
+    <Question
+      name="refresh"
+      title="Refresh the till?"
+      answers={[{ label: 'Hold and Refresh', onChoose: () => refreshTill(till) }]}
+    >
+      <p>
+        You have {itemsText(cart.length)} in the cart ({formatMoney(totals.total)}). The till starts anew, and
+        the sale moves to Held Orders.
       </p>
     </Question>
   )

@@ -11,7 +11,7 @@ import { showOrder } from '../open-orders/showOrder'
 import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { emptyCart, putCartAside, suspendCart } from './holdCart'
-import type { SaleSlice, Till } from './till'
+import { NOBODY, type SaleSlice, type Till } from './till'
 import { auditAtTill } from './tillAudit'
 import { allowAtTill } from './tillRights'
 
@@ -65,9 +65,7 @@ export async function recallHeldOrder(till: Till, stored: unknown, order: Recall
   // Its patron stays behind, and with him the prices that only he pays.
   till.cart.setCart(repriceLines(normaliseCartLines(stored), null))
   till.change('sale', {
-    selectedPatron: null,
-    patronAccount: null,
-    priceLevel: null,
+    ...NOBODY,
     openOrder: null,
     orderType: ORDER_TYPES[order.order_type ?? ''] ?? till.read().sale.orderType,
     selectedTable: order.table_id ? { id: order.table_id, table_number: order.customer_name } : null,
@@ -120,6 +118,12 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
   notify.success(`Discount of ${formatMoney(discount)} applied`)
 }
 
+export function removeCartDiscount(till: Till): void {
+  if (till.cart.refusesChange()) return
+  till.cart.setDiscountAmount(0)
+  notify.success('Discount removed')
+}
+
 /** Lets a line of a paid online order be changed, which a manager has allowed. */
 export function unlockLine(till: Till, index: number, manager: Approver): void {
   const line = till.cart.readCart().lines[index]
@@ -140,5 +144,5 @@ export function unlockLine(till: Till, index: number, manager: Approver): void {
 /** Takes the patron off the sale, with all that came with him. */
 export function clearPatron(till: Till): void {
   if (till.cart.refusesChange()) return
-  till.change('sale', { selectedPatron: null, patronAccount: null, priceLevel: null })
+  till.change('sale', NOBODY)
 }

@@ -20,7 +20,6 @@ export function testTill(place: Partial<PlaceSlice> = {}, goTo: Till['goTo'] = (
       permissions: {},
       catalogue: [],
       isUsingOfflineCatalog: false,
-      stockEnforcement: undefined,
       ...place,
     },
     goTo,

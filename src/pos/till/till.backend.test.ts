@@ -10,6 +10,7 @@ import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
 import { decideOnPin } from '@/terminal/staff/managerOverride'
 import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
+import { notify } from '@/ui/toast'
 import {
   type Backend,
   clientFor,
@@ -19,6 +20,7 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import type { OfflineSaleRecord } from '../sale/offlineSale'
+import { addLineToSale, changeQuantity } from './addLine'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { checkCashSession } from './cashSession'
 import { checkDayEndLock } from './dayEndLock'
@@ -128,6 +130,52 @@ describe('a cart that is put aside', () => {
     expect(await heldOnline()).toMatchObject([{ first: 'Mince' }])
     expect(till.cart.readCart()).toMatchObject({ lines: [{ name: 'Stew', price: 85 }], discountAmount: 0 })
     expect(till.read().sale).toMatchObject({ orderType: 'dine-in', selectedPatron: null })
+  })
+})
+
+describe('where a branch sells no more than it has', () => {
+  const cola = { productId: '', name: 'Cola', price: 20 }
+  const colas = () => till.cart.readCart().lines[0]?.quantity
+  const isChecked = () => vi.waitFor(() => expect(notify.error).toHaveBeenCalled(), { timeout: 10_000 })
+
+  beforeEach(async () => {
+    vi.mocked(notify.error).mockClear()
+    const { rows } = await backend.context.db.query<{ id: string }>(
+      `with branch as (update branches set stock_enforcement = 'block' where id = $2 returning id),
+         product as (insert into products (customer_id, name, sku) values ($1, 'Cola', 'C') returning id)
+       insert into branch_stock (branch_id, product_id, quantity)
+       select branch.id, product.id, 2 from branch, product returning product_id as id`,
+      [tenant.id, tenant.branchId],
+    )
+    cola.productId = rows[0]!.id
+  })
+
+  it('takes off what was rung up beyond it, however it was added', async () => {
+    for (let taps = 0; taps < 4; taps++) void addLineToSale(till, cola)
+    expect(colas()).toBe(4)
+    await vi.waitFor(() => expect(colas()).toBe(2), { timeout: 10_000 })
+    vi.mocked(notify.error).mockClear()
+    changeQuantity(till, 0, 3)
+    await isChecked()
+    expect(colas()).toBe(2)
+    expect(notify.error).toHaveBeenCalledWith('Cola is out of stock', expect.anything())
+  })
+
+  it('leaves a total alone that is being paid, and every sale without a line', async () => {
+    const request = vi.spyOn(globalThis, 'fetch')
+    void addLineToSale(till, { ...cola, quantity: 3 })
+    void till.ask('payment')
+    const settle = () => new Promise((resolve) => setTimeout(resolve, 300))
+    await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2), { timeout: 10_000 })
+    await Promise.all(request.mock.results.map(({ value }) => value)).then(settle)
+    expect(colas()).toBe(3)
+    device.onLine = false
+    till.close('payment')
+    void addLineToSale(till, cola)
+    await settle()
+    expect(colas()).toBe(4)
+    expect(request).toHaveBeenCalledTimes(2)
+    request.mockRestore()
   })
 })
 

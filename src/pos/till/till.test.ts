@@ -9,14 +9,15 @@ import { notify } from '@/ui/toast'
 import { resetTillAfterSale } from './afterSale'
 import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from './autosave'
 import { countSalesOfShift, retryOfflineSync } from './background'
-import { requestLogout } from './exits'
+import { requestLogout, requestRefresh } from './exits'
 import { hardResetTerminal } from './hardReset'
+import { takeOff } from './holdCart'
 import { lockOnInactivity } from './inactivityLock'
 import { chooseReceiptPrinter } from './receiptPrinter'
-import { applyCartDiscount } from './saleOperations'
+import { applyCartDiscount, discardSale, removeCartDiscount } from './saleOperations'
 import { signInAtTill } from './signIn'
 import { testTill } from './testTill'
-import type { Till } from './till'
+import { NEW_SALE, type Till } from './till'
 import { allowAtTill } from './tillRights'
 
 const rights = vi.hoisted(() => ({ answer: async () => false }))
@@ -87,6 +88,12 @@ describe('a discount', () => {
     expect(till.cart.readCart()).toMatchObject({ discountAmount: 23, discountReason: 'Price match' })
   })
 
+  it('is taken off again', async () => {
+    await applyCartDiscount(till, 10, 'Other')
+    removeCartDiscount(till)
+    expect(till.cart.readCart()).toMatchObject({ discountAmount: 0, discountReason: null })
+  })
+
   it.each([
     ['a manager', MANAGER, 23.01],
     ['nobody', undefined, 0],
@@ -97,6 +104,33 @@ describe('a discount', () => {
     await applying
     expect(till.cart.readCart().discountAmount).toBe(expected)
   })
+})
+
+it('takes the patron off the screen with his goods, and his prices from those of the next customer', () => {
+  const anna = () =>
+    till.change('sale', {
+      selectedPatron: { id: 'anna', name: 'Anna' } as never,
+      patronAccount: { id: 'account' } as never,
+      priceLevel: { id: 'trade', name: 'Trade', default_discount_percent: 20, prices: {} },
+    })
+  till.cart.addToCart(CAKE)
+  anna()
+  discardSale(till)
+  expect(till.read().sale).toEqual(NEW_SALE)
+  till.cart.addToCart(CAKE)
+  anna()
+  const held = till.cart.readCart().lines
+  till.cart.addToCart({ ...CAKE, productId: 'tart' })
+  takeOff(till, held)
+  expect(till.read().sale).toEqual(NEW_SALE)
+  expect(till.cart.readCart().lines).toMatchObject([{ productId: 'tart', price: 115 }])
+})
+
+it('asks before a refresh takes an order off the screen', () => {
+  till.cart.addToCart(CAKE)
+  requestRefresh(till)
+  expect(till.read().dialogs.refresh).toBeDefined()
+  expect(till.cart.readCart().lines).toHaveLength(1)
 })
 
 describe('what not everybody may do', () => {

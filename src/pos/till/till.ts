@@ -5,7 +5,6 @@ import type { Approver, OverrideRequest } from '@/terminal/staff/managerOverride
 import type { TerminalSession } from '@/terminal/terminalSession'
 import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
-import type { StockEnforcementMode } from '../cart/stockEnforcement'
 import { type SaleTotals, saleTotals } from '../cart/totals'
 import type { TypedUnit } from '../cart/typedQuantity'
 import type { OpenOrder } from '../sale/openOrder'
@@ -64,7 +63,6 @@ export interface PlaceSlice extends Omit<POSSession, 'offlineStatus' | 'saleCoun
   permissions: Record<string, boolean>
   catalogue: CatalogueRow[]
   isUsingOfflineCatalog: boolean
-  stockEnforcement: StockEnforcementMode | undefined
 }
 
 export interface SaleSlice {
@@ -133,6 +131,7 @@ export interface TillDialogs {
   completeSync: { input: undefined; answer: undefined }
   pastDay: { input: undefined; answer: undefined }
   clearSale: { input: undefined; answer: undefined }
+  refresh: { input: undefined; answer: undefined }
   exitTerminal: { input: undefined; answer: undefined }
   offlineExit: { input: undefined; answer: undefined }
   offlineHardReset: { input: undefined; answer: true }
@@ -161,13 +160,18 @@ export interface TillState {
   dialogs: DialogsSlice
 }
 
-export const NEW_SALE: SaleSlice = {
-  orderType: 'takeaway',
-  selectedTable: null,
+/** A sale without a patron. His wallet follows by itself. */
+export const NOBODY = {
   selectedPatron: null,
   patronAccount: null,
-  patronWallet: null,
   priceLevel: null,
+} satisfies Partial<SaleSlice>
+
+export const NEW_SALE: SaleSlice = {
+  ...NOBODY,
+  orderType: 'takeaway',
+  selectedTable: null,
+  patronWallet: null,
   openOrder: null,
 }
 
@@ -191,7 +195,6 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
   permissions: {},
   catalogue: [],
   isUsingOfflineCatalog: false,
-  stockEnforcement: undefined,
 })
 
 const OPENED: Omit<TillState, 'place'> = {

@@ -5,7 +5,6 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
 import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
-import { type StockEnforcementMode, useStockEnforcement } from '../cart/stockEnforcement'
 import { type PlaceSlice, STANDARD_VAT } from './till'
 import { TILL_PERMISSION_KEYS } from './tillRights'
 import { useTill, useTillState } from './useTill'
@@ -15,13 +14,11 @@ type KnownPlace = Omit<PlaceSlice, 'catalogue' | 'isUsingOfflineCatalog'>
 function placeOf(
   { offlineStatus, saleCount, incrementSaleCount, ...known }: POSSession,
   user: { userId: string | null; permissions: Record<string, boolean> },
-  stockEnforcement: StockEnforcementMode | undefined,
 ): KnownPlace {
   const { branchData, customerBranding, receiptTemplate } = known
   return {
     ...known,
     ...user,
-    stockEnforcement,
     businessName:
       branchData?.name ||
       receiptTemplate?.business_name ||
@@ -39,18 +36,9 @@ export function usePlace() {
   const till = useTill()
   const known = usePOSSession()
   const { user, loading } = useAuth()
-  const { session, branchData } = known
+  const { session } = known
   const rights = usePermissions(TILL_PERMISSION_KEYS, session?.customer_id, session?.branch_id)
-  const stockEnforcement = useStockEnforcement({
-    branchId: session?.branch_id,
-    hasTerminalIdentity: Boolean(session?.branch_id),
-    branchSetting: branchData?.stock_enforcement,
-  })
-  const place = placeOf(
-    known,
-    { userId: user?.id ?? null, permissions: rights.permissions },
-    stockEnforcement,
-  )
+  const place = placeOf(known, { userId: user?.id ?? null, permissions: rights.permissions })
 
   const [isPlaceKnown, setPlaceKnown] = useState(false)
   useLayoutEffect(() => {

@@ -95,14 +95,17 @@ function watchConnection(): () => void {
     if (announces) announce(isOnline, { failures: judge.failures, threshold: OFFLINE_FAILURE_THRESHOLD })
   }
   const recheck = () => void check(true)
+  const recheckAndSend = () => void check(true).then(sendWhatWaits)
   void check(false).then(sendWhatWaits)
-  const timer = setInterval(() => void check(true).then(sendWhatWaits), PROBE_EVERY_MS)
-  const events = ['online', 'offline', 'tillora:connectivity-ok']
+  const timer = setInterval(recheckAndSend, PROBE_EVERY_MS)
+  const events = ['offline', 'tillora:connectivity-ok']
   for (const event of events) window.addEventListener(event, recheck)
+  window.addEventListener('online', recheckAndSend)
   return () => {
     isWatching = false
     clearInterval(timer)
     for (const event of events) window.removeEventListener(event, recheck)
+    window.removeEventListener('online', recheckAndSend)
   }
 }
 

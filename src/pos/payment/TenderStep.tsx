@@ -59,7 +59,8 @@ export function TenderStep({
       onKeyDown={moveWithArrows}
     >
       <div className={ROW}>
-        <div className={`flex gap-px ${COLUMNS}`}>
+        {/* Whoever is quick has pressed "Cash" twice before he sees this. */}
+        <div data-same-again className={`flex gap-px ${COLUMNS}`}>
           <Button autoFocus className={`${PAY} rounded-r-none`} onClick={() => choose('cash')}>
             <Banknote aria-hidden />
             Cash

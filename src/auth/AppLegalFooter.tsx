@@ -1,6 +1,7 @@
 import { Link } from 'react-router'
 import { hasPage } from '@/core/routes/routes'
 import { OWNER } from '@/shared/owner'
+import { cn } from '@/ui/cn'
 
 const LEGAL_PAGES = [
   { path: '/terms', name: 'Terms' },
@@ -14,9 +15,14 @@ const LINK = 'touch-area focus-ring rounded-sm hover:underline'
 const PHONE: string | undefined = import.meta.env.VITE_OWNER_PHONE
 
 /** Who stands behind the application, along the foot of a page. */
-export function AppLegalFooter() {
+export function AppLegalFooter({ className }: { className?: string }) {
   return (
-    <footer className="flex flex-wrap justify-center gap-x-4 gap-y-1 px-4 py-5 text-muted-foreground text-xs">
+    <footer
+      className={cn(
+        'flex flex-wrap justify-center gap-x-4 gap-y-1 px-4 py-5 text-muted-foreground text-xs',
+        className,
+      )}
+    >
       <span>
         © {new Date().getFullYear()} {OWNER}
       </span>

@@ -8,7 +8,7 @@ const badgeVariants = cva(
     variants: {
       variant: {
         default: 'bg-primary text-primary-foreground',
-        secondary: 'bg-secondary text-secondary-foreground',
+        secondary: 'bg-secondary text-secondary-foreground till:bg-foreground/8 till:text-foreground',
         outline: 'border-border text-foreground',
         info: 'bg-info/12 text-info',
         success: 'bg-success/12 text-success',

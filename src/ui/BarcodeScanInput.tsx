@@ -170,7 +170,7 @@ function LastScanned({ item }: { item: LastScannedItem | null }) {
     >
       <Thumbnail key={item.imageUrl} url={item.imageUrl} />
       <div className="min-w-0 flex-1">
-        <p className="flex items-center gap-1 text-success text-xs">
+        <p className="flex items-center gap-1 text-muted-foreground text-xs">
           <Check aria-hidden className="size-3" />
           Last scanned
         </p>

@@ -6,6 +6,8 @@ import { claimTouch, isInstantTouch, swallowClick } from '@/ui/fastTap'
 
 const BUTTON_CLICK_MS = 350
 
+const TILL_WAITS = 'till:disabled:bg-key till:disabled:text-muted-foreground till:disabled:opacity-100'
+
 export const buttonVariants = cva(
   [
     'pressable focus-ring inline-flex shrink-0 items-center justify-center gap-2 whitespace-nowrap rounded-md',
@@ -15,12 +17,9 @@ export const buttonVariants = cva(
   {
     variants: {
       variant: {
-        default: [
-          'bg-primary text-primary-foreground hover:brightness-105',
-          // Blue as soon as it can be done.
-          'till:disabled:bg-key till:disabled:text-muted-foreground till:disabled:opacity-100',
-        ],
-        destructive: 'bg-destructive text-destructive-foreground hover:brightness-105',
+        // Coloured as soon as it can be done.
+        default: `bg-primary text-primary-foreground hover:brightness-105 ${TILL_WAITS}`,
+        destructive: `bg-destructive text-destructive-foreground hover:brightness-105 ${TILL_WAITS}`,
         outline: [
           'border border-input bg-card text-card-foreground hover:bg-muted',
           'till:border-transparent till:bg-key till:hover:bg-key-hover',

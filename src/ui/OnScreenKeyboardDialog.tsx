@@ -187,8 +187,8 @@ function Key({ value, onPress, isPressed, className, children }: KeyProps) {
       tabIndex={-1}
       aria-pressed={isPressed}
       className={cn(
-        'pressable flex h-control-lg min-w-0 flex-1 items-center justify-center rounded-md border border-input bg-background text-lg',
-        'hover:bg-accent hover:text-accent-foreground aria-pressed:bg-primary aria-pressed:text-primary-foreground',
+        'pressable flex h-control-lg min-w-0 flex-1 items-center justify-center rounded-md bg-key text-lg',
+        'hover:bg-key-hover aria-pressed:bg-foreground aria-pressed:text-background',
         className,
       )}
       // The text keeps the focus.

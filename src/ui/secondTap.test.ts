@@ -23,4 +23,10 @@ it('takes two taps on one button for two, and a second tap on what the first has
   expect(tapped).toEqual(['Beer', 'Beer'])
   tap(onion!, 200)
   expect(tapped.at(-1)).toBe('Without onion')
+  onion!.dataset.sameAgain = ''
+  inFront = beer
+  tap(beer!, 300)
+  inFront = onion
+  tap(onion!, 300)
+  expect(tapped.slice(-2)).toEqual(['Beer', 'Without onion'])
 })

@@ -6,7 +6,7 @@ const SAME_PLACE_PX = 20
 /**
  * Many people tap everything twice. When the first tap has opened or closed something, the second lands on whatever has
  * come up under the finger: it would strike out an ingredient, or close the payment again. Such a tap is dropped; two on
- * the same thing are two. Gives the way to end it.
+ * the same thing are two, and so are they on what says the same, which carries `data-same-again`. Gives the way to end it.
  */
 export function ignoreSecondTaps(): () => void {
   let first: { event: PointerEvent; element: Element } | null = null
@@ -17,7 +17,8 @@ export function ignoreSecondTaps(): () => void {
     const { clientX: x, clientY: y, timeStamp } = first.event
     const isSoon = event.timeStamp - timeStamp < DOUBLE_TAP_MS
     const isThere = Math.hypot(event.clientX - x, event.clientY - y) < SAME_PLACE_PX
-    return isSoon && isThere && !first.element.contains(document.elementFromPoint(x, y))
+    const inFront = document.elementFromPoint(x, y)
+    return isSoon && isThere && !first.element.contains(inFront) && !inFront?.closest('[data-same-again]')
   }
   function drop(event: Event) {
     event.preventDefault()

@@ -1,39 +1,44 @@
-import { useEffect, useState } from 'react'
+import { useSyncExternalStore } from 'react'
 import { probeConnectivity } from './connectivity'
 
 const PROBE_EVERY_MS = 30_000
 const PROBE_LIMIT_MS = 8_000
 
-let probing: Promise<boolean> | undefined
+/** One answer for all: a sign that says "connected" beside one that says "offline" is believed by nobody. */
+let online = true
+let isProbing = false
+let timer: ReturnType<typeof setInterval> | undefined
+const listeners = new Set<() => void>()
 
-/** Everything on the page that asks at the same time shares one probe. */
-function probe(): Promise<boolean> {
-  probing ??= probeConnectivity({ timeoutMs: PROBE_LIMIT_MS }).finally(() => {
-    probing = undefined
+async function update(): Promise<void> {
+  if (isProbing) return
+  isProbing = true
+  const answer = await probeConnectivity({ timeoutMs: PROBE_LIMIT_MS }).finally(() => {
+    isProbing = false
   })
-  return probing
+  // The line may have gone while the probe ran.
+  const isOnline = answer && navigator.onLine
+  if (isOnline === online) return
+  online = isOnline
+  for (const listener of listeners) listener()
+}
+
+function watch(listener: () => void): () => void {
+  if (listeners.size === 0) {
+    timer = setInterval(update, PROBE_EVERY_MS)
+    window.addEventListener('online', update)
+    window.addEventListener('offline', update)
+  }
+  listeners.add(listener)
+  void update()
+  return () => {
+    listeners.delete(listener)
+    if (listeners.size > 0) return
+    clearInterval(timer)
+    window.removeEventListener('online', update)
+    window.removeEventListener('offline', update)
+  }
 }
 
 /** Whether the device has a line, found out anew every half minute and whenever the browser notices a change. */
-export function useOnline(): boolean {
-  const [online, setOnline] = useState(true)
-  useEffect(() => {
-    let mounted = true
-    const update = async () => {
-      const answer = await probe()
-      // The line may have gone while the probe ran.
-      if (mounted) setOnline(answer && navigator.onLine)
-    }
-    void update()
-    const timer = setInterval(update, PROBE_EVERY_MS)
-    window.addEventListener('online', update)
-    window.addEventListener('offline', update)
-    return () => {
-      mounted = false
-      clearInterval(timer)
-      window.removeEventListener('online', update)
-      window.removeEventListener('offline', update)
-    }
-  }, [])
-  return online
-}
+export const useOnline = (): boolean => useSyncExternalStore(watch, () => online)

@@ -1,3 +1,4 @@
+import { showProblem } from '@/auth/problem'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
@@ -42,7 +43,7 @@ export function requestPayment(till: Till, modes?: TrackingModes): void {
 }
 
 function askForClient(till: Till, message: string, description: string): void {
-  notify.error(message, { description })
+  showProblem(message, { description })
   void till.ask('patronLookup')
 }
 

@@ -13,6 +13,7 @@ import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
+import { CHARGE_MESSAGE } from '../cart/cart'
 import { orderToPay } from '../open-orders/refreshOrder'
 import { chargeSale, type WalletApproval } from '../sale/chargeSale'
 import { offlineSaleRecord } from '../sale/offlineSale'
@@ -42,6 +43,7 @@ export async function submitPayment(till: Till, choice: PaymentChoice): Promise<
 export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<AcceptedSale | null> {
   if (readTerminalSettings().requireClient && !till.read().sale.selectedPatron) {
     notify.error('Client required', {
+      id: CHARGE_MESSAGE,
       description:
         'This terminal is set to require a client / debtor account on every sale. Attach a client before taking payment.',
     })
@@ -69,7 +71,7 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
 }
 
 function refusePayment(error: unknown): never {
-  notify.error(`Sale failed: ${failureText(error)}`)
+  notify.error(`Sale failed: ${failureText(error)}`, { id: CHARGE_MESSAGE })
   throw error
 }
 
@@ -89,7 +91,7 @@ function takeSnapshot(till: Till, { voucherAmount }: PaymentChoice): SaleSnapsho
   const clientSaleId = till.cart.startPayment()
   const { lines, discountReason } = till.cart.readCart()
   if (lines.length === 0 || !place.session?.branch_id) {
-    notify.error('Sale failed: Invalid sale data')
+    notify.error('Sale failed: Invalid sale data', { id: CHARGE_MESSAGE })
     throw new Error('Invalid sale data')
   }
   const { terminal_id, branch_id, customer_id = null, user_id } = place.session

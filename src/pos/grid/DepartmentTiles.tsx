@@ -91,7 +91,7 @@ export function DepartmentTiles({
       </header>
       <div
         ref={strip}
-        className="flex min-h-0 flex-1 snap-x snap-mandatory overflow-x-auto overscroll-contain [scrollbar-width:none]"
+        className="flex min-h-0 flex-1 snap-x snap-mandatory overflow-x-auto overscroll-contain [container-type:size] [scrollbar-width:none]"
         onScroll={({ currentTarget }) =>
           setScrolledTo(Math.round(currentTarget.scrollLeft / Math.max(1, currentTarget.clientWidth)))
         }
@@ -101,6 +101,8 @@ export function DepartmentTiles({
             key={page[0]?.id ?? 'empty'}
             className="grid w-full shrink-0 snap-start gap-2 px-px"
             style={{
+              // Names and icons grow with their tiles.
+              fontSize: `clamp(1rem, min(100cqw / ${columns} * 0.1, 100cqh / ${rows} * 0.125), 1.75rem)`,
               gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
               gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
             }}
@@ -117,9 +119,9 @@ export function DepartmentTiles({
                   size={192}
                   icon={departmentIcon(department, allDepartments)}
                   colour={styles.get(department.id)?.colour ?? '#666'}
-                  className="size-10 min-h-0 shrink"
+                  className="size-[2.2em] min-h-0 shrink"
                 />
-                <span className="line-clamp-2 w-full shrink-0 break-words font-semibold text-foreground text-lg leading-[1.2] max-lg:text-base">
+                <span className="line-clamp-2 w-full shrink-0 break-words font-semibold text-foreground leading-[1.2]">
                   {toTitleCase(department.name)}
                 </span>
               </button>

@@ -34,7 +34,7 @@ export function ScanBox({ onScan }: ScanBoxProps) {
           inputMode="none"
           aria-label="Scan an item"
           placeholder="Scan an item to add it to the sale…"
-          className="border-primary pl-10 font-mono"
+          className="pl-10 font-mono"
           value={text}
           onValueChange={(next) => {
             setText(next)

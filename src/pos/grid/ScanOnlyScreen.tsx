@@ -11,6 +11,7 @@ import { EmptyState } from '@/ui/EmptyState'
 import { fastTapHandlers } from '@/ui/fastTap'
 import { perUnit, typedUnitOf } from '../cart/typedQuantity'
 import { PluBox, SearchBox } from './SearchRow'
+import { tileName } from './tileName'
 
 /** More than one screen of them is no answer. */
 const MOST_MATCHES = 24
@@ -110,12 +111,12 @@ function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
       type="button"
       data-rollover
       title={product.name}
-      className="pressable-tile focus-ring grid min-h-28 content-between gap-1 rounded-lg border bg-card p-3 text-left hover:border-mark"
+      className="pressable-tile focus-ring grid min-h-28 content-between gap-1 rounded-md bg-key p-3 text-left"
       {...fastTapHandlers(() => onPress(row))}
     >
-      <span className="line-clamp-2 font-medium leading-5">{product.name}</span>
+      <span className="line-clamp-3 font-semibold leading-5">{tileName(product.name)}</span>
       {quantity !== undefined && (
-        <Badge variant={quantity <= 0 ? 'destructive' : quantity < LOW_STOCK ? 'warning' : 'success'}>
+        <Badge variant={quantity <= 0 ? 'destructive' : quantity < LOW_STOCK ? 'warning' : 'secondary'}>
           {quantity} on hand
         </Badge>
       )}

@@ -90,7 +90,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
       >
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
-            <ScanBarcode aria-hidden className="size-5 shrink-0 text-primary" />
+            <ScanBarcode aria-hidden className="size-5 shrink-0 text-muted-foreground" />
             Scan required
           </DialogTitle>
           <DialogDescription>
@@ -132,7 +132,7 @@ export function ScanToSellDialog({ open, onOpenChange, ...props }: ScanToSellDia
           <Button variant="outline" size="lg" onClick={() => onOpenChange(false)}>
             Cancel
           </Button>
-          <Button variant="secondary" size="lg" onClick={sellWithoutScan}>
+          <Button variant="outline" size="lg" onClick={sellWithoutScan}>
             Sell without scan
           </Button>
         </DialogFooter>

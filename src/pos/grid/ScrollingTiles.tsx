@@ -1,5 +1,4 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { cn } from '@/ui/cn'
 import { PRODUCT_GRID_PAGE_SIZE } from '../catalogue/productGrid'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
@@ -54,13 +53,20 @@ export function ScrollingTiles({
   }, [list])
 
   return (
-    <div ref={area} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+    <div
+      ref={area}
+      className="min-h-0 flex-1 overflow-y-auto overscroll-contain [container-type:inline-size]"
+    >
       <div
-        className={cn(
-          'grid grid-flow-dense gap-2 text-base [--tile-height:8rem]',
-          profile === 'square' ? 'auto-rows-[minmax(7.5rem,auto)]' : 'auto-rows-[minmax(8rem,auto)]',
-        )}
-        style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+        className="grid auto-rows-(--tile-height) grid-flow-dense gap-2"
+        style={
+          {
+            // Wide tiles are higher too, and so are their letters.
+            '--tile-height': `max(${profile === 'square' ? '7.5rem' : '8rem'}, 100cqw / ${columns} * 0.6)`,
+            fontSize: `clamp(1rem, 100cqw / ${columns} * 0.08, 1.5rem)`,
+            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+          } as CSSProperties
+        }
       >
         {products.slice(0, count).map((row, at) => (
           <ProductTile

@@ -4,6 +4,7 @@ import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { normaliseCartLines } from '../cart/cartLine'
+import { itemsText } from '../cart/itemsText'
 import { goodsBeforeDiscount } from '../cart/totals'
 import { perUnit, quantityText } from '../cart/typedQuantity'
 import type { HeldOrder } from './heldOrders'
@@ -33,7 +34,7 @@ export function HeldOrderCard({
   const count = lines.reduce((sum, { quantity }) => sum + quantity, 0)
   const further = lines.length - LINES_SHOWN
   return (
-    <article className={cn('grid grid-cols-1 gap-3 rounded-lg border bg-card p-4 shadow-card', className)}>
+    <article className={cn('grid grid-cols-1 gap-3 rounded-lg border p-4', className)}>
       <div className="flex items-start justify-between gap-3">
         <div className="min-w-0">
           <h3 className="break-words font-semibold text-lg leading-6">{children}</h3>
@@ -43,7 +44,7 @@ export function HeldOrderCard({
           <span className="block font-bold text-xl tabular-nums leading-6">
             {formatMoney(goodsBeforeDiscount(lines))}
           </span>
-          <span className="text-muted-foreground text-sm tabular-nums">{Number(count.toFixed(3))} items</span>
+          <span className="text-muted-foreground text-sm tabular-nums">{itemsText(count)}</span>
         </p>
       </div>
       {/* As high with one line as with many: the buttons of a row stand side by side. */}
@@ -58,7 +59,7 @@ export function HeldOrderCard({
       </ul>
       <div className="flex gap-2">
         <Button
-          variant="secondary"
+          variant="outline"
           className="flex-1"
           disabled={props.busyId !== null}
           instantTouch={false}
@@ -70,7 +71,6 @@ export function HeldOrderCard({
           variant="outline"
           size="icon"
           aria-label="Remove"
-          className="text-destructive"
           disabled={props.busyId !== null}
           instantTouch={false}
           onClick={() => props.onRemove(order)}

@@ -78,7 +78,14 @@ function HeldOrders({ branchId, currentCart, onHoldCurrent, onRecall, onRemove, 
 }
 
 function Count({ of: orders }: { of: HeldOrder[] | undefined }) {
-  return orders && orders.length > 0 && <Badge className="tabular-nums">{orders.length}</Badge>
+  return (
+    orders &&
+    orders.length > 0 && (
+      <Badge variant="secondary" className="tabular-nums">
+        {orders.length}
+      </Badge>
+    )
+  )
 }
 
 /** What the branch holds, and what is still on this device alone. */

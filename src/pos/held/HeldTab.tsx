@@ -5,6 +5,7 @@ import { backendNow } from '@/terminal/backendClock'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
+import { itemsText } from '../cart/itemsText'
 import { HeldOrderCard } from './HeldOrderCard'
 import type { HeldOrder } from './heldOrders'
 import { type CardActions, OrderList } from './OrderList'
@@ -51,7 +52,7 @@ function HoldCurrent({ lineCount, onHold }: Pick<HeldTabProps, 'lineCount' | 'on
     return (
       <Button size="lg" className="w-full" onClick={() => setLabel('')}>
         <PauseCircle />
-        Hold Current Order ({lineCount} items)
+        Hold Current Order ({itemsText(lineCount)})
       </Button>
     )
   }

@@ -1,9 +1,9 @@
 import { Ticket } from 'lucide-react'
 import { useState } from 'react'
+import { clearProblem, showProblem } from '@/auth/problem'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
-import { notify } from '@/ui/toast'
 import { HeldOrderCard } from './HeldOrderCard'
 import type { HeldOrder } from './heldOrders'
 import { type CardActions, OrderList } from './OrderList'
@@ -36,7 +36,7 @@ export function VoucherTab({ orders, isFailed, retry, ...actions }: VoucherTabPr
             order={order}
             {...actions}
             recallLabel="Take Cash Payment"
-            className="border-warning/50 bg-warning/5"
+            className="border-warning"
             note={[order.customer_name || 'Guest', placeOf(order), expiryOf(order)]
               .filter(Boolean)
               .join(' · ')}
@@ -64,9 +64,10 @@ function VoucherCode({ orders, onFound }: { orders: HeldOrder[]; onFound: (order
   const [text, setText] = useState('')
   function load() {
     const code = text.trim()
-    if (code.length < SHORTEST_CODE) return notify.error('Enter a voucher code')
+    if (code.length < SHORTEST_CODE) return showProblem('Enter a voucher code')
     const voucher = orders.find(({ voucher_code }) => voucher_code?.toUpperCase() === code)
-    if (!voucher) return notify.error('Voucher not found or already paid/expired')
+    if (!voucher) return showProblem('Voucher not found or already paid/expired')
+    clearProblem()
     setText('')
     onFound(voucher)
   }

@@ -52,11 +52,9 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
     <>
       <DialogHeader>
         <DialogTitle className="flex items-center gap-2">
-          <Layers aria-hidden className="size-5 shrink-0 text-primary" />
+          <Layers aria-hidden className="size-5 shrink-0 text-muted-foreground" />
           <span className="min-w-0 truncate">{comboName}</span>
-          <Badge variant="secondary" className="shrink-0 text-base tabular-nums">
-            {price}
-          </Badge>
+          <span className="ml-2 shrink-0 font-normal tabular-nums">{price}</span>
         </DialogTitle>
         {group && (
           <p className="flex items-center gap-1 text-control">
@@ -65,7 +63,7 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
             </span>
             <span className="truncate font-semibold">— {group.name}</span>
             <Badge
-              variant={hasEnough(group, picks) ? 'success' : 'warning'}
+              variant={hasEnough(group, picks) ? 'secondary' : 'warning'}
               className="ml-auto shrink-0 text-sm"
             >
               {group.min_select === group.max_select

@@ -29,7 +29,7 @@ export function ModifierGroupSection({ group, isOpen, selection, onChange }: Gro
       <h3 className="flex items-center gap-2 font-semibold text-control">
         {group.name}
         {group.is_required && (
-          <Badge variant={isOpen ? 'warning' : 'success'}>
+          <Badge variant={isOpen ? 'warning' : 'secondary'}>
             {!isOpen && <Check aria-hidden />}
             Required
           </Badge>

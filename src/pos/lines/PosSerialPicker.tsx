@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { ScanBarcode } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { Badge } from '@/ui/Badge'
+import { clearProblem, showProblem } from '@/auth/problem'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { notify } from '@/ui/toast'
 import { SerialUnits } from './SerialUnits'
 import {
   isComplete,
@@ -42,7 +41,7 @@ export function PosSerialPicker({ open, onOpenChange, ...picker }: PosSerialPick
       >
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
-            <ScanBarcode aria-hidden className="size-5 shrink-0 text-primary" />
+            <ScanBarcode aria-hidden className="size-5 shrink-0 text-muted-foreground" />
             Select serial / unit numbers
           </DialogTitle>
         </DialogHeader>
@@ -83,18 +82,20 @@ function Picking({ lines, branchId, search, onConfirm, onClose }: PickingProps) 
     const others = need.picked.filter(({ id }) => id !== unit.id)
     const isPicked = others.length < need.picked.length
     if (!isPicked && need.picked.length >= need.quantity) {
-      notify.error(`Only ${need.quantity} needed for ${need.name}`)
+      showProblem(`Only ${need.quantity} needed for ${need.name}`)
       return
     }
+    clearProblem()
     const picked = isPicked ? others : [...others, { id: unit.id, label: labelOf(unit) }]
     setNeeds(needs.with(at, { ...need, picked }))
   }
 
   function confirm() {
     if (!isReady) {
-      notify.error('Pick a serial for every unit before continuing')
+      showProblem('Pick a serial for every unit before continuing')
       return
     }
+    clearProblem()
     onConfirm(pickMapOf(needs))
     onClose()
   }
@@ -110,23 +111,20 @@ function Picking({ lines, branchId, search, onConfirm, onClose }: PickingProps) 
                   type="button"
                   aria-current={index === at}
                   className={cn(
-                    'pressable focus-ring flex min-h-14 w-full items-center gap-2 rounded-md border-2 px-3 py-2 text-left',
-                    index === at ? 'border-primary bg-primary/10' : 'bg-card hover:bg-accent',
+                    'pressable focus-ring flex min-h-14 w-full items-center gap-2 rounded-md px-3 py-2 text-left',
+                    index === at ? 'bg-foreground text-background' : 'bg-key hover:bg-key-hover',
                   )}
                   onClick={() => setAt(index)}
                 >
                   <span className="min-w-0 flex-1">
                     <span className="block break-words font-medium leading-5">{other.name}</span>
-                    <span className="text-muted-foreground text-sm">
+                    <span className="text-sm opacity-75">
                       Qty {other.quantity} · {other.trackingMode}
                     </span>
                   </span>
-                  <Badge
-                    variant={isComplete(other) ? 'success' : 'secondary'}
-                    className="text-sm tabular-nums"
-                  >
+                  <span className="shrink-0 font-semibold tabular-nums">
                     {other.picked.length}/{other.quantity}
-                  </Badge>
+                  </span>
                 </button>
               </li>
             ))}
@@ -147,7 +145,12 @@ function Picking({ lines, branchId, search, onConfirm, onClose }: PickingProps) 
         <Button variant="outline" size="lg" onClick={onClose}>
           Cancel
         </Button>
-        <Button size="lg" aria-disabled={!isReady} className={isReady ? '' : 'opacity-50'} onClick={confirm}>
+        <Button
+          size="lg"
+          aria-disabled={!isReady}
+          className={isReady ? '' : 'bg-key text-muted-foreground'}
+          onClick={confirm}
+        >
           Confirm serials & continue
         </Button>
       </DialogFooter>

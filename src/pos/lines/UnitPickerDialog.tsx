@@ -38,7 +38,7 @@ export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: U
       <DialogContent aria-describedby={undefined} className="max-w-md">
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
-            <Package aria-hidden className="size-5 shrink-0 text-primary" />
+            <Package aria-hidden className="size-5 shrink-0 text-muted-foreground" />
             {productName} — Select Unit
           </DialogTitle>
         </DialogHeader>
@@ -47,7 +47,7 @@ export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: U
             <button
               key={unit.unitId}
               type="button"
-              className="pressable focus-ring flex min-h-16 items-center justify-between gap-3 rounded-md border-2 bg-card px-4 py-2 text-left font-medium text-lg hover:bg-accent"
+              className="pressable focus-ring flex min-h-16 items-center justify-between gap-3 rounded-md bg-key px-4 py-2 text-left font-medium text-lg hover:bg-key-hover"
               onClick={() => select(unit)}
             >
               <span>

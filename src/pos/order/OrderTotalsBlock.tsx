@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
+import { itemsText } from '../cart/itemsText'
 import type { SaleTotals } from '../cart/totals'
 
 interface OrderTotalsBlockProps {
@@ -11,11 +12,9 @@ interface OrderTotalsBlockProps {
 /** The figure that cashier and customer look for. */
 export function OrderTotalsBlock({ totals, onRemoveDiscount }: OrderTotalsBlockProps) {
   const { itemCount, discountAmount, tipAmount, loyaltyDiscount, total } = totals
-  // Weighed goods count by the kilogram.
-  const items = Number(itemCount.toFixed(3))
   return (
     <div className="grid border-t pt-1.5 text-sm leading-5">
-      <Row label={`${items} ${items === 1 ? 'item' : 'items'}`} amount="VAT incl." isMuted />
+      <Row label={itemsText(itemCount)} amount="VAT incl." isMuted />
       {discountAmount > 0 && (
         <div className="flex items-center justify-between tabular-nums">
           <Button

@@ -1,8 +1,7 @@
-import { CreditCard, Tag, UserRound, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { memo } from 'react'
 import { formatMoney } from '@/shared/money'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import type { SelectedPatron, TillPatronAccount } from '../sale/saleSnapshot'
 
@@ -43,38 +42,23 @@ export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
       </span>
     )
   }
-  const badge = 'max-w-full py-0 text-sm'
   return (
     <div className="flex min-w-0 flex-1 basis-60 items-start gap-1">
-      <div className="grid min-h-12 min-w-0 flex-1 grid-cols-1 content-center gap-0.5">
-        <Badge variant="secondary" className={badge}>
-          <UserRound aria-hidden />
+      <div className="grid min-h-12 min-w-0 flex-1 grid-cols-1 content-center text-sm leading-5">
+        <p className="flex font-medium text-base">
           <span className="truncate">{patron.name}</span>
-          <span className="shrink-0"> • {patron.loyalty_points ?? 0} pts</span>
-        </Badge>
+          <span className="shrink-0 whitespace-pre"> • {patron.loyalty_points ?? 0} pts</span>
+        </p>
         {account?.status === 'active' && (
-          <Badge variant="secondary" className={badge}>
-            <CreditCard aria-hidden />
-            <span className="truncate">
-              Acct: {formatMoney(account.balance)} / {formatMoney(account.credit_limit)}
-            </span>
-          </Badge>
+          <p className="truncate tabular-nums">
+            Acct: {formatMoney(account.balance)} / {formatMoney(account.credit_limit)}
+          </p>
         )}
-        {priceLevelName && canApplyPriceLevel && (
-          <Badge variant="secondary" className={badge}>
-            <Tag aria-hidden />
-            <span className="truncate">{priceLevelName}</span>
-          </Badge>
-        )}
+        {priceLevelName && canApplyPriceLevel && <p className="truncate">{priceLevelName}</p>}
         {patron.price_level_id && !canApplyPriceLevel && (
-          <Badge
-            variant="outline"
-            className={`${badge} opacity-60`}
-            title={'You lack the "Apply Price Level" permission'}
-          >
-            <Tag aria-hidden />
+          <p className="text-muted-foreground" title={'You lack the "Apply Price Level" permission'}>
             Tier pricing locked
-          </Badge>
+          </p>
         )}
       </div>
       <Button variant="ghost" size="icon" aria-label="Unlink" onClick={props.onClearPatron}>

@@ -35,7 +35,7 @@ function PatronCard({ patron, badges, figure, ...props }: PatronCardProps) {
   return (
     <button
       type="button"
-      className="pressable focus-ring flex min-h-18 w-full items-center gap-4 rounded-md border bg-card px-4 py-2 text-left hover:bg-accent"
+      className="pressable focus-ring flex min-h-18 w-full items-center gap-4 rounded-md bg-key px-4 py-2 text-left hover:bg-key-hover"
       {...props}
     >
       <span className="grid min-w-0 flex-1 gap-0.5">

@@ -1,6 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { QrCode, UserPlus } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
+import { clearProblem, showProblem } from '@/auth/problem'
 import type { Place } from '@/core/place'
 import { hasPage } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
@@ -13,6 +14,7 @@ import type { SelectedPatron } from '../sale/saleSnapshot'
 import { isLoyaltyCardToken, LoyaltyCardError, resolveLoyaltyCard } from './loyaltyCard'
 import { SHORTEST_SEARCH, searchClients, searchMembers } from './members'
 import { ClientCard, MemberCard } from './PatronCards'
+import { hasNumber } from './RegisterMember'
 import { SelfRegistration } from './SelfRegistration'
 
 interface PatronSearchProps {
@@ -34,7 +36,8 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
 
   function search() {
     if (isLoyaltyCardToken(text)) return void card.read(text)
-    if (text.length < 2) return notify.error('Please enter at least 2 characters')
+    if (text.length < 2) return showProblem('Please enter at least 2 characters')
+    clearProblem()
     setShowsCode(false)
     members.search()
     if (navigator.onLine) void clients.refetch()
@@ -58,6 +61,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
                 onSubmit={search}
               />
               <Button
+                variant={hasNobody ? 'outline' : 'default'}
                 className="px-6"
                 disabled={members.isSearching || clients.isLoading || card.isReading}
                 onClick={search}
@@ -85,8 +89,12 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
             </Results>
           )}
           {hasNobody && (
-            <div className="flex flex-wrap items-center justify-between gap-3 rounded-md border border-dashed px-4 py-3">
-              <p>No member found with this phone number</p>
+            <div className="flex flex-wrap items-center justify-between gap-3 py-3">
+              <p>
+                {hasNumber(text)
+                  ? 'No member found with this phone number'
+                  : `No member found for "${text.trim()}"`}
+              </p>
               <Button onClick={() => onRegister(text)}>
                 <UserPlus />
                 Register New Member
@@ -106,7 +114,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
       )}
       <DialogFooter className="sm:justify-between">
         {hasPage('/join/:customerId') && place ? (
-          <Button variant={showsCode ? 'default' : 'outline'} onClick={() => setShowsCode(!showsCode)}>
+          <Button variant="outline" aria-pressed={showsCode} onClick={() => setShowsCode(!showsCode)}>
             <QrCode />
             {showsCode ? 'Hide QR Code' : 'Show QR Code for Customer Self-Registration'}
           </Button>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { clearProblem, showProblem } from '@/auth/problem'
 import type { Place } from '@/core/place'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { failureText } from '@/shared/failures/failures'
@@ -29,16 +30,17 @@ export function RegisterMember({ place, member, onChange, onCancel, onRegistered
   async function register() {
     if (isRunning) return
     if (!place || !member.name.trim() || !hasNumber(member.phone)) {
-      notify.error('Name and phone number are required')
+      showProblem('Name and phone number are required')
       return
     }
+    clearProblem()
     setRunning(true)
     try {
       const patron = await registerMember(place, member)
       notify.success('Patron registered successfully!')
       onRegistered(patron)
     } catch (error) {
-      notify.error(refusalOf(error))
+      showProblem(refusalOf(error))
     } finally {
       setRunning(false)
     }

@@ -1,3 +1,4 @@
+import { clearProblem } from '@/auth/problem'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
@@ -23,6 +24,8 @@ export async function selectPatronWithPriceLevel(till: Till, patron: SelectedPat
     priceLevel: null,
   })
   if (!patron || !isSomebody) return
+  // That somebody was missing.
+  clearProblem()
 
   const hasLevel = Boolean(patron.price_level_id)
   const mayApply = hasTillPermission(till, 'apply_price_level')

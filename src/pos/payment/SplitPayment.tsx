@@ -59,7 +59,7 @@ export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
           />
         </div>
         <p role="status" className={`min-h-12 ${cashText ? 'text-destructive' : 'text-muted-foreground'}`}>
-          {!isWhole && `Split amounts must equal ${formatMoney(total)}(currently ${formatMoney(sum)})`}
+          {!isWhole && `Split amounts must equal ${formatMoney(total)} (currently ${formatMoney(sum)})`}
         </p>
       </div>
       <NumericKeypad

@@ -11,7 +11,6 @@ import {
 import type { KeyboardEvent } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
 import type { ChargedTender } from '../cart/cart'
 import type { TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
 import type { PaymentStep } from './PaymentDialog'
@@ -30,6 +29,13 @@ export interface TenderProps extends Omit<StepProps, 'back'> {
   choose: (step: PaymentStep) => void
 }
 
+const PAY = 'h-18 flex-1 text-2xl [&_svg]:size-6'
+
+/** From the lower right on. */
+const ROW = 'flex flex-row-reverse flex-wrap-reverse gap-x-6 gap-y-2'
+/** The right one is as wide as the order under it. */
+const COLUMNS = 'w-full sm:odd:w-[22.9375rem] sm:even:w-[calc(100%-24.4375rem)]'
+
 const CHARGED_NOTE = 'Press again: it is charged once'
 
 export function TenderStep({
@@ -45,55 +51,74 @@ export function TenderStep({
   onVoucherRedeem,
 }: TenderProps) {
   return (
-    <div role="toolbar" aria-label="Tender" className="grid grid-cols-6 gap-3" onKeyDown={moveWithArrows}>
-      <Tender icon={Banknote} name="Cash" isMain autoFocus onPress={() => choose('cash')} />
-      <Tender icon={CreditCard} name="Card" isMain onPress={() => choose('card')} />
-      <Tender icon={Split} name="Split Tender" isMain onPress={() => choose('split')} />
-      {zapperEnabled && (
-        <Tender
-          icon={QrCode}
-          name="Zapper ⚡"
-          note="QR Code Payment"
-          disabled={isBusy}
-          onPress={() => complete({ paymentMethod: 'zapper' })}
-        />
-      )}
-      {yocoEnabled && (
-        <Tender
-          icon={CreditCard}
-          name="Yoco ●"
-          note="Card Machine / Online"
-          disabled={isBusy}
-          onPress={() => complete({ paymentMethod: 'yoco' })}
-        />
-      )}
-      {patronAccount?.status === 'active' && (
-        <Tender
-          icon={UserRound}
-          name={CHARGED_TENDERS.account}
-          note={chargedTender === 'account' ? CHARGED_NOTE : accountNote(patronAccount)}
-          disabled={isBusy || (chargedTender !== 'account' && isOverLimit(patronAccount, total))}
-          onPress={() => complete({ paymentMethod: 'account' })}
-        />
-      )}
-      {patronWallet && (
-        <Tender
-          icon={Smartphone}
-          name={CHARGED_TENDERS.wallet}
-          note={chargedTender === 'wallet' ? CHARGED_NOTE : walletNote(patronWallet, total)}
-          disabled={isBusy || (chargedTender !== 'wallet' && !canPay(patronWallet, total))}
-          onPress={() => complete({ paymentMethod: 'wallet' })}
-        />
-      )}
-      {onVoucherRedeem && (
-        <Tender
-          icon={Ticket}
-          name="Redeem Voucher"
-          note="Apply refund voucher to sale"
-          disabled={isBusy}
-          onPress={onVoucherRedeem}
-        />
-      )}
+    // Cash and card lie under the finger that has pressed them in the order; the rest grows upwards from there.
+    <div
+      role="toolbar"
+      aria-label="Tender"
+      className="flex flex-1 flex-col-reverse gap-2"
+      onKeyDown={moveWithArrows}
+    >
+      <div className={ROW}>
+        {/* Whoever is quick has pressed "Cash" twice before he sees this. */}
+        <div data-same-again className={`flex gap-px ${COLUMNS}`}>
+          <Button autoFocus className={`${PAY} rounded-r-none`} onClick={() => choose('cash')}>
+            <Banknote aria-hidden />
+            Cash
+          </Button>
+          <Button className={`${PAY} rounded-l-none`} onClick={() => choose('card')}>
+            <CreditCard aria-hidden />
+            Card
+          </Button>
+        </div>
+        <Tender icon={Split} name="Split Tender" onPress={() => choose('split')} />
+      </div>
+      <div className={ROW}>
+        {zapperEnabled && (
+          <Tender
+            icon={QrCode}
+            name="Zapper ⚡"
+            note="QR Code Payment"
+            disabled={isBusy}
+            onPress={() => complete({ paymentMethod: 'zapper' })}
+          />
+        )}
+        {yocoEnabled && (
+          <Tender
+            icon={CreditCard}
+            name="Yoco ●"
+            note="Card Machine / Online"
+            disabled={isBusy}
+            onPress={() => complete({ paymentMethod: 'yoco' })}
+          />
+        )}
+        {patronAccount?.status === 'active' && (
+          <Tender
+            icon={UserRound}
+            name={CHARGED_TENDERS.account}
+            note={chargedTender === 'account' ? CHARGED_NOTE : accountNote(patronAccount)}
+            disabled={isBusy || (chargedTender !== 'account' && isOverLimit(patronAccount, total))}
+            onPress={() => complete({ paymentMethod: 'account' })}
+          />
+        )}
+        {patronWallet && (
+          <Tender
+            icon={Smartphone}
+            name={CHARGED_TENDERS.wallet}
+            note={chargedTender === 'wallet' ? CHARGED_NOTE : walletNote(patronWallet, total)}
+            disabled={isBusy || (chargedTender !== 'wallet' && !canPay(patronWallet, total))}
+            onPress={() => complete({ paymentMethod: 'wallet' })}
+          />
+        )}
+        {onVoucherRedeem && (
+          <Tender
+            icon={Ticket}
+            name="Redeem Voucher"
+            note="Apply refund voucher to sale"
+            disabled={isBusy}
+            onPress={onVoucherRedeem}
+          />
+        )}
+      </div>
     </div>
   )
 }
@@ -125,8 +150,6 @@ interface TenderButtonProps {
   icon: LucideIcon
   name: string
   note?: string
-  isMain?: boolean
-  autoFocus?: boolean
   disabled?: boolean
   onPress: () => void
 }
@@ -134,19 +157,13 @@ interface TenderButtonProps {
 /** Only the offer fades: what stands under it says why it can't be taken. */
 const FADED = 'in-disabled:opacity-50'
 
-function Tender({ icon: Icon, name, note, isMain = false, autoFocus, disabled, onPress }: TenderButtonProps) {
+function Tender({ icon: Icon, name, note, disabled, onPress }: TenderButtonProps) {
   return (
     <Button
       variant="outline"
       disabled={disabled}
       onClick={onPress}
-      autoFocus={autoFocus}
-      className={cn(
-        'h-auto gap-3 whitespace-normal rounded-lg bg-card p-4',
-        isMain
-          ? 'col-span-2 min-h-32 flex-col text-xl [&_svg]:size-9'
-          : 'col-span-6 min-h-18 justify-start text-left disabled:opacity-100 sm:col-span-3 [&_svg]:size-6',
-      )}
+      className={`h-auto min-h-18 justify-start gap-3 whitespace-normal px-4 py-2 text-left text-lg disabled:opacity-100 [&_svg]:size-6 ${COLUMNS}`}
     >
       <Icon aria-hidden strokeWidth={1.75} className={FADED} />
       <span className="grid min-w-0">
@@ -158,7 +175,7 @@ function Tender({ icon: Icon, name, note, isMain = false, autoFocus, disabled, o
 }
 
 function moveWithArrows(event: KeyboardEvent<HTMLDivElement>): void {
-  const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key]
+  const step = { ArrowRight: 1, ArrowUp: 1, ArrowLeft: -1, ArrowDown: -1 }[event.key]
   if (!step) return
   event.preventDefault()
   const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')]

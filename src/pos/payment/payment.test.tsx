@@ -105,7 +105,7 @@ it('splits a payment to the cent', async () => {
   await press('Split Tender')
   const cash = screen.getByLabelText('Cash Amount')
   await userEvent.type(cash, '120')
-  expect(screen.getByText('Split amounts must equal R100.00(currently R120.00)')).toBeVisible()
+  expect(screen.getByText('Split amounts must equal R100.00 (currently R120.00)')).toBeVisible()
   expect(button('Complete Split Payment')).toBeDisabled()
   await userEvent.clear(cash)
   await userEvent.type(cash, '33.33')

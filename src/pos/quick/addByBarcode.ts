@@ -1,3 +1,4 @@
+import { clearProblem, showProblem } from '@/auth/problem'
 import { notify } from '@/ui/toast'
 import { playAddToCartSound, playNotSoldSound } from '../alertSounds'
 import { scannedLine } from '../grid/catalogueLine'
@@ -14,9 +15,12 @@ export async function addByBarcode(till: Till, text: string): Promise<void> {
   const match = await findByBarcode(catalogue, place, code)
   if (!match) {
     playNotSoldSound()
-    notify.error(`Product not found for barcode: ${code}`)
+    // "Scanned" beside it would sound as if all were well.
+    notify.dismiss('scanned')
+    showProblem(`Product not found for barcode: ${code}`)
     return
   }
+  clearProblem()
   if (till.cart.refusesChange()) return
   const line = scannedLine(match)
   if (!(await addLineToSale(till, line))) return

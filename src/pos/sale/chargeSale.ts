@@ -115,7 +115,7 @@ async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: C
       notify.warning('Account charge queued — will finalise when this terminal reconnects.')
     })
   } catch (error) {
-    notify.error(`Failed to charge account: ${failureText(error)}`)
+    notify.error(`Failed to charge account: ${failureText(error)}`, { id: CHARGE_MESSAGE })
     throw error
   }
 }
@@ -138,12 +138,13 @@ async function chargeWallet(
 ): Promise<WalletApproval> {
   if (!isOnline()) {
     notify.error('App wallet needs a connection', {
+      id: CHARGE_MESSAGE,
       description: 'The wallet balance must be verified online before it can be tendered.',
     })
     throw new ChargeError('Wallet payment requires connectivity', false)
   }
   if (!wallet || !patron) {
-    notify.error('No app wallet attached to this sale')
+    notify.error('No app wallet attached to this sale', { id: CHARGE_MESSAGE })
     throw new ChargeError('No wallet', false)
   }
   const amount = amountLeft(totals, voucherAmount)

@@ -4,8 +4,6 @@ import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { PinKeypad, typeOnKeypad } from '@/terminal/staff/PinKeypad'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
-import { cn } from '@/ui/cn'
 import { notify } from '@/ui/toast'
 import { CLOSED_DRAWER_HELP } from '../quick/cashDrawer'
 import { type CashCount, type Denomination, FLOAT_DENOMINATIONS } from './openShift'
@@ -61,10 +59,12 @@ export function MoneyCounter({ count, onChange, disabled, children }: MoneyCount
   }, [])
 
   return (
-    <div className="grid items-start gap-4 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]">
-      <Card className="grid gap-3 p-4">
+    <div className="grid items-start gap-6 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]">
+      <section aria-labelledby="money" className="grid gap-2">
         <div className="flex items-center justify-between gap-4">
-          <h2 className="font-medium">Money Counter (ZAR)</h2>
+          <h2 id="money" className="font-medium">
+            Money Counter (ZAR)
+          </h2>
           <Button variant="outline" onClick={openDrawer}>
             Open Drawer
           </Button>
@@ -81,7 +81,7 @@ export function MoneyCounter({ count, onChange, disabled, children }: MoneyCount
             />
           ))}
         </div>
-      </Card>
+      </section>
       <div className="grid gap-3">
         <section aria-labelledby="count-pad" className="grid gap-2">
           <div className="flex items-center justify-between gap-4">
@@ -118,18 +118,13 @@ function DenominationTile({ denomination, quantity, isActive, disabled, onChoose
       aria-label={`${label}: ${quantity}`}
       disabled={disabled}
       onClick={onChoose}
-      className={cn(
-        'grid h-20 grid-cols-[1fr_auto] items-center gap-x-2 px-4 text-left',
-        isActive && 'border-primary bg-accent outline-1 outline-primary',
-      )}
+      className="grid h-20 grid-cols-[1fr_auto] items-center gap-x-2 px-4 text-left"
     >
       <span className="grid">
         <span className="font-semibold text-lg">{label}</span>
-        <span className="text-muted-foreground text-sm tabular-nums">{formatMoney(value * quantity)}</span>
+        <span className="text-sm tabular-nums opacity-75">{formatMoney(value * quantity)}</span>
       </span>
-      <span className={cn('text-2xl tabular-nums', quantity === 0 && 'text-muted-foreground')}>
-        {quantity}
-      </span>
+      <span className={`text-2xl tabular-nums ${quantity === 0 ? 'opacity-75' : ''}`}>{quantity}</span>
     </Button>
   )
 }

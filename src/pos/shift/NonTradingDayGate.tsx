@@ -88,9 +88,7 @@ export function NonTradingDayGate({
             {LONG_DATE.format(new Date(`${tradingDate}T12:00:00Z`))}
             {branchName && <strong className="block text-foreground">{branchName}</strong>}
           </p>
-          <p className="rounded-md border bg-card px-4 py-3 text-card-foreground">
-            {reason || 'This day is scheduled as a non-trading day.'}
-          </p>
+          <p className="text-foreground">{reason || 'This day is scheduled as a non-trading day.'}</p>
           <p className="text-sm">
             The system will not require a cash-up or day-end for today. If the branch needs to trade anyway, a
             manager PIN can open the till — the day will then be treated as a normal trading day.

@@ -7,7 +7,6 @@ import { isFutureTradingDay, sastDateString } from '@/shared/tradingDay'
 import { lastStaffId } from '@/terminal/lastStaff'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
 import { notify } from '@/ui/toast'
 import { MoneyCounter } from './MoneyCounter'
 import { type CashCount, countedTotal, type OpenedShift, openShift } from './openShift'
@@ -75,7 +74,7 @@ export function OpeningFloatScreen({
   }
 
   return (
-    <main className="mx-auto grid min-h-dvh max-w-6xl content-center gap-3 px-4 pt-[max(1rem,var(--messages))] pb-1">
+    <main className="grid min-h-dvh grid-cols-[minmax(0,72rem)] place-content-center gap-3 bg-card px-4 pt-[max(1rem,var(--messages))] pb-2">
       <header className="flex items-center gap-3">
         {onBack && (
           <Button variant="outline" size="icon" aria-label="Back" disabled={isOpening} onClick={onBack}>
@@ -91,18 +90,18 @@ export function OpeningFloatScreen({
       </header>
       <TradingDayChoice value={tradingDate} onChange={setTradingDate} disabled={isOpening} />
       <MoneyCounter count={count} onChange={setCount} disabled={isOpening}>
-        <Card className="flex items-center justify-between gap-4 p-4">
+        <div className="flex items-end justify-between gap-4">
           <div>
             <h2 className="font-medium">Counted total</h2>
             <p className="text-balance text-muted-foreground text-xs">
               This becomes today's locked opening float.
             </p>
           </div>
-          <output className="whitespace-nowrap font-semibold text-3xl tabular-nums">
+          <output className="whitespace-nowrap font-semibold text-5xl tabular-nums leading-12 tracking-tight">
             {formatMoney(float)}
           </output>
-        </Card>
-        <Button size="lg" className="h-16 text-lg" disabled={isOpening || !tradingDate} onClick={start}>
+        </div>
+        <Button className="h-18 text-xl" disabled={isOpening || !tradingDate} onClick={start}>
           {isOpening && <LoaderCircle aria-hidden className="animate-spin" />}
           {isOpening ? 'Opening Shift...' : `Start Shift with ${total}`}
         </Button>

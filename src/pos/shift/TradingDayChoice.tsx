@@ -1,6 +1,5 @@
 import { isBackDated, isFutureTradingDay, quickPickDays, type TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
 import { DateField } from '@/ui/DateField'
 
 interface TradingDayChoiceProps {
@@ -13,7 +12,7 @@ interface TradingDayChoiceProps {
 export function TradingDayChoice({ value, onChange, disabled }: TradingDayChoiceProps) {
   return (
     // As high with a note as without one: the keypad stands below it.
-    <Card className="flex min-h-18.5 flex-wrap items-center gap-x-4 gap-y-2 px-4 py-2">
+    <section className="flex min-h-18 flex-wrap items-center gap-x-4 gap-y-2 border-y py-2">
       <div className="grow basis-72">
         <h2 id="trading-day" className="font-medium leading-5">
           Which trading day are you opening?
@@ -34,7 +33,7 @@ export function TradingDayChoice({ value, onChange, disabled }: TradingDayChoice
         {quickPickDays(3).map(({ date, relative }) => (
           <Button
             key={date}
-            variant={date === value ? 'default' : 'outline'}
+            variant="outline"
             aria-pressed={date === value}
             disabled={disabled}
             onClick={() => onChange(date)}
@@ -50,6 +49,6 @@ export function TradingDayChoice({ value, onChange, disabled }: TradingDayChoice
           disabled={disabled}
         />
       </fieldset>
-    </Card>
+    </section>
   )
 }

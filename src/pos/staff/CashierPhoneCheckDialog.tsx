@@ -88,7 +88,7 @@ function PhoneCheck({ fullName, existingPhone, onVerified, onLeave, ...person }:
     <>
       <AlertDialogHeader>
         <AlertDialogTitle className="flex items-center gap-2">
-          <Smartphone aria-hidden className="size-5 shrink-0 text-primary" />
+          <Smartphone aria-hidden className="size-5 shrink-0 text-muted-foreground" />
           {existingPhone ? 'Daily security check, ' : 'Add your mobile number, '}
           {fullName.trim().split(/\s+/)[0]}
         </AlertDialogTitle>

@@ -21,7 +21,7 @@ export function Browsing() {
   const leavings = useLeavings()
   const place = { branchId: session?.branch_id, tenantId: session?.customer_id }
   const catalogue = usePOSCatalog({ ...place, cashSessionId })
-  const { path, walk, selectDepartment, showAll } = useStartOfBrowsing(catalogue)
+  const { path, walk, selectDepartment, leaveDepartment, showAll } = useStartOfBrowsing(catalogue)
   const add = useCallback((line: NewCartLine) => void addLineToSale(till, line), [till])
   const allowWithoutScan = useCallback(
     (productName: string) =>
@@ -31,7 +31,6 @@ export function Browsing() {
       }),
     [till],
   )
-  const backToStart = useCallback(() => selectDepartment(null), [selectDepartment])
 
   const { products, filteredProducts, hasDepartmentNav, searchQuery, setSearchQuery } = catalogue
   const { selectedDepartmentId, showAllProducts } = catalogue
@@ -96,7 +95,7 @@ export function Browsing() {
             allowWithoutScan={allowWithoutScan}
             sortMode={catalogue.sortMode}
             onSortModeChange={catalogue.setSortMode}
-            onBack={hasDepartmentNav ? backToStart : undefined}
+            onBack={hasDepartmentNav ? leaveDepartment : undefined}
           />
         )}
       </main>
@@ -131,6 +130,11 @@ function useStartOfBrowsing(catalogue: Catalogue) {
     },
     [setSearchQuery, handleDepartmentChange],
   )
+  /** To where its tile stands: the start, or the departments among which it was opened. */
+  const leaveDepartment = useCallback(() => {
+    setSearchQuery('')
+    handleDepartmentChange(null)
+  }, [setSearchQuery, handleDepartmentChange])
   const showAll = useCallback(() => {
     setSearchQuery('')
     handleShowAllProducts()
@@ -143,7 +147,7 @@ function useStartOfBrowsing(catalogue: Catalogue) {
     }
     return onChange(till, ({ screen }) => screen.resetSignal, backToStart)
   }, [till, setSelectedCategory, selectDepartment])
-  return { path, walk, selectDepartment, showAll }
+  return { path, walk, selectDepartment, leaveDepartment, showAll }
 }
 
 /**

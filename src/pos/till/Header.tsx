@@ -23,8 +23,8 @@ export function Header() {
       displayName={place.displayName}
       logoUrl={place.customerBranding?.logo_url}
       terminalCode={place.session?.terminal_code}
-      // The sale path gives a line minutes to come back. The cashier sees at once that it is gone.
-      isOnline={place.isOnline && hasLine}
+      // The sale path gives a line minutes to come back. The cashier sees at once that it is gone, here and at the foot.
+      isOnline={hasLine}
       saleCount={saleCount}
       shiftStart={openedAt ? new Date(openedAt) : place.shiftStart}
       waiterName={waiter?.full_name}

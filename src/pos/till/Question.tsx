@@ -10,6 +10,7 @@ import {
   AlertDialogTitle,
 } from '@/ui/AlertDialog'
 import { buttonVariants } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import type { DialogName } from './till'
 import { useTillDialog } from './useTill'
 
@@ -39,7 +40,17 @@ export function Question({ name, title, cancel = 'Cancel', answers, children }: 
           {answers.map(({ label, onChoose, isDestructive, disabled }) => (
             <AlertDialogAction
               key={label}
-              className={buttonVariants({ variant: isDestructive ? 'destructive' : 'default' })}
+              className={cn(
+                buttonVariants({
+                  variant:
+                    isDestructive && answers.length > 1
+                      ? 'outline'
+                      : isDestructive
+                        ? 'destructive'
+                        : 'default',
+                }),
+                isDestructive && answers.length > 1 && 'text-destructive',
+              )}
               disabled={disabled}
               onClick={onChoose}
             >

@@ -61,8 +61,9 @@ export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
         </Button>
         <BackToDashboard />
         <Button
-          variant="destructive"
+          variant="outline"
           size="lg"
+          className="text-destructive"
           title="Rollback the day-end if it was completed by mistake (requires manager PIN)"
           onClick={rollBack}
         >

@@ -5,6 +5,7 @@ import { storedJson, storedKeys } from '@/shared/stored'
 import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
+import { itemsText } from '../cart/itemsText'
 import { isPaid } from '../completion/paymentUnderWay'
 import { readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
 import type { OpenOrder } from '../sale/openOrder'
@@ -125,7 +126,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
       return true
     }
     notify.success('Previous unfinished sale recovered to Suspended Sales', {
-      description: `${lines.length} items · open Held Orders to recall`,
+      description: `${itemsText(lines.length)} · open Held Orders to recall`,
       duration: TOAST_MS,
     })
   } catch (error) {

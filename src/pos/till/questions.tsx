@@ -1,13 +1,11 @@
-import { WifiOff } from 'lucide-react'
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Input } from '@/ui/Input'
+import { itemsText } from '../cart/itemsText'
 import { refreshTill, saveAndExitOffline } from './exits'
 import { Question } from './Question'
 import { discardSale, suspendForLater } from './saleOperations'
 import { useTill, useTillCart, useTillDialog } from './useTill'
-
-const itemsText = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 
 export function ClearSaleQuestion() {
   const till = useTill()
@@ -58,11 +56,7 @@ export function OfflineExitQuestion() {
   return (
     <Question
       name="offlineExit"
-      title={
-        <span className="flex items-center gap-2 text-destructive">
-          <WifiOff aria-hidden className="size-5" />⚠ You Are Offline!
-        </span>
-      }
+      title="⚠ You Are Offline!"
       cancel="Stay on POS"
       answers={[
         { label: 'Save & Exit Anyway', isDestructive: true, onChoose: () => saveAndExitOffline(till) },

@@ -99,12 +99,8 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
       title: 'Discount above the cap',
       description: `${formatMoney(discount)} is more than 20% of the sale (${formatMoney(cap)}). Enter a manager PIN to allow it.`,
     })
-    if (!allowed) {
-      notify.error(
-        `Discount exceeds 20% cap (max ${formatMoney(cap)}) — requires Override Max Discount permission`,
-      )
-      return
-    }
+    // Whoever leaves the PIN be knows why there is no discount: the question said so.
+    if (!allowed) return
     // It was allowed for the goods that stood there.
     if (till.cart.readCart().lines !== before.lines) return
     auditAtTill(till, {

@@ -69,15 +69,24 @@ async function sendWhatWaits(): Promise<void> {
   await refreshPendingCount()
 }
 
+/** What is said of the line takes the place of what was said before. */
+const LINE_MESSAGE = 'line'
+
 function announce(isOnline: boolean, data?: object): void {
   if (isOnline) {
     logTerminalActivity('connectivity', 'Connection restored — starting sync', data, 'success')
-    notify.success('Connection restored', { description: 'Syncing pending transactions...' })
+    notify.success('Connection restored', {
+      id: LINE_MESSAGE,
+      description: 'Syncing pending transactions...',
+    })
     void syncPendingSales()
     return
   }
   logTerminalActivity('connectivity', 'Terminal went OFFLINE', data, 'warn')
-  notify.warning('Operating offline', { description: 'Transactions will be queued for sync' })
+  notify.warning('Operating offline', {
+    id: LINE_MESSAGE,
+    description: 'Transactions will be queued for sync',
+  })
 }
 
 const refreshCatalogue = () =>

@@ -36,7 +36,7 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
       title="POS Terminal"
       text={online ? 'Registered to this device' : 'Registered to this device · works offline'}
     >
-      <div className="mb-4 flex items-center justify-between gap-2 rounded-md border bg-muted/50 py-2 pr-2 pl-4">
+      <div className="mb-4 flex items-center justify-between gap-2">
         <div className="min-w-0">
           <p className="text-muted-foreground text-xs">Terminal</p>
           <p className="truncate font-semibold text-lg">{terminalCode || maskLoginName(username)}</p>

@@ -50,7 +50,7 @@ export function ManagerOverrideDialog({
       >
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
-            <ShieldCheck aria-hidden className="size-5 shrink-0 text-primary" />
+            <ShieldCheck aria-hidden className="size-5 shrink-0 text-muted-foreground" />
             {title}
           </DialogTitle>
           <DialogDescription>{description}</DialogDescription>

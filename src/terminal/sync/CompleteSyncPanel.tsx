@@ -68,7 +68,7 @@ function SyncCentre({ branchId, tenantId, terminalCode, onClose }: SyncCentrePro
     <>
       <DialogHeader>
         <DialogTitle className="flex flex-wrap items-center gap-2">
-          <RefreshCw aria-hidden className="size-5 text-primary" />
+          <RefreshCw aria-hidden className="size-5 text-muted-foreground" />
           Windows Complete Sync
           {terminalCode && (
             <Badge variant="secondary" className="font-mono">

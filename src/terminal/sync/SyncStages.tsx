@@ -117,8 +117,8 @@ const STATUS_ICONS: Partial<Record<StageStatus, LucideIcon>> = {
 
 const BOX: Record<StageStatus, string> = {
   idle: 'bg-muted text-muted-foreground',
-  active: 'bg-primary/10 text-primary',
-  done: 'bg-success/12 text-success',
+  active: 'bg-foreground text-background',
+  done: 'bg-muted text-foreground',
   incomplete: 'bg-warning/15 text-warning',
   error: 'bg-destructive/10 text-destructive',
 }
@@ -146,7 +146,7 @@ function Stage({
   return (
     <li
       aria-current={status === 'active' ? 'step' : undefined}
-      className="flex items-center gap-3 rounded-md border p-3 last:md:col-span-2"
+      className="flex items-center gap-3 py-1.5 last:md:col-span-2"
     >
       <span className={cn('grid size-10 shrink-0 place-content-center rounded-md', BOX[status])}>
         <StatusIcon aria-hidden className={cn('size-5', status === 'active' && 'animate-pulse')} />

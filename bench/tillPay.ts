@@ -2,6 +2,7 @@ import { type CDPSession, chromium, type Locator, type Page } from '@playwright/
 import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
+import { countElements, type Floor, openFloor } from './floor'
 import type { Figure } from './run'
 
 const PORT = 5541
@@ -117,10 +118,29 @@ async function sell(page: Page): Promise<number> {
   return (await page.evaluate('paid.at(-1)')) as number
 }
 
-async function timesOfSales(page: Page): Promise<number[]> {
+async function timesOfSales(page: Page, floor: Floor): Promise<number[]> {
   const times: number[] = []
-  for (let sale = 0; sale < SALES; sale++) times.push(await sell(page))
+  for (let sale = 0; sale < SALES; sale++) {
+    times.push(await sell(page))
+    await floor.take()
+  }
   return times.sort((one, other) => one - other)
+}
+
+/** The payment and the paid order go, and an empty order stands there. */
+async function openFloorOfSale(page: Page): Promise<Floor> {
+  const order = page.getByRole('complementary', { name: 'Order' })
+  const added = await countElements(order)
+  await touch(page, favourite(page))
+  await touch(page, order.getByRole('button', { name: 'Cash' }))
+  const payment = page.getByRole('dialog')
+  await payment.getByRole('button', { name: 'Cash' }).waitFor()
+  const removed =
+    (await countElements(page.locator('aside[aria-label=Order]'))) + (await countElements(payment))
+  const floor = await openFloor(page, SLOWDOWN, { removed, added })
+  await page.keyboard.press('Escape')
+  await payment.waitFor({ state: 'hidden' })
+  return floor
 }
 
 const lineOf = (client: CDPSession, offline: boolean) =>
@@ -142,7 +162,8 @@ export async function measureTillPay(): Promise<Figure[]> {
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
     await fillShelves(backend)
-    const page = await browser.newPage({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    const device = await browser.newContext({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    const page = await device.newPage()
     // This till has no printer, and the browser's own print dialog would take the touches.
     await page.addInitScript({ content: `window.print = () => {}; ${TIME_PAYMENT}` })
     await openTill(page, backend.url)
@@ -152,10 +173,18 @@ export async function measureTillPay(): Promise<Figure[]> {
     const figures: Figure[] = []
     for (const road of ['online, 500 ms away', 'offline'] as const) {
       await lineOf(client, road === 'offline')
-      const times = await timesOfSales(page)
+      const floor = await openFloorOfSale(page)
+      const times = await timesOfSales(page, floor)
+      const least = await floor.times()
       const what = `from Pay to a till ready for the next customer, ${road}`
       figures.push(
-        { what: `${what}, median`, value: times[Math.floor(SALES / 2)]!, unit: 'ms', aim: 100 },
+        {
+          what: `${what}, median`,
+          value: times[Math.floor(SALES / 2)]!,
+          unit: 'ms',
+          floor: least[Math.floor(SALES / 2)]!,
+          aim: 3,
+        },
         { what: `${what}, worst`, value: times.at(-1)!, unit: 'ms' },
       )
     }

@@ -56,6 +56,9 @@ export interface Floor {
   times(): Promise<number[]>
 }
 
+/** Half of the times were shorter. Steadier than the worst ones, which other programs on the machine make. */
+export const middle = (sorted: readonly number[]): number => sorted[Math.floor(sorted.length / 2)]!
+
 export const countElements = (within: Locator): Promise<number> =>
   within.evaluate((element) => element.querySelectorAll('*').length)
 

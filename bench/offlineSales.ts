@@ -98,15 +98,7 @@ export async function measureOfflineSales(): Promise<Figure[]> {
   try {
     const directMs = await writeDirectly(backend)
     const sentMs = await sendQueue(backend)
-    return [
-      { what: `sending ${SALES} queued sales`, value: sentMs, unit: 'ms' },
-      {
-        what: 'as a ratio to writing their rows in the database',
-        value: sentMs / directMs,
-        unit: 'x',
-        aim: 5,
-      },
-    ]
+    return [{ what: `sending ${SALES} queued sales`, value: sentMs, unit: 'ms', floor: directMs, aim: 5 }]
   } finally {
     await backend.close()
   }

@@ -6,7 +6,7 @@ import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { build, preview } from 'vite'
 import { findBrowser } from '../scripts/browser'
 import { SEARCH_PAUSE_MS } from '../src/pos/catalogue/productGrid'
-import { countElements, type Floor, openFloor } from './floor'
+import { countElements, type Floor, middle, openFloor } from './floor'
 import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
@@ -151,21 +151,20 @@ export async function measureTillGrid(): Promise<Figure[]> {
     const { texts: keys, pictures } = await timesOf(page, () => search(page, ofKey))
     if (taps.length < TAPS * 0.9 || keys.length < 20)
       throw new Error(`Only ${taps.length} taps and ${keys.length} keys told`)
+    const tap = 'from a tap to the line on the screen'
+    const key = 'from the pause after a key to its results'
+    const unit = 'ms'
     return [
+      { what: `${tap}, median`, value: middle(taps), unit, floor: middle(await ofTap.times()), aim: 2 },
+      { what: `${tap}, 95 of 100`, value: percentile95(taps), unit },
       {
-        what: 'from a tap to the line on the screen, 95 of 100',
-        value: percentile95(taps),
-        unit: 'ms',
-        floor: percentile95(await ofTap.times()),
+        what: `${key}, median`,
+        value: middle(keys) - SEARCH_PAUSE_MS,
+        unit,
+        floor: middle(await ofKey.times()),
         aim: 2,
       },
-      {
-        what: 'from the pause after a key to its results, 95 of 100',
-        value: percentile95(keys) - SEARCH_PAUSE_MS,
-        unit: 'ms',
-        floor: percentile95(await ofKey.times()),
-        aim: 2,
-      },
+      { what: `${key}, 95 of 100`, value: percentile95(keys) - SEARCH_PAUSE_MS, unit },
       {
         what: 'from a key to its results, with the pause that the search waits',
         value: percentile95(keys),

@@ -2,7 +2,7 @@ import { type CDPSession, chromium, type Locator, type Page } from '@playwright/
 import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
-import { countElements, type Floor, openFloor } from './floor'
+import { countElements, type Floor, middle, openFloor } from './floor'
 import type { Figure } from './run'
 
 const PORT = 5541
@@ -175,14 +175,13 @@ export async function measureTillPay(): Promise<Figure[]> {
       await lineOf(client, road === 'offline')
       const floor = await openFloorOfSale(page)
       const times = await timesOfSales(page, floor)
-      const least = await floor.times()
       const what = `from Pay to a till ready for the next customer, ${road}`
       figures.push(
         {
           what: `${what}, median`,
-          value: times[Math.floor(SALES / 2)]!,
+          value: middle(times),
           unit: 'ms',
-          floor: least[Math.floor(SALES / 2)]!,
+          floor: middle(await floor.times()),
           aim: 3,
         },
         { what: `${what}, worst`, value: times.at(-1)!, unit: 'ms' },

@@ -60,7 +60,6 @@ async function openTill(page: Page, url: string): Promise<void> {
  * it, go first. A script as text: the runner's compiler would put helpers into a function that the page lacks.
  */
 const TIME_PAYMENT = `
-  window.paid = []
   addEventListener('pointerdown', ({ target, timeStamp }) => {
     if (!target.closest('button')?.textContent.includes('Complete Sale')) return
     const order = document.querySelector('aside[aria-label=Order]')
@@ -70,7 +69,7 @@ const TIME_PAYMENT = `
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel()
         port1.onmessage = () => {
-          paid.push(performance.now() - timeStamp)
+          tellPaid(performance.now() - timeStamp)
           port1.close()
         }
         port2.postMessage(0)
@@ -99,7 +98,6 @@ async function touch(page: Page, button: Locator): Promise<void> {
 }
 
 async function sell(page: Page): Promise<number> {
-  const told = (await page.evaluate('paid.length')) as number
   const payment = page.getByRole('dialog')
   const order = page.getByRole('complementary', { name: 'Order' })
   for (const button of [
@@ -111,11 +109,12 @@ async function sell(page: Page): Promise<number> {
     await touch(page, button)
     await page.waitForTimeout(HAND_MS)
   }
+  const paid = page.evaluate<number>('new Promise((resolve) => { window.tellPaid = resolve })')
   await touch(page, payment.getByRole('button', { name: 'Complete Sale' }))
-  await page.waitForFunction(`paid.length > ${told}`)
+  const ms = await paid
   // The till is ready before the hand is: touched at once, it would see a finger that bounces.
   await page.waitForTimeout(HAND_MS)
-  return (await page.evaluate('paid.at(-1)')) as number
+  return ms
 }
 
 async function timesOfSales(page: Page, floor: Floor): Promise<number[]> {

@@ -51,24 +51,40 @@ export async function measureBackend(): Promise<Figure[]> {
     await rm(folder, { recursive: true })
 
     const owner = await clientFor(backend, await personOf(backend, SEEDED_SIGN_INS[0]!.email))
+    const { db } = backend.context
+    const newest = 'select * from sales order by created_at desc limit 50'
     const reads: number[] = []
-    for (let count = 0; count < READS; count++) reads.push(await timed(() => readFifty(owner)))
+    const bareReads: number[] = []
+    for (let count = 0; count < READS; count++) {
+      reads.push(await timed(() => readFifty(owner)))
+      bareReads.push(await timed(() => db.query(newest)))
+    }
 
     const tenant = await newTenant(backend)
     const manager = await clientFor(backend, tenant.people.customer_admin)
-    const inserts = await timed(async () => {
-      for (let count = 0; count < INSERTS; count++) {
+    let inserts = 0
+    let bareInserts = 0
+    for (let count = 0; count < INSERTS; count++) {
+      inserts += await timed(async () => {
         const { error } = await manager
           .from('product_categories')
           .insert({ customer_id: tenant.id, name: `Category ${count}` })
         if (error) throw error
-      }
-    })
+      })
+      const insert = 'insert into product_categories (customer_id, name) values ($1, $2)'
+      bareInserts += await timed(() => db.query(insert, [tenant.id, `Bare ${count}`]))
+    }
     return [
       { what: 'start to first answer, new data folder', value: firstStart, unit: 'ms', aim: 2_000 },
       { what: 'start to first answer, existing data', value: nextStart, unit: 'ms', aim: 2_000 },
-      { what: '50 rows under row-level security, median', value: median(reads), unit: 'ms', aim: 5 },
-      { what: '1,000 single-row inserts', value: inserts, unit: 'ms' },
+      {
+        what: '50 rows under row-level security, median',
+        value: median(reads),
+        unit: 'ms',
+        floor: median(bareReads),
+        aim: 5,
+      },
+      { what: '1,000 single-row inserts', value: inserts, unit: 'ms', floor: bareInserts },
     ]
   } finally {
     await backend.close()

@@ -76,7 +76,8 @@ export async function measureCatalogue(): Promise<Figure[]> {
         what: '10,000 products, from the device to the screen',
         value: opened.readyMs,
         unit: 'ms',
-        aim: 1000,
+        floor: opened.readMs,
+        aim: 4,
       },
     ]
   } finally {

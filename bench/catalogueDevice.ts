@@ -1,6 +1,7 @@
 /*
  * What the page of `catalogue.ts` runs: a till that fetches its catalogue, and one that opens with it.
  */
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { categoriesOf, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { cacheOfflineCatalog } from '@/terminal/catalogue/offlineCatalog'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
@@ -16,10 +17,13 @@ export function download(branchId: string, tenantId: string): Promise<number> {
   })
 }
 
-/** What stands between opening the till and drawing its grid. */
+/** What stands between opening the till and drawing its grid, and the same records read from the disk alone. */
 export async function open(branchId: string) {
   const start = performance.now()
   const rows = sortCatalogue(await readStoredCatalogue(branchId), 'manual')
   categoriesOf(rows)
-  return { rows: rows.length, readyMs: since(start) }
+  const readyMs = since(start)
+  const bareStart = performance.now()
+  await offlineStorage.getByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId)
+  return { rows: rows.length, readyMs, readMs: since(bareStart) }
 }

@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type Page } from '@playwright/test'
 import { build, preview } from 'vite'
+import { findBrowser } from '../scripts/browser'
+import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
 const PAGE = 'src/ui/gallery/office.html'
@@ -47,9 +49,7 @@ async function scrollAndTime(page: Page): Promise<number[]> {
 }
 
 /** Scrolls 10,000 products in a production build and times every frame. */
-export async function measureDataTable(
-  givenPage?: Page,
-): Promise<{ worstFrameMs: number; medianFrameMs: number }> {
+export async function measureDataTable(): Promise<Figure[]> {
   const outDir = await mkdtemp(join(tmpdir(), 'data-table-'))
   await build({
     root: ROOT,
@@ -61,18 +61,22 @@ export async function measureDataTable(
     build: { outDir },
     preview: { port: 5439, host: '127.0.0.1' },
   })
-  const browser = givenPage ? undefined : await chromium.launch({ executablePath: '/usr/bin/chromium' })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
-    const page = givenPage ?? (await browser!.newPage())
+    const page = await browser.newPage()
     await page.setViewportSize(SCREEN)
     await page.goto(`${server.resolvedUrls!.local[0]}${PAGE}`)
     await page.locator('[role=grid] [data-index="5"]').waitFor()
     // What the opening of the page leaves to do isn't scrolling.
     await page.waitForTimeout(SETTLE_MS)
     const frames = (await scrollAndTime(page)).sort((a, b) => a - b)
-    return { worstFrameMs: frames.at(-1)!, medianFrameMs: frames[Math.floor(frames.length / 2)]! }
+    const what = 'scrolling 10,000 rows'
+    return [
+      { what: `${what}, worst frame`, value: frames.at(-1)!, unit: 'ms', aim: 32 },
+      { what: `${what}, median frame`, value: frames[Math.floor(frames.length / 2)]!, unit: 'ms' },
+    ]
   } finally {
-    await browser?.close()
+    await browser.close()
     await server.close()
     await rm(outDir, { recursive: true })
   }

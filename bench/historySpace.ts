@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
 import { createServer } from 'vite'
+import { findBrowser } from '../scripts/browser'
+import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
 
@@ -89,7 +91,7 @@ async function settledSize(path: string): Promise<number> {
  * The space that a year of a busy branch takes on each of its tills, and how long a till needs for the figures of a
  * cash-up with such a history behind it.
  */
-export async function historySpace(): Promise<{ megabytesAYear: number; cashUpMs: number }> {
+export async function measureHistory(): Promise<Figure[]> {
   const profile = await mkdtemp(join(tmpdir(), 'history-space-'))
   const server = await createServer({
     root: ROOT,
@@ -99,7 +101,7 @@ export async function historySpace(): Promise<{ megabytesAYear: number; cashUpMs
   await server.listen()
   try {
     // Only a browser with a profile of its own writes to the disk.
-    const browser = await chromium.launchPersistentContext(profile, { executablePath: '/usr/bin/chromium' })
+    const browser = await chromium.launchPersistentContext(profile, { executablePath: findBrowser() })
     const page = await browser.newPage()
     await page.route('**/empty', (route) =>
       route.fulfill({ contentType: 'text/html', body: '<title>Till</title>' }),
@@ -111,7 +113,10 @@ export async function historySpace(): Promise<{ megabytesAYear: number; cashUpMs
     const bytes = await settledSize(join(profile, 'Default', 'IndexedDB'))
     const cashUpMs = await call<number>(COUNT, { branchId, salesADay: SALES_A_DAY })
     await browser.close()
-    return { megabytesAYear: Math.round(((bytes / DAYS) * 365) / 1e6), cashUpMs: Math.round(cashUpMs) }
+    return [
+      { what: 'a year of a busy branch on each till', value: ((bytes / DAYS) * 365) / 1e6, unit: 'MB' },
+      { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
+    ]
   } finally {
     await server.close()
     await rm(profile, { recursive: true })

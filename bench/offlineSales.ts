@@ -4,6 +4,7 @@ import { createServer } from 'vite'
 import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
 import { randomFrom } from '../drills/random'
 import { openShop, ringUp, type Shop } from '../drills/shop'
+import { findBrowser } from '../scripts/browser'
 import { type OfflineSaleRecord, readOfflineSale } from '../src/pos/sale/offlineSale'
 import { tableRows } from '../src/pos/sale/saleRows'
 import type { Figure } from './run'
@@ -37,7 +38,7 @@ async function sendQueue(backend: Backend): Promise<number> {
   process.env.VITE_BACKEND_URL = backend.url
   const server = await createServer({ root: ROOT, server: { port: 5476 }, logLevel: 'error' })
   await server.listen()
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' })
+  const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
     const page = await browser.newPage()
     await page.goto(`${server.resolvedUrls!.local[0]}terminal-login`)
@@ -97,15 +98,7 @@ export async function measureOfflineSales(): Promise<Figure[]> {
   try {
     const directMs = await writeDirectly(backend)
     const sentMs = await sendQueue(backend)
-    return [
-      { what: `sending ${SALES} queued sales`, value: sentMs, unit: 'ms' },
-      {
-        what: 'as a ratio to writing their rows in the database',
-        value: sentMs / directMs,
-        unit: 'x',
-        aim: 5,
-      },
-    ]
+    return [{ what: `sending ${SALES} queued sales`, value: sentMs, unit: 'ms', floor: directMs, aim: 5 }]
   } finally {
     await backend.close()
   }

@@ -1,15 +1,21 @@
+import { spawnSync } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
+
 /*
  * npm run bench               every figure, each with its aim
  * npm run bench -- backend    those whose name begins so
  *
- * Figures mean something only on a machine that does nothing else.
+ * What has a floor says the same on every machine, at any time. Other times mean something only on a machine that does
+ * nothing else.
  */
 
 interface Figure {
   what: string
   value: number
   unit: string
-  /** The most it should be; figures without one are only watched. */
+  /** The least that this machine needs for the same, measured in the same run. */
+  floor?: number
+  /** The most it should be, in floors where there is one; figures without an aim are only watched. */
   aim?: number
 }
 
@@ -19,42 +25,51 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
   catalogue: async () => (await import('./catalogue')).measureCatalogue(),
   printing: async () => (await import('./printing')).measurePrinting(),
   'till pay': async () => (await import('./tillPay')).measureTillPay(),
-  history: async () => {
-    const { historySpace } = await import('./historySpace')
-    const { megabytesAYear, cashUpMs } = await historySpace()
-    return [
-      { what: 'a year of a busy branch on each till', value: megabytesAYear, unit: 'MB' },
-      { what: 'the figures for one cash-up', value: cashUpMs, unit: 'ms' },
-    ]
-  },
+  history: async () => (await import('./historySpace')).measureHistory(),
   'till start': async () => (await import('./tillStart')).measureTillStart(),
   'till screen': async () => (await import('./tillScreen')).measureTillScreen(),
   'till grid': async () => (await import('./tillGrid')).measureTillGrid(),
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
   'print queue': async () => (await import('./printQueue')).measurePrintQueue(),
-  'data table': async () => {
-    const { measureDataTable } = await import('./dataTable')
-    const { worstFrameMs, medianFrameMs } = await measureDataTable()
-    return [
-      { what: 'scrolling 10,000 rows, worst frame', value: worstFrameMs, unit: 'ms', aim: 32 },
-      { what: 'scrolling 10,000 rows, median frame', value: medianFrameMs, unit: 'ms' },
-    ]
-  },
+  'data table': async () => (await import('./dataTable')).measureDataTable(),
 }
 
 export type { Figure }
 
+/** The longest takes three minutes where much else runs. */
+const PART_LIMIT_MS = 10 * 60_000
+
+const write = (value: number) => value.toFixed(value < 10 ? 1 : 0)
+
+function describe({ what, value, unit, floor, aim }: Figure): string {
+  const reached = floor === undefined ? value : value / floor
+  const ratio = floor === undefined ? '' : `  ${write(reached)} times the floor of ${write(floor)} ${unit}`
+  const verdict = aim === undefined ? '' : `  (aim ${aim}${reached <= aim ? '' : ': MISSED'})`
+  return `  ${what.padEnd(64)} ${write(value).padStart(7)} ${unit}${ratio}${verdict}`
+}
+
+async function measureHere(name: string): Promise<void> {
+  console.log(`\n${name}`)
+  for (const figure of await MEASURES[name]!()) console.log(describe(figure))
+}
+
+/** In a process of its own: one that breaks, hangs or leaves something running is no matter to the others. */
+function measureApart(name: string): boolean {
+  const run = [...process.execArgv, fileURLToPath(import.meta.url), name]
+  const { status } = spawnSync(process.execPath, run, { stdio: 'inherit', timeout: PART_LIMIT_MS })
+  return status === 0
+}
+
 const wanted = process.argv.slice(2).join(' ')
-const chosen = Object.entries(MEASURES).filter(([name]) => name.startsWith(wanted))
+const chosen = Object.keys(MEASURES).filter((name) => name.startsWith(wanted))
 if (chosen.length === 0) {
   console.error(`No such figures: ${wanted}. There are: ${Object.keys(MEASURES).join(', ')}.`)
   process.exit(1)
 }
-for (const [name, measure] of chosen) {
-  console.log(`\n${name}`)
-  for (const { what, value, unit, aim } of await measure()) {
-    const verdict = aim === undefined ? '' : value <= aim ? `  (aim ${aim})` : `  (aim ${aim}: MISSED)`
-    console.log(`  ${what.padEnd(64)} ${value.toFixed(value < 10 ? 1 : 0).padStart(7)} ${unit}${verdict}`)
-  }
+if (chosen.length === 1) {
+  await measureHere(chosen[0]!)
+  process.exit()
 }
-process.exit()
+const broken = chosen.filter((name) => !measureApart(name))
+if (broken.length > 0) console.error(`\nNot measured: ${broken.join(', ')}. What went wrong stands above.`)
+process.exit(broken.length > 0 ? 1 : 0)

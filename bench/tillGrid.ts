@@ -6,6 +6,7 @@ import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { build, preview } from 'vite'
 import { findBrowser } from '../scripts/browser'
 import { SEARCH_PAUSE_MS } from '../src/pos/catalogue/productGrid'
+import { countElements, type Floor, middle, openFloor } from './floor'
 import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))
@@ -57,6 +58,8 @@ const TIME_CHANGES = `
   }
 `
 
+const TILE = 'section[aria-label=Products] button[title]:has(img, svg):has-text("incl.")'
+
 const inOrder = (times: number[]) => times.filter((ms) => ms > 0).sort((one, other) => one - other)
 
 async function timesOf(page: Page, act: () => Promise<void>) {
@@ -75,8 +78,8 @@ const percentile95 = (sorted: readonly number[]) => sorted[Math.ceil(sorted.leng
  * With bare touches: a locator first looks for its element and asks what lies above it, and those scripts would run on
  * the slowed processor in the midst of what is timed.
  */
-async function tapTiles(page: Page, client: CDPSession): Promise<void> {
-  const tiles = page.locator('section[aria-label=Products] button[title]:has(img, svg):has-text("incl.")')
+async function tapTiles(page: Page, client: CDPSession, floor: Floor): Promise<void> {
+  const tiles = page.locator(TILE)
   const boxes = await Promise.all((await tiles.all()).map((tile) => tile.boundingBox()))
   const places = boxes.map((box) => ({ x: box!.x + box!.width / 2, y: box!.y + box!.height / 2 }))
   for (let tap = 0; tap < TAPS; tap++) {
@@ -87,6 +90,7 @@ async function tapTiles(page: Page, client: CDPSession): Promise<void> {
     await page.waitForTimeout(FINGER_MS)
     await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
     await page.waitForTimeout(QUIET_MS)
+    await floor.take()
     // Each page once: half of the taps bring a new line, half one more of a line that is there.
     if (tap % 30 === 29) {
       await page.getByRole('button', { name: 'Next' }).tap()
@@ -95,15 +99,24 @@ async function tapTiles(page: Page, client: CDPSession): Promise<void> {
   }
 }
 
-async function search(page: Page): Promise<void> {
+async function search(page: Page, floor: Floor): Promise<void> {
   const field = page.getByRole('searchbox')
   await field.focus()
   for (const text of SEARCHES) {
-    await page.keyboard.type(text, { delay: KEY_MS })
-    await page.waitForTimeout(KEY_MS)
+    for (const key of text) {
+      await page.keyboard.press(key)
+      await page.waitForTimeout(KEY_MS)
+      await floor.take()
+    }
     await field.fill('')
     await page.waitForTimeout(KEY_MS)
   }
+}
+
+/** A first tap shows what a line is made of. */
+async function elementsOfLine(page: Page): Promise<number> {
+  await page.locator(TILE).first().tap()
+  return countElements(page.locator('ol[aria-label=Order]'))
 }
 
 /** The selling side of a till in a production build, with a full catalogue. */
@@ -119,7 +132,8 @@ export async function measureTillGrid(): Promise<Figure[]> {
   const server = await preview({ root: ROOT, build: { outDir }, preview: { port: 5531, host: '127.0.0.1' } })
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
-    const page = await browser.newPage({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    const device = await browser.newContext({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    const page = await device.newPage()
     await page.addInitScript({ content: TIME_CHANGES })
     await page.goto(`${server.resolvedUrls!.local[0]}${PAGE}?products=${PRODUCTS}`)
     await page.getByText(`1 / ${Math.ceil(PRODUCTS / 15)}`).waitFor()
@@ -128,15 +142,29 @@ export async function measureTillGrid(): Promise<Figure[]> {
     const client = await page.context().newCDPSession(page)
     await client.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
     await page.evaluate('watch("ol[aria-label=Order]")')
-    const { texts: taps } = await timesOf(page, () => tapTiles(page, client))
+    const line = await elementsOfLine(page)
+    const ofTap = await openFloor(page, SLOWDOWN, { removed: 0, added: line })
+    const { texts: taps } = await timesOf(page, () => tapTiles(page, client, ofTap))
     await page.evaluate('watch("section[aria-label=Products]")')
-    const { texts: keys, pictures } = await timesOf(page, () => search(page))
+    const results = await countElements(page.locator('section[aria-label=Products]'))
+    const ofKey = await openFloor(page, SLOWDOWN, { removed: results, added: results })
+    const { texts: keys, pictures } = await timesOf(page, () => search(page, ofKey))
     if (taps.length < TAPS * 0.9 || keys.length < 20)
       throw new Error(`Only ${taps.length} taps and ${keys.length} keys told`)
-    const figure = (what: string, value: number): Figure => ({ what, value, unit: 'ms', aim: 50 })
+    const tap = 'from a tap to the line on the screen'
+    const key = 'from the pause after a key to its results'
+    const unit = 'ms'
     return [
-      figure('from a tap to the line on the screen, 95 of 100', percentile95(taps)),
-      figure('from the pause after a key to its results, 95 of 100', percentile95(keys) - SEARCH_PAUSE_MS),
+      { what: `${tap}, median`, value: middle(taps), unit, floor: middle(await ofTap.times()), aim: 2 },
+      { what: `${tap}, 95 of 100`, value: percentile95(taps), unit },
+      {
+        what: `${key}, median`,
+        value: middle(keys) - SEARCH_PAUSE_MS,
+        unit,
+        floor: middle(await ofKey.times()),
+        aim: 2,
+      },
+      { what: `${key}, 95 of 100`, value: percentile95(keys) - SEARCH_PAUSE_MS, unit },
       {
         what: 'from a key to its results, with the pause that the search waits',
         value: percentile95(keys),

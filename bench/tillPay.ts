@@ -2,6 +2,7 @@ import { type CDPSession, chromium, type Locator, type Page } from '@playwright/
 import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
+import { countElements, type Floor, middle, openFloor } from './floor'
 import type { Figure } from './run'
 
 const PORT = 5541
@@ -59,7 +60,6 @@ async function openTill(page: Page, url: string): Promise<void> {
  * it, go first. A script as text: the runner's compiler would put helpers into a function that the page lacks.
  */
 const TIME_PAYMENT = `
-  window.paid = []
   addEventListener('pointerdown', ({ target, timeStamp }) => {
     if (!target.closest('button')?.textContent.includes('Complete Sale')) return
     const order = document.querySelector('aside[aria-label=Order]')
@@ -69,7 +69,7 @@ const TIME_PAYMENT = `
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel()
         port1.onmessage = () => {
-          paid.push(performance.now() - timeStamp)
+          tellPaid(performance.now() - timeStamp)
           port1.close()
         }
         port2.postMessage(0)
@@ -98,7 +98,6 @@ async function touch(page: Page, button: Locator): Promise<void> {
 }
 
 async function sell(page: Page): Promise<number> {
-  const told = (await page.evaluate('paid.length')) as number
   const payment = page.getByRole('dialog')
   const order = page.getByRole('complementary', { name: 'Order' })
   for (const button of [
@@ -110,17 +109,37 @@ async function sell(page: Page): Promise<number> {
     await touch(page, button)
     await page.waitForTimeout(HAND_MS)
   }
+  const paid = page.evaluate<number>('new Promise((resolve) => { window.tellPaid = resolve })')
   await touch(page, payment.getByRole('button', { name: 'Complete Sale' }))
-  await page.waitForFunction(`paid.length > ${told}`)
+  const ms = await paid
   // The till is ready before the hand is: touched at once, it would see a finger that bounces.
   await page.waitForTimeout(HAND_MS)
-  return (await page.evaluate('paid.at(-1)')) as number
+  return ms
 }
 
-async function timesOfSales(page: Page): Promise<number[]> {
+async function timesOfSales(page: Page, floor: Floor): Promise<number[]> {
   const times: number[] = []
-  for (let sale = 0; sale < SALES; sale++) times.push(await sell(page))
+  for (let sale = 0; sale < SALES; sale++) {
+    times.push(await sell(page))
+    await floor.take()
+  }
   return times.sort((one, other) => one - other)
+}
+
+/** The payment and the paid order go, and an empty order stands there. */
+async function openFloorOfSale(page: Page): Promise<Floor> {
+  const order = page.getByRole('complementary', { name: 'Order' })
+  const added = await countElements(order)
+  await touch(page, favourite(page))
+  await touch(page, order.getByRole('button', { name: 'Cash' }))
+  const payment = page.getByRole('dialog')
+  await payment.getByRole('button', { name: 'Cash' }).waitFor()
+  const removed =
+    (await countElements(page.locator('aside[aria-label=Order]'))) + (await countElements(payment))
+  const floor = await openFloor(page, SLOWDOWN, { removed, added })
+  await page.keyboard.press('Escape')
+  await payment.waitFor({ state: 'hidden' })
+  return floor
 }
 
 const lineOf = (client: CDPSession, offline: boolean) =>
@@ -142,7 +161,8 @@ export async function measureTillPay(): Promise<Figure[]> {
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
     await fillShelves(backend)
-    const page = await browser.newPage({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    const device = await browser.newContext({ viewport: { width: 1366, height: 768 }, hasTouch: true })
+    const page = await device.newPage()
     // This till has no printer, and the browser's own print dialog would take the touches.
     await page.addInitScript({ content: `window.print = () => {}; ${TIME_PAYMENT}` })
     await openTill(page, backend.url)
@@ -152,10 +172,17 @@ export async function measureTillPay(): Promise<Figure[]> {
     const figures: Figure[] = []
     for (const road of ['online, 500 ms away', 'offline'] as const) {
       await lineOf(client, road === 'offline')
-      const times = await timesOfSales(page)
+      const floor = await openFloorOfSale(page)
+      const times = await timesOfSales(page, floor)
       const what = `from Pay to a till ready for the next customer, ${road}`
       figures.push(
-        { what: `${what}, median`, value: times[Math.floor(SALES / 2)]!, unit: 'ms', aim: 100 },
+        {
+          what: `${what}, median`,
+          value: middle(times),
+          unit: 'ms',
+          floor: middle(await floor.times()),
+          aim: 3,
+        },
         { what: `${what}, worst`, value: times.at(-1)!, unit: 'ms' },
       )
     }

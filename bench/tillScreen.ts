@@ -3,6 +3,7 @@ import { buildApplication, builtApplication } from '../backend/application'
 import { type Backend, newTenant, startTestBackend, type Tenant, trustDevice } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
 import { fillShelves } from './catalogue'
+import { countElements, type Floor, middle, openFloor } from './floor'
 import type { Figure } from './run'
 
 /** What a cheap till has left of the processor on which this runs. */
@@ -89,17 +90,15 @@ async function findPlainTile(page: Page) {
   }
 }
 
-const percentile95 = (times: readonly number[]) =>
-  times.toSorted((one, other) => one - other)[Math.ceil(times.length * 0.95) - 1]!
-
-async function timeTaps(page: Page, tile: ReturnType<typeof tiles>): Promise<number> {
+async function timeTaps(page: Page, tile: ReturnType<typeof tiles>, floor: Floor): Promise<number[]> {
   const times: number[] = []
   for (let tap = 0; tap < TAPS; tap++) {
     const shown = page.evaluate('untilOrder(() => true)')
     await tile.click()
     times.push((await shown) as number)
+    await floor.take()
   }
-  return percentile95(times)
+  return times.sort((one, other) => one - other)
 }
 
 async function pay(page: Page): Promise<void> {
@@ -176,13 +175,23 @@ export async function measureTillScreen(): Promise<Figure[]> {
     const client = await device.newCDPSession(page)
     await slowDown(client)
 
-    const tapMs = await timeTaps(page, tile)
+    const line = await countElements(page.locator('aside[aria-label=Order] li').first())
+    const floor = await openFloor(page, SLOWDOWN, { removed: line, added: line })
+    const taps = await timeTaps(page, tile, floor)
     await pay(page)
     await slowDown(client, 1)
     const growthMb = await growthOfSales(page, client, tile)
 
+    const what = 'from a tap to the line on the screen'
     return [
-      { what: 'from a tap to the line on the screen, 95 of 100', value: tapMs, unit: 'ms', aim: 50 },
+      {
+        what: `${what}, median`,
+        value: middle(taps),
+        unit: 'ms',
+        floor: middle(await floor.times()),
+        aim: 2,
+      },
+      { what: `${what}, 95 of 100`, value: taps[Math.ceil(TAPS * 0.95) - 1]!, unit: 'ms' },
       {
         what: `memory that sales ${FIRST_SALES} to ${SALES} have taken`,
         value: growthMb,

@@ -87,7 +87,7 @@ test('a terminal that its manager has activated opens without a network the next
   await expect(launcher(page)).toBeVisible()
 })
 
-test('whoever exits the program finds the way back to the till, also from the bare address', async () => {
+test('whoever exits the program finds the way back to the till, also from the bare address and from the office', async () => {
   const page = await switchOn()
   await activate(page)
   await signIn(page)
@@ -97,6 +97,9 @@ test('whoever exits the program finds the way back to the till, also from the ba
   await page.getByRole('button', { name: 'Sign In' }).click()
   await expect(launcher(page)).toBeVisible()
   await page.goto(backend.url)
+  await expect(launcher(page)).toBeVisible()
+  await page.goto(`${backend.url}/auth`)
+  await page.getByRole('link', { name: 'Back to the POS Terminal' }).click()
   await expect(launcher(page)).toBeVisible()
 })
 

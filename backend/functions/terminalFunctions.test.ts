@@ -129,7 +129,9 @@ it('gives a till its branch, the nearest receipt template, its slip printers and
     )
   const chosen = async () => (await bootstrap()).receiptTemplate?.template_name
   await query('delete from receipt_templates where customer_id = $1', [tenant.id])
-  expect(await bootstrap()).toMatchObject({ receiptTemplate: null, receiptPrinters: [], branch: {} })
+  await query(`update branches set address = 'Hatfield' where id = $1`, [tenant.branchId])
+  const branch = { address: 'Hatfield' }
+  expect(await bootstrap()).toMatchObject({ receiptTemplate: null, receiptPrinters: [], branch })
   await template('company', null, false)
   expect(await chosen()).toBe('company')
   await template('company default', null, true)

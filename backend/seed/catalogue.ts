@@ -6,6 +6,7 @@ import { vatRateOf } from '../../src/shared/prices'
 import type { Sql } from '../db/database'
 import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP, TRAINING } from './company'
 import { DEPARTMENTS, GROUPS, type ProductGroup, supplierIdOf } from './departments'
+import { pictureOf } from './pictures'
 import { idOf, insertRows, type Row } from './rows'
 
 export interface SeededProduct {
@@ -103,6 +104,7 @@ function productRow(product: SeededProduct): Row {
     customer_id: DEMO_TENANT_ID,
     sku: product.sku,
     name: product.name,
+    image_url: pictureOf(product.name),
     category_id: idOf('category', group.department),
     department_group_id: groupIdOf(group.name),
     kitchen_station_id: group.station ? stationIdOf(group.station) : undefined,

@@ -147,8 +147,6 @@ export async function seedCompanies(sql: Sql): Promise<void> {
       ...trading,
       template_name: 'Standard slip',
       is_default: true,
-      business_address: '12 Harbour Street, Cape Town, 8001',
-      business_phone: '+27 21 000 0100',
       business_email: 'office@demo.tillora.test',
       registration_number: '2019/000001/07',
       vat_rate: 15,

@@ -13,6 +13,7 @@ import { seedOperations } from './operations'
 import { DEMO_PASSWORD } from './password'
 import { seedPatrons, settlePatrons } from './patrons'
 import { seedPeople } from './people'
+import { seedPictures } from './pictures'
 import { seedPlatform, seedSubscriptions } from './platform'
 import { seedPriceLevels } from './priceLevels'
 import { seedRecipesAndPacks } from './recipes'
@@ -34,6 +35,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedSuppliers(sql)
   await seedFloor(sql)
   await seedCatalogue(sql)
+  await seedPictures(sql)
   await seedModifiers(sql)
   await seedRecipesAndPacks(sql)
   await seedMenus(sql)

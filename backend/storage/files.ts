@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { copyFile, mkdir, open, rename, rm } from 'node:fs/promises'
+import { readdirSync } from 'node:fs'
+import { copyFile, mkdir, open, readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import type { BackendContext } from '../context'
@@ -18,13 +19,30 @@ export interface FileStore {
   remove(versions: string[]): Promise<void>
 }
 
+/** The demonstration company's files lie with the sources, and its rows call them by their names there. */
+export const SEEDED_FILES = join(import.meta.dirname, '../seed/pictures')
+
 const stores = new WeakMap<BackendContext, FileStore>()
 
 /** The one store of a backend, for its storage addresses and its server functions. */
 export function filesOf(context: BackendContext): FileStore {
-  const store = stores.get(context) ?? (context.filesDir ? inFolder(context.filesDir) : inMemory())
+  const store = stores.get(context) ?? withSeeded(context.filesDir ? inFolder(context.filesDir) : inMemory())
   stores.set(context, store)
   return store
+}
+
+function withSeeded(store: FileStore): FileStore {
+  const seeded = new Set(readdirSync(SEEDED_FILES))
+  const readSeeded = async (version: string) => new Uint8Array(await readFile(join(SEEDED_FILES, version)))
+  return {
+    ...store,
+    copy: async (version) =>
+      seeded.has(version) ? store.write(await readSeeded(version)) : store.copy(version),
+    read: async (version, start, end) =>
+      seeded.has(version)
+        ? (await readSeeded(version)).subarray(start, end + 1)
+        : store.read(version, start, end),
+  }
 }
 
 function inMemory(): FileStore {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { SEEDED_SIGN_INS } from '../seed/people'
 import { type Backend, clientFor, newPerson, type Person, startTestBackend } from '../testing'
 
 const folder = mkdtempSync(join(tmpdir(), 'storage-'))
@@ -180,4 +181,21 @@ describe('a private bucket', () => {
     expect((await drawer.download(moved)).error).not.toBeNull()
     expect(filesOnDisk()).toHaveLength(before - 2)
   })
+})
+
+it("serves the pictures that the demonstration company's products name, and their copies", async () => {
+  const { db } = backend.context
+  const { rows } = await db.query<{ image_url: string }>(
+    'select image_url from products where image_url is not null',
+  )
+  const pictures = await Promise.all(rows.map(({ image_url }) => fetch(backend.url + image_url)))
+  expect(pictures.length).toBeGreaterThan(0)
+  expect(pictures.filter(({ ok }) => !ok)).toEqual([])
+
+  const owner = await clientFor(backend, SEEDED_SIGN_INS[0])
+  const bucket = owner.storage.from('product-images')
+  const original = rows[0]!.image_url.split('/').at(-1)!
+  expect((await bucket.copy(original, 'copy.webp')).error).toBeNull()
+  const { data: copy } = await bucket.download('copy.webp')
+  expect(await copy!.arrayBuffer()).toEqual(await pictures[0]!.arrayBuffer())
 })

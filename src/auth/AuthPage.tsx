@@ -1,7 +1,10 @@
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
-import { useLocation, useNavigate } from 'react-router'
+import { Link, useLocation, useNavigate } from 'react-router'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isTerminalRoute } from '@/core/session/inactivity'
+import { isRegisteredDevice } from '@/core/shell/shellCreds'
+import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { AuthFrame } from './AuthFrame'
 import { forgetArrival, isArriving, letIn, owesCode, turnBack } from './arrival'
@@ -106,6 +109,11 @@ export default function AuthPage() {
         during={during}
         onSignedIn={() => arrive()}
       />
+      {isRegisteredDevice() && (
+        <Button asChild variant="outline" className="mt-3 w-full">
+          <Link to={TERMINAL_SIGN_IN}>Back to the POS Terminal</Link>
+        </Button>
+      )}
       {phase === 'second factor' && (
         <Suspense>
           <MfaCodeDialog

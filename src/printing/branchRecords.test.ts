@@ -5,7 +5,7 @@ import {
   loadCachedBranchPrinterById,
   loadCachedBranchPrinters,
 } from './branchPrinters'
-import { chooseReceiptTemplate, type ReceiptTemplate } from './receiptTemplate'
+import { addressOnReceipt, chooseReceiptTemplate, type ReceiptTemplate } from './receiptTemplate'
 
 beforeEach(() => localStorage.clear())
 
@@ -39,4 +39,14 @@ it.each<[string, string, ReceiptTemplate[]]>([
   ],
 ])('prints receipts with %s', (_case, chosen, templates) => {
   expect(chooseReceiptTemplate(templates, 'b1')?.id).toBe(chosen)
+})
+
+it.each<[string, Partial<ReceiptTemplate> | null, string]>([
+  ['names none', { business_address: '' }, 'Pretoria'],
+  ['is still to come', null, 'Pretoria'],
+  ['was made for another branch', { branch_id: 'b2', business_address: 'Cape Town' }, 'Pretoria'],
+  ['names one', { branch_id: 'b1', business_address: 'Hatfield' }, 'Hatfield'],
+])("prints the branch's own address unless its template knows better: it %s", (_case, template, printed) => {
+  const { businessAddress } = addressOnReceipt(template as ReceiptTemplate, { address: 'Pretoria' }, 'b1')
+  expect(businessAddress).toBe(printed)
 })

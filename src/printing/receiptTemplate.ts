@@ -1,6 +1,7 @@
 import type { Row } from '@/core/writes'
 
 export type ReceiptTemplate = Row<'receipt_templates'>
+type Branch = Partial<Pick<Row<'branches'>, 'address' | 'contact_phone'>>
 
 /** What a receipt of this branch looks like; null for a company that has no template yet. */
 export function chooseReceiptTemplate(
@@ -13,4 +14,20 @@ export function chooseReceiptTemplate(
   const ofCompany = newestFirst.find(({ branch_id, is_default }) => branch_id === null && is_default)
   // Two marked ones contradict each other: then the newest word counts, marked or not.
   return (marked.length === 1 ? marked[0] : ofBranch[0]) ?? ofCompany ?? newestFirst[0] ?? null
+}
+
+/**
+ * Where the goods were sold. A template for all branches may leave it empty, and one that was made for another branch
+ * names that one's: then it is the branch's own.
+ */
+export function addressOnReceipt(
+  template: ReceiptTemplate | null,
+  branch: Branch | null,
+  branchId: string | null | undefined,
+) {
+  const named = template?.branch_id && template.branch_id !== branchId ? null : template
+  return {
+    businessAddress: named?.business_address || branch?.address || undefined,
+    businessPhone: named?.business_phone || branch?.contact_phone || undefined,
+  }
 }

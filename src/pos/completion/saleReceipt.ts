@@ -1,5 +1,6 @@
 import { getPublicOrigin } from '@/auth/publicOrigin'
 import { hasPage } from '@/core/routes/routes'
+import { addressOnReceipt } from '@/printing/receiptTemplate'
 import { type ReceiptData, receiptItems } from '../sale/receiptData'
 import { isDebtor } from '../sale/saleSnapshot'
 import { amountDue } from '../sale/tender'
@@ -42,8 +43,7 @@ export function businessOf(place: PlaceSlice) {
     hasPage('/join/:customerId') && session?.customer_id && template?.show_loyalty_qr !== false
   return {
     businessName,
-    businessAddress: template?.business_address || undefined,
-    businessPhone: template?.business_phone || undefined,
+    ...addressOnReceipt(template, branchData, session?.branch_id),
     businessEmail: template?.business_email || undefined,
     taxNumber: template?.tax_number || branchData?.vat_number || customerBranding?.vat_number || undefined,
     registrationNumber:

@@ -1,4 +1,5 @@
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
+import { addressOnReceipt } from '@/printing/receiptTemplate'
 import { timeDocumentNumber } from '@/shared/ids'
 import { backendNow } from '@/terminal/backendClock'
 import { notify } from '@/ui/toast'
@@ -7,7 +8,7 @@ import type { Till } from '../till/till'
 
 /** What the table owes so far. Nothing is written down: the sale goes on. */
 export async function printProformaBill(till: Till): Promise<void> {
-  const { receiptTemplate: template, vatRate } = till.read().place
+  const { receiptTemplate: template, branchData, session, vatRate } = till.read().place
   if (!template) {
     notify.error('Receipt template not configured')
     return
@@ -29,8 +30,7 @@ export async function printProformaBill(till: Till): Promise<void> {
   try {
     await printReceipt({
       ...bill,
-      businessAddress: template.business_address || undefined,
-      businessPhone: template.business_phone || undefined,
+      ...addressOnReceipt(template, branchData, session?.branch_id),
       logoUrl: (template.show_logo && template.logo_url) || undefined,
     })
     notify.success('Proforma bill printed')

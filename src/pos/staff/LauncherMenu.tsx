@@ -4,6 +4,7 @@ import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
 
 /** What can be done without signing in. Each is offered only when it is given. */
 export interface LauncherActions {
+  onClock?: () => void
   onCashUp?: () => void
   onReports?: () => void
   onReprint?: () => void
@@ -14,6 +15,7 @@ export interface LauncherActions {
 }
 
 const ENTRIES: [action: keyof LauncherActions, text: string][] = [
+  ['onClock', 'Clock In / Out'],
   ['onCashUp', 'Cash Up'],
   ['onReports', 'Reports'],
   ['onReprint', 'Reprint'],

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { clockTime } from '@/shared/clockTime'
-import { attend, isRegisteredTerminal } from '@/terminal/attendance/staffClock'
+import { attend, isRegisteredTerminal, ON_SHIFT } from '@/terminal/attendance/staffClock'
 import { Avatar } from '@/ui/Avatar'
-import { ON_SHIFT } from './clockIn'
 
 /** Between two sign-ins of a busy hour hardly anybody comes or goes. */
 const FRESH_FOR_MS = 60_000

@@ -1,5 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { act, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/routes/queryClient'
 import { StaffLauncher } from './StaffLauncher'
@@ -72,4 +73,13 @@ it("never takes the barcode of the next customer's goods for a wrong code", () =
   scan('6001234567890')
   expect(screen.getByRole('alert').textContent).toContain('no staff badge')
   expect(signInWithStaffCode).not.toHaveBeenCalled()
+})
+
+it('waits for the next code when somebody has been at the clock, and not on the button that led there', async () => {
+  const user = userEvent.setup()
+  await user.click(screen.getByRole('button', { name: 'More' }))
+  await user.click(screen.getByRole('menuitem', { name: 'Clock In / Out' }))
+  await screen.findByRole('dialog', { name: 'Clock In / Out' })
+  await user.keyboard('{Escape}')
+  await waitFor(() => expect(screen.getByRole('textbox', { name: 'Waiter code' })).toHaveFocus())
 })

@@ -1,5 +1,5 @@
 import { LoaderCircle, QrCode } from 'lucide-react'
-import { useEffect, useId, useRef, useState } from 'react'
+import { lazy, Suspense, useEffect, useId, useRef, useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { PinField } from '@/terminal/staff/PinField'
@@ -14,7 +14,9 @@ import { OnShift } from './OnShift'
 import { readStaffBadge, type SignIn, signInWithStaffCode } from './staffSignIn'
 import { useTypedAnywhere } from './useTypedAnywhere'
 
-interface StaffLauncherProps extends LauncherActions {
+const QuickActionsDialog = lazy(() => import('@/terminal/attendance/QuickActionsDialog'))
+
+interface StaffLauncherProps extends Omit<LauncherActions, 'onClock'> {
   tenantId?: string | null
   branchId?: string | null
   /** The branch and the till, for whoever locks up or comes to help. */
@@ -31,6 +33,7 @@ export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }
   const [isChecking, setIsChecking] = useState(false)
   const [refusal, setRefusal] = useState<{ reason: string; lockedUntil?: number } | null>(null)
   const [isScanning, setIsScanning] = useState(false)
+  const [isClocking, setIsClocking] = useState(false)
   const [waiting, setWaiting] = useState<Extract<SignIn, { outcome: 'phone check' }> | null>(null)
 
   const isBusy = isChecking || waiting !== null
@@ -72,8 +75,8 @@ export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }
   })
 
   useEffect(() => {
-    if (!isScanning && !waiting) field.current?.focus()
-  }, [isScanning, waiting])
+    if (!isScanning && !isClocking && !waiting) field.current?.focus()
+  }, [isScanning, isClocking, waiting])
 
   return (
     <div
@@ -134,11 +137,16 @@ export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }
                 <QrCode aria-hidden />
                 Scan QR
               </Button>
-              <LauncherMenu {...actions} />
+              <LauncherMenu {...actions} onClock={() => setIsClocking(true)} />
             </div>
           </section>
         )}
       </div>
+      {isClocking && (
+        <Suspense>
+          <QuickActionsDialog open isSignedIn onOpenChange={setIsClocking} />
+        </Suspense>
+      )}
       {waiting && (
         <CashierPhoneCheckDialog
           open

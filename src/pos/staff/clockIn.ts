@@ -1,9 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
-import { attend, isRegisteredTerminal } from '@/terminal/attendance/staffClock'
+import { attend, isRegisteredTerminal, ON_SHIFT } from '@/terminal/attendance/staffClock'
 import { notify } from '@/ui/toast'
 import type { SignedInStaff } from '../sale/saleSnapshot'
-
-export const ON_SHIFT = ['staff-attendance', 'on-shift'] as const
 
 /** Whoever opens the till has begun to work. A clock that doesn't answer never keeps anybody from selling. */
 export async function clockIn({ full_name, waiter_code }: SignedInStaff): Promise<void> {

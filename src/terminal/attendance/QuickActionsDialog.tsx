@@ -9,17 +9,12 @@ import { StaffClock } from './StaffClock'
 interface QuickActionsProps {
   open: boolean
   onOpenChange: (open: boolean) => void
+  /** The till is a step away then, and nothing has to lead to it. */
+  isSignedIn?: boolean
 }
 
-/** What staff can do at a terminal before anybody has signed it in. */
-export default function QuickActionsDialog({ open, onOpenChange }: QuickActionsProps) {
-  const navigate = useNavigate()
-
-  function signIn() {
-    onOpenChange(false)
-    navigate(TERMINAL_SIGN_IN)
-  }
-
+/** What staff can do at a terminal without signing in on it. */
+export default function QuickActionsDialog({ open, onOpenChange, isSignedIn = false }: QuickActionsProps) {
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
@@ -28,42 +23,55 @@ export default function QuickActionsDialog({ open, onOpenChange }: QuickActionsP
         aria-describedby={undefined}
       >
         <DialogHeader>
-          <DialogTitle>Quick Actions</DialogTitle>
+          <DialogTitle>{isSignedIn ? 'Clock In / Out' : 'Quick Actions'}</DialogTitle>
         </DialogHeader>
         <DialogBody>
-          <Tabs defaultValue="clock">
-            <TabsList className="grid w-full grid-cols-3 max-sm:[&_svg]:hidden">
-              <TabsTrigger value="clock">
-                <Clock aria-hidden />
-                Clock In/Out
-              </TabsTrigger>
-              <TabsTrigger value="cash-up">
-                <Wallet aria-hidden />
-                Cash-Up
-              </TabsTrigger>
-              <TabsTrigger value="reports">
-                <BarChart3 aria-hidden />
-                Reports
-              </TabsTrigger>
-            </TabsList>
-            <TabsContent value="clock">
-              <StaffClock />
-            </TabsContent>
-            <TabsContent value="cash-up">
-              <AfterSignIn onSignIn={signIn}>
-                Cash-Up requires a terminal session. Sign in to the terminal first, then use the Cash-Up
-                button on the POS.
-              </AfterSignIn>
-            </TabsContent>
-            <TabsContent value="reports">
-              <AfterSignIn onSignIn={signIn}>
-                X-Reads, Z-Reads and waiter reports are available inside the POS after terminal sign-in.
-              </AfterSignIn>
-            </TabsContent>
-          </Tabs>
+          {isSignedIn ? <StaffClock /> : <Tabbed onLeave={() => onOpenChange(false)} />}
         </DialogBody>
       </DialogContent>
     </Dialog>
+  )
+}
+
+function Tabbed({ onLeave }: { onLeave: () => void }) {
+  const navigate = useNavigate()
+
+  function signIn() {
+    onLeave()
+    navigate(TERMINAL_SIGN_IN)
+  }
+
+  return (
+    <Tabs defaultValue="clock">
+      <TabsList className="grid w-full grid-cols-3 max-sm:[&_svg]:hidden">
+        <TabsTrigger value="clock">
+          <Clock aria-hidden />
+          Clock In/Out
+        </TabsTrigger>
+        <TabsTrigger value="cash-up">
+          <Wallet aria-hidden />
+          Cash-Up
+        </TabsTrigger>
+        <TabsTrigger value="reports">
+          <BarChart3 aria-hidden />
+          Reports
+        </TabsTrigger>
+      </TabsList>
+      <TabsContent value="clock">
+        <StaffClock />
+      </TabsContent>
+      <TabsContent value="cash-up">
+        <AfterSignIn onSignIn={signIn}>
+          Cash-Up requires a terminal session. Sign in to the terminal first, then use the Cash-Up button on
+          the POS.
+        </AfterSignIn>
+      </TabsContent>
+      <TabsContent value="reports">
+        <AfterSignIn onSignIn={signIn}>
+          X-Reads, Z-Reads and waiter reports are available inside the POS after terminal sign-in.
+        </AfterSignIn>
+      </TabsContent>
+    </Tabs>
   )
 }
 

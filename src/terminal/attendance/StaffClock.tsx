@@ -13,7 +13,7 @@ import { notify } from '@/ui/toast'
 import { PinField } from '../staff/PinField'
 import { PinKeypad } from '../staff/PinKeypad'
 import { RecentShifts } from './RecentShifts'
-import { type Attended, attend, isRegisteredTerminal } from './staffClock'
+import { type Attended, attend, isRegisteredTerminal, ON_SHIFT } from './staffClock'
 
 const RECENT = ['staff-attendance']
 
@@ -39,8 +39,9 @@ export function StaffClock() {
     if (!code.trim()) return showProblem('Enter your staff / waiter code')
     setBusy(true)
     try {
-      const { result, recent } = await attend({ code, direction })
+      const { result, recent, onShift } = await attend({ code, direction })
       queryClient.setQueryData(RECENT, recent)
+      queryClient.setQueryData(ON_SHIFT, onShift)
       if (result && tell(result)) setCode('')
     } catch (error) {
       // Only a lost line leaves the code to be tried again.

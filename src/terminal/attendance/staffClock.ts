@@ -2,6 +2,9 @@ import { ServerFunctionError } from '@/core/serverFunctions'
 import { getTerminalAuth } from '../terminalAuth'
 import { type ActionReply, askTerminalProxy } from '../terminalProxy'
 
+/** The faces of who is at work, on the launcher. */
+export const ON_SHIFT = ['staff-attendance', 'on-shift'] as const
+
 const ANSWER_LIMIT_MS = 15_000
 
 /** Before its sign-in the device is still the terminal that it was registered as. */

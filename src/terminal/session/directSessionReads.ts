@@ -29,7 +29,9 @@ export const readBranch = (branchId: string) =>
   orKept('branch', branchId, async () => {
     const { data, error } = await backendClient
       .from('branches')
-      .select('code, name, vat_number, registration_number, stock_enforcement, is_sandbox')
+      .select(
+        'code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox',
+      )
       .eq('id', branchId)
       .maybeSingle()
     if (error) throw error

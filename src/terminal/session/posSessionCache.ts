@@ -9,7 +9,9 @@ import { storedJson } from '@/shared/stored'
 export type BranchData = Pick<
   Tables<'branches'>,
   'code' | 'name' | 'vat_number' | 'registration_number' | 'stock_enforcement' | 'is_sandbox'
->
+> &
+  // A backend or a stored part of an earlier release lacks them.
+  Partial<Pick<Tables<'branches'>, 'address' | 'contact_phone'>>
 export type CustomerBranding = Pick<
   Tables<'customers'>,
   'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'

@@ -40,6 +40,10 @@ export interface SaleSyncPayload {
   stock_unit_ids: string[]
   /** Quotes that this sale settles. */
   quote_ids: string[]
+  /** Refunds that it pays out, in goods or money. Missing in sales of an earlier release, as the next. */
+  refund_ids?: string[]
+  /** What was taken off refund vouchers for it. */
+  redemption_ids?: string[]
   /** The open order that this sale completes, instead of being a new row. */
   open_sale_id: string | null
   /** What the till knew of it. Missing in sales of an earlier release. */

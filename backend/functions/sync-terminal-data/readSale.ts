@@ -56,6 +56,13 @@ export default terminalAction({
       units: await ofSale<Pick<Row<'stock_units'>, 'id' | 'product_id' | 'serial_number' | 'unit_number'>>(
         `select id, product_id, serial_number, unit_number from stock_units where sale_id = $1 and status = 'sold'`,
       ),
+      /** Whose goods came back in this very sale. */
+      paidRefunds: await ofSale<
+        Pick<Row<'refunds'>, 'id' | 'refund_number' | 'reason'> & { order_number: string | null }
+      >(
+        `select refunds.id, refund_number, reason, order_number
+         from refunds left join sales on sales.id = original_sale_id where paid_sale_id = $1 order by refunds.created_at`,
+      ),
       refunds: refunds.map(({ refund: { voucher, ...refund } }): StoredRefund => {
         const { code: _, ...slip } = voucher ?? { code: null }
         return { ...refund, voucher: voucher && (slip as StoredRefund['voucher']) }

@@ -3,6 +3,7 @@ import type { Row } from '../../../src/core/writes'
 import { allowedBy, personAllowing } from '../runtime/approvals'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
+import { PAYS_BACK } from './deleteOrder'
 import type { RefundVoucher } from './refundVoucher'
 import { jsonRows } from './rows'
 
@@ -11,6 +12,7 @@ interface Voided {
   refunded: number
   paidOut: boolean
   isUnpaidExternal: boolean
+  paysBack: boolean
   voidId: string | null
 }
 
@@ -28,6 +30,8 @@ export default terminalAction({
          exists (select from refunds where paid_sale_id = sales.id) as "paidOut",
          payment_status = 'pending' and exists (select from external_orders where tillora_sale_id = sales.id)
            as "isUnpaidExternal",
+         payment_status = 'pending' and exists (
+           select from sale_items where sale_id = sales.id and cart_line ? 'refundRef') as "paysBack",
          (select id from voids where sale_id = sales.id order by created_at limit 1) as "voidId"
        from sales where id = $1 and branch_id = $2 for no key update`,
       [saleId, place.branchId],
@@ -42,6 +46,7 @@ export default terminalAction({
     if (sale.paidOut) {
       throw new Refusal('This sale paid out a refund. Ring the goods up again instead.', { code: 'INVALID' })
     }
+    if (sale.paysBack) throw new Refusal(PAYS_BACK, { code: 'INVALID' })
     if (sale.isUnpaidExternal) {
       const error = 'Recall & Pay this app/web order — it cannot be voided or deleted.'
       throw new Refusal(error, { code: 'INVALID' })

@@ -110,6 +110,8 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
         : null,
     stock_unit_ids: [...new Set(sold.flatMap((line) => line.selectedUnitIds ?? []))],
     quote_ids: [...new Set(sold.flatMap((line) => line.quoteId ?? []))],
+    refund_ids: [...new Set(cart.flatMap(({ refund }) => refund?.id ?? []))],
+    redemption_ids: snapshot.voucher ? [snapshot.voucher.redemptionId] : [],
     open_sale_id: openOrder?.id ?? null,
     open_order: openOrder ? paidOrder(cart, openOrder) : null,
   }

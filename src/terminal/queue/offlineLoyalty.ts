@@ -22,6 +22,8 @@ interface RedemptionToQueue {
   saleClientId?: string | null
   discountAmount: number
   redeemedBy?: string | null
+  /** Under which the backend was asked before, and may have done it. */
+  redemptionId?: string
 }
 
 /**
@@ -42,7 +44,7 @@ export async function queueVoucherRedemption(redemption: RedemptionToQueue): Pro
     status: 'pending',
     attempts: 0,
     // The same for every attempt: the voucher pays once.
-    redemption_id: newId(),
+    redemption_id: redemption.redemptionId ?? newId(),
   }
   await offlineStorage.set(STORES.VOUCHER_REDEMPTION_CACHE, entry)
   return entry

@@ -1,7 +1,11 @@
 import { newId } from '@/shared/ids'
 import type { ProxyAnswer } from '@/terminal/proxy/answers'
 import { giveBackVoucherViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
-import { queueVoucherRedemption } from '@/terminal/queue/offlineLoyalty'
+import {
+  queueVoucherRedemption,
+  queueVoucherReturn,
+  waitingRedemption,
+} from '@/terminal/queue/offlineLoyalty'
 import type { ActionReply } from '@/terminal/terminalProxy'
 import type { AppliedVoucher } from '../cart/cart'
 import { forgetPayment, notePayment } from '../completion/paymentUnderWay'
@@ -31,6 +35,12 @@ export async function applyVoucher(till: Till, { id, code, balance }: VoucherToA
   const known = till.cart.readCart().voucher
   if (!known || known.voucherId !== id) {
     if (till.cart.refusesChange()) return { ok: false, error: 'This sale can no longer be changed' }
+    if (await waitingRedemption(code)) {
+      return {
+        ok: false,
+        error: 'This voucher was taken without a line, and can be used again once that is sent.',
+      }
+    }
     const amount = Math.min(balance, amountDue(till.readTotals()))
     if (amount <= 0) return { ok: false, error: 'There is nothing to pay' }
     till.cart.startPayment()
@@ -95,15 +105,24 @@ async function settle(till: Till, voucher: AppliedVoucher): Promise<void> {
   })
 }
 
-/** Puts the voucher's money back and frees the cart. Without an answer it stays on the sale: its money may be gone. */
+/**
+ * Takes the voucher off the sale and frees the cart. Its money is back with the answer, or as soon as there is a line again:
+ * the customer pays in another way meanwhile. Refused once it has paid for a sale.
+ */
 export async function takeVoucherOff(till: Till): Promise<ProxyAnswer<object>> {
   const { voucher } = till.cart.readCart()
-  const branchId = till.read().place.session?.branch_id
-  if (!voucher || !branchId) return { ok: true }
-  const { voucherId, redemptionId } = voucher
+  const { session } = till.read().place
+  if (!voucher || !session?.branch_id) return { ok: true }
+  const { voucherId, redemptionId, code: voucherCode } = voucher
+  const branchId = session.branch_id
   const answer = await giveBackVoucherViaProxy({ branchId, voucherId, redemptionId })
-  if (answer.ok) await release(till)
-  return answer
+  if (!answer.ok && !answer.unanswered) return answer
+  if (!answer.ok) {
+    const tenantId = session.customer_id ?? ''
+    await queueVoucherReturn({ voucherCode, voucherId, tenantId, branchId, redemptionId })
+  }
+  await release(till)
+  return { ok: true }
 }
 
 async function release(till: Till): Promise<void> {

@@ -266,6 +266,8 @@ async function drill(random: Random) {
     }
     await pos.drain.drainAll()
   })
+  // What it reads behind would find the backend gone.
+  pos.kill()
   return { tenant, member, told }
 }
 

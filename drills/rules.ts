@@ -22,10 +22,17 @@ const ownName = (column: string) => (deed: Deed) =>
   deed.person === null || !deed.is || [deed.person, null].includes(deed.is[column] as string)
 const partOfSale = (deed: Deed) =>
   (!deed.is || atTill(deed)) &&
-  (!deed.sold.has((deed.was ?? deed.is)!.sale_id) || isManager(deed) || SALES.test(deed.asked))
+  (!deed.sold.has((deed.was ?? deed.is)!.sale_id) ||
+    isManager(deed) ||
+    SALES.test(deed.asked) ||
+    AFTER_SALE.test(deed.asked))
 
 const SALES = isIn('sync_sale sync_sales')
-const POINTS = isIn('sync_sale sync_sales award_offline_loyalty move_offline_points register_patron')
+/** They ask for somebody who may, and have the money follow the sale. */
+const AFTER_SALE = isIn('process-pos-refund void_sale change_payment_type')
+const POINTS = isIn(
+  'sync_sale sync_sales award_offline_loyalty move_offline_points register_patron process-pos-refund void_sale',
+)
 /** What the backend itself notes on a sale that is over. */
 const NOTED = isIn('updated_at trading_date loyalty_points_earned offline_sync_status offline_synced_at')
 const VOIDING = isIn('updated_at status payment_status payment_method')
@@ -38,7 +45,7 @@ export const RULES: Record<string, (deed: Deed) => boolean> = {
   user_assignments: givesRights,
   user_permissions: givesRights,
   sales: (deed) => {
-    if (isManager(deed)) return true
+    if (isManager(deed) || AFTER_SALE.test(deed.asked)) return true
     if (deed.sold.has(deed.was?.id)) return changesOnly(deed, NOTED)
     return deed.person === null || !deed.is || changesOnly(deed, VOIDING)
   },
@@ -46,12 +53,19 @@ export const RULES: Record<string, (deed: Deed) => boolean> = {
   pos_payments: partOfSale,
   order_discounts: partOfSale,
   patrons: (deed) => !changed(deed, 'loyalty_points') || isManager(deed) || POINTS.test(deed.asked),
-  patron_accounts: (deed) => isManager(deed) || amount(deed.is, 'balance') >= amount(deed.was, 'balance'),
-  // One is only ever spent; what is left over goes on under a new code.
+  patron_accounts: (deed) =>
+    isManager(deed) ||
+    AFTER_SALE.test(deed.asked) ||
+    SALES.test(deed.asked) ||
+    amount(deed.is, 'balance') >= amount(deed.was, 'balance'),
+  // One is only ever spent, but for refunds and what was taken off a sale; what is left over goes on under a new code.
   refund_vouchers: (deed) =>
-    deed.was
+    AFTER_SALE.test(deed.asked) ||
+    SALES.test(deed.asked) ||
+    deed.asked === 'give_back_voucher' ||
+    (deed.was
       ? amount(deed.is, 'remaining_balance') <= amount(deed.was, 'remaining_balance')
-      : deed.is!.parent_voucher_id !== null,
+      : deed.is!.parent_voucher_id !== null),
   drawer_payouts: atTill,
   cash_reconciliations: atTill,
   day_end_closures: atTill,

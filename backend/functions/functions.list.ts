@@ -17,6 +17,7 @@ export interface ServerFunctions {
   'open-cash-session': typeof import('./open-cash-session').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
   'pin-cashier-verify-phone-otp': typeof import('./pin-cashier-verify-phone-otp').default
+  'process-pos-refund': typeof import('./process-pos-refund').default
   'qz-sign': typeof import('./qz-sign').default
   'qz-signing-key': typeof import('./qz-signing-key').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default

@@ -118,12 +118,19 @@ export async function seedSales(sql: Sql, { sales, returned }: SeededHistory): P
 
 async function seedRefunds(sql: Sql, { sale, line }: SeededHistory['returned']): Promise<void> {
   const id = idOf('refund', sale.id)
+  // From the counter, which would else give it out again.
+  const { rows } = await sql.query<{ number: string }>(
+    `select next_document_number(customer_id, id, 'refund', 'RF') as number from branches where id = $1`,
+    [sale.branch.id],
+  )
+  const { number } = rows[0]!
   await insertRows(sql, 'refunds', [
     {
       id,
       branch_id: sale.branch.id,
-      refund_number: 'RF-000001',
+      refund_number: number,
       original_sale_id: sale.id,
+      paid_sale_id: idOf('refund sale', sale.id),
       total_amount: line.total,
       payment_method: 'cash',
       reason: 'Customer changed mind',

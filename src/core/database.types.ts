@@ -4006,6 +4006,7 @@ export type Database = {
         id: string
         notes: string | null
         original_sale_id: string | null
+        paid_sale_id: string | null
         payment_method: string | null
         reason: string | null
         refund_number: string | null
@@ -4018,6 +4019,7 @@ export type Database = {
         Link<'refunds_approved_by_fkey', ['approved_by'], 'profiles', ['id']>,
         Link<'refunds_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'refunds_original_sale_id_fkey', ['original_sale_id'], 'sales', ['id']>,
+        Link<'refunds_paid_sale_id_fkey', ['paid_sale_id'], 'sales', ['id']>,
         Link<'refunds_refunded_by_fkey', ['refunded_by'], 'profiles', ['id']>,
         Link<'refunds_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'refunds_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -5939,6 +5941,7 @@ export type Database = {
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
+      pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
     }

@@ -69,8 +69,7 @@ export async function personAllowing(
 ): Promise<Person> {
   if (approval) return redeemApproval(sql, approval, place, permission)
   const { rows } = await sql.query<Person>(
-    `select id, full_name as name from profiles
-     where id = $1 and internal.known_staff(id, $3) is not null and has_permission(id, $2, $4, $3)`,
+    'select id, full_name as name from profiles where id = $1 and internal.may_allow(id, $2, $4, $3)',
     // Who asks without a terminal speaks for himself alone.
     [place.terminalId ? staffId : caller.userId, permission, place.branchId, place.tenantId],
   )

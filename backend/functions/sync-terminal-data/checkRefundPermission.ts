@@ -5,7 +5,7 @@ export default terminalAction({
   fields: z.object({ userId: z.uuid() }),
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ allowed: boolean }>(
-      `select internal.known_person($1, $2) is not null and has_permission($1, 'return_item', $2, $3) as allowed`,
+      `select internal.may_allow($1, 'return_item', $2, $3) as allowed`,
       [fields.userId, place.tenantId, place.branchId],
     )
     const { allowed } = rows[0]!

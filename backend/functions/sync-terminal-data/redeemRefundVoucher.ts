@@ -30,6 +30,12 @@ export default terminalAction({
     if (known[0])
       return { amountApplied: known[0].amount, ...(await restOf(sql, voucherId)), duplicate: true }
 
+    const { rows: returned } = await sql.query('select from internal.returned_redemptions where id = $1', [
+      redemptionId,
+    ])
+    if (returned.length > 0) {
+      throw new Refusal('This voucher was taken off the sale again', { code: 'VOUCHER_SPENT' })
+    }
     const voucher = await spendableVoucher(sql, place.tenantId, 'id', voucherId)
     if (amountToApply > voucher.remaining_balance) {
       const left = voucher.remaining_balance.toFixed(2)
@@ -68,9 +74,7 @@ async function moveRemainder(sql: Sql, voucherId: string): Promise<void> {
      )
      insert into refund_vouchers
        (tenant_id, branch_id, voucher_code, original_amount, remaining_balance, parent_voucher_id, issued_by)
-     select tenant_id, branch_id,
-       'VCH-' || upper(left(replace(gen_random_uuid()::text, '-', ''), 12)),
-       remaining_balance, remaining_balance, id, redeemed_by
+     select tenant_id, branch_id, internal.new_voucher_code(), remaining_balance, remaining_balance, id, redeemed_by
      from spent`,
     [voucherId],
   )

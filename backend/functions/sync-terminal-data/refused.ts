@@ -25,6 +25,8 @@ type RefusalCode =
   | 'NOT_ACTIVE'
   | 'OVER_LIMIT'
   | 'INSUFFICIENT_FUNDS'
+  /** All of it, or more than is asked for, was refunded before. */
+  | 'NOTHING_LEFT'
   /** The voucher is unknown, used up or expired. */
   | 'VOUCHER_SPENT'
   /** The held order is on another till's screen, or was paid there. */

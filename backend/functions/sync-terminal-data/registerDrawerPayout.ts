@@ -26,10 +26,22 @@ const payout = z.object({
 
 /** As the procedure `pos_register_drawer_payout`, for terminals on which nobody is signed in. */
 export default terminalAction({
-  fields: z.object({ payout }),
-  async run({ sql, fields, place }) {
+  fields: z.object({
+    payout,
+    /** The pay-out that this one corrects. It is taken back with it, or stays when this one is refused. */
+    replaces: z.string().nullish(),
+    staffId: z.uuid().nullish(),
+  }),
+  async run({ sql, fields, place, caller }) {
     if (fields.payout.p_branch_id !== place.branchId) {
       throw new Refusal('This pay-out belongs to another branch', { code: 'OTHER_BRANCH' })
+    }
+    if (fields.replaces) {
+      await sql.query('select internal.void_drawer_payout($1, $2, internal.known_staff($3, $2))', [
+        fields.replaces,
+        place.branchId,
+        place.terminalId ? (fields.staffId ?? null) : caller.userId,
+      ])
     }
     // The names are those of the schema above, never the caller's.
     const names = Object.keys(payout.shape) as (keyof typeof payout.shape)[]
@@ -38,6 +50,27 @@ export default terminalAction({
       `select * from pos_register_drawer_payout(${names.map((name, at) => `${name} => $${at + 1}`)})`,
       names.map((name) => fields.payout[name]),
     )
-    return { payout: row! }
+    // It was taken back before it arrived. A till of an earlier release reads the row and counts it until its next pull.
+    const isVoided = !row?.id
+    return { payout: isVoided ? voidedRow(fields.payout) : row, isVoided }
   },
+})
+
+const voidedRow = (given: z.output<typeof payout>): Row<'drawer_payouts'> => ({
+  id: given.p_client_payout_id!,
+  client_payout_id: given.p_client_payout_id,
+  branch_id: given.p_branch_id,
+  terminal_id: given.p_terminal_id,
+  trading_date: given.p_trading_date,
+  kind: given.p_kind,
+  amount: given.p_amount,
+  reason: given.p_reason,
+  reference: given.p_reference,
+  supplier_id: given.p_supplier_id,
+  petty_cash_account_id: given.p_petty_cash_account_id,
+  expense_account_id: given.p_expense_account_id,
+  banking_destination: given.p_banking_destination,
+  banking_bag_number: given.p_banking_bag_number,
+  manager_approval_id: null,
+  created_at: new Date().toISOString(),
 })

@@ -59,6 +59,8 @@ const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): bool
     more.open_order ||
     more.discarded ||
     more.quote_ids?.length ||
+    more.refund_ids?.length ||
+    more.redemption_ids?.length ||
     more.stock_unit_ids?.length
   ) &&
   !(more.loyalty || more.discount || more.tip || sale.is_historical_capture) &&

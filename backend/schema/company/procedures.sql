@@ -47,6 +47,18 @@ language sql immutable as $$
   end
 $$;
 
+-- Whether somebody who stands at a till of the branch may do what the right guards, without anybody's PIN: who holds it
+-- there, and every manager.
+create function internal.may_allow(_person_id uuid, _permission text, _tenant_id uuid, _branch_id uuid) returns boolean
+language plpgsql stable set search_path = public as $$
+begin
+  return internal.known_staff(_person_id, _branch_id) is not null and (
+    has_permission(_person_id, _permission, _tenant_id, _branch_id)
+    or exists (
+      select from internal.till_staff(_tenant_id, _branch_id) as staff
+      where staff.id = _person_id and internal.manager_level(roles, manager_permissions, _permission) is not null));
+end $$;
+
 -- Takes somebody's word for an action that the right guards. It counts once, where it was given. Null when there is none.
 create function internal.take_approval(
   _approval_id uuid, _manager_id uuid, _branch_id uuid, _terminal_id uuid, _permission text

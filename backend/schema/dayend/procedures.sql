@@ -76,6 +76,10 @@ begin
   if p_amount is null or p_amount <= 0 then
     raise exception 'The amount must be more than R0.00';
   end if;
+  -- Taken back while it was on its way, or sent again: the till that asks must not take it for booked.
+  if exists (select from internal.voided_payouts where client_payout_id = p_client_payout_id and branch_id = p_branch_id) then
+    return null;
+  end if;
 
   _books := array(
     select book.id from accounting_books as book join branches using (customer_id) where branches.id = p_branch_id
@@ -121,4 +125,44 @@ begin
     from fin_suppliers where id = _payout.supplier_id;
   end if;
   return _payout;
+end $$;
+
+-- Takes a pay-out back with all that was booked for it. Its device may know it by its own id only, and it may not have
+-- arrived yet. Asked again it changes nothing.
+create function internal.void_drawer_payout(_payout_id text, _branch_id uuid, _person_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _payout drawer_payouts;
+begin
+  delete from drawer_payouts where branch_id = _branch_id and (id::text = _payout_id or client_payout_id = _payout_id)
+  returning * into _payout;
+  if _payout.id is null and _payout_id ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then
+    return;
+  end if;
+  insert into internal.voided_payouts (id, client_payout_id, branch_id, payout, voided_by)
+  values (
+    coalesce(_payout.id, gen_random_uuid()), coalesce(_payout.client_payout_id, nullif(_payout_id, _payout.id::text)),
+    _branch_id, to_jsonb(_payout), _person_id)
+  on conflict do nothing;
+  delete from petty_cash_transactions where id = _payout.id;
+  delete from creditor_payments where id = _payout.id;
+  if _payout.id is not null then
+    insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, old_data)
+    select 'drawer_payout_voided', 'drawer_payouts', _payout.id, customer_id, id, _person_id, to_jsonb(_payout)
+    from branches where id = _branch_id;
+  end if;
+end $$;
+
+create function pos_void_drawer_payout(p_id uuid) returns void
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _branch_id constant uuid := (
+    select branch_id from drawer_payouts where id = p_id union all select branch_id from internal.voided_payouts where id = p_id
+    limit 1);
+begin
+  -- One that is nowhere tells nobody anything, but only managers may ask.
+  if not access.serves(coalesce(_branch_id, (access.branches('manager'))[1]), 'manager') then
+    raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
+  end if;
+  perform internal.void_drawer_payout(p_id::text, _branch_id, (select id from profiles where id = auth.uid()));
 end $$;

@@ -101,6 +101,16 @@ create table drawer_payouts (
   created_at timestamptz not null default now()
 );
 
+-- Pay-outs that were taken back, as they were. The till that made one may have heard nothing and send it again.
+create table internal.voided_payouts (
+  id uuid primary key default gen_random_uuid(),
+  client_payout_id text unique,
+  branch_id uuid not null,
+  payout jsonb,
+  voided_by uuid,
+  voided_at timestamptz not null default now()
+);
+
 comment on column drawer_payouts.manager_approval_id is 'The manager who allowed it, where the backend had his word.';
 
 create table terminal_shift_closures (

@@ -91,12 +91,15 @@ create trigger move_bank_balances after insert on bank_transactions referencing 
 
 create function move_petty_cash() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  _movement constant petty_cash_transactions := coalesce(new, old);
 begin
   update petty_cash_accounts
   set current_balance = current_balance
-    + case when new.transaction_type = 'expense' then -new.amount else new.amount end
-  where id = new.petty_cash_account_id;
+    + case when _movement.transaction_type = 'expense' then -_movement.amount else _movement.amount end
+    * case tg_op when 'DELETE' then -1 else 1 end
+  where id = _movement.petty_cash_account_id;
   return null;
 end $$;
-create trigger move_petty_cash after insert on petty_cash_transactions
+create trigger move_petty_cash after insert or delete on petty_cash_transactions
   for each row execute function move_petty_cash();

@@ -173,9 +173,7 @@ create function internal.total_order(_sale_id uuid) returns void language sql se
   with goods as (
     select
       coalesce(sum(subtotal), 0) as whole,
-      coalesce(sum(subtotal / case
-        when lower(coalesce(cart_line ->> 'vatType', vat_type, '')) ~ 'zero|exempt|^none$|^no_vat$' then 1 else 1.15
-      end), 0) as net
+      coalesce(sum(subtotal / (1 + internal.vat_rate(coalesce(cart_line ->> 'vatType', vat_type)))), 0) as net
     from sale_items left join products on products.id = product_id
     where sale_id = _sale_id
   ), due as (

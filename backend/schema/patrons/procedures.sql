@@ -1,5 +1,5 @@
 -- Moves a member's points, once for each sale and kind of movement and once under each id: a till sends its award
--- again when the answer was lost. Returns the new balance.
+-- again when the answer was lost. Only refunds take from a sale more than once. Returns the new balance.
 create function internal.award_points(
   _patron_id uuid, _points numeric, _type text, _description text, _sale_id uuid default null,
   _id uuid default gen_random_uuid()
@@ -12,7 +12,8 @@ begin
   -- Also what makes a second award of the same sale wait for the first.
   select loyalty_points into _balance from patrons where id = _patron_id for no key update;
   if not found or exists (
-    select from loyalty_transactions where sale_id = _sale_id and transaction_type = _type or id = _id
+    select from loyalty_transactions
+    where sale_id = _sale_id and transaction_type = _type and _type <> 'refund' or id = _id
   ) then
     return _balance;
   end if;
@@ -40,9 +41,14 @@ begin
   return (
     with sale as (
       select
-        customer_id, sales.created_at, total_amount,
-        (select sum(greatest(quantity, 0)) from sale_items where sale_id = sales.id) as items
+        customer_id, sales.created_at, total_amount + returned as sold, items
       from sales join branches on branches.id = branch_id
+      -- Goods that came back in the same sale paid for a part of it.
+      cross join lateral (
+        select
+          sum(greatest(quantity, 0)) filter (where unit_price >= 0) as items,
+          -coalesce(sum(least(sale_items.subtotal, 0)), 0) as returned
+        from sale_items where sale_id = sales.id) as goods
       where sales.id = _sale_id
     ), rates as (
       select program_type, points_per_dollar, item_points_earn
@@ -56,7 +62,7 @@ begin
       -- Tills take a rate of 0 for 1.
       case program_type
         when 'item_points' then items * coalesce(nullif(item_points_earn, 0), 1)
-        when 'points_per_rand' then floor(total_amount * coalesce(nullif(points_per_dollar, 0), 1))
+        when 'points_per_rand' then floor(sold * coalesce(nullif(points_per_dollar, 0), 1))
         else 0
       end), 0)
     from sale, rates
@@ -71,44 +77,62 @@ language plpgsql set search_path = public as $$
 declare
   _earned constant numeric := least(_points, internal.most_points(_sale_id));
 begin
-  return (
-    select case
-      when _earned > 0 then internal.award_points(id, _earned, 'earn', _description, _sale_id)
-      else loyalty_points
-    end
-    from patrons where id = _patron_id and customer_id = _tenant_id);
+  if _earned > 0 then
+    perform internal.award_points(id, _earned, 'earn', _description, _sale_id)
+    from patrons where id = _patron_id and customer_id = _tenant_id;
+    -- Goods may have come back before the award arrived.
+    perform internal.take_back_points(_sale_id);
+  end if;
+  return (select loyalty_points from patrons where id = _patron_id and customer_id = _tenant_id);
 end $$;
 
--- An app wallet or an account is charged before its sale is written. When the till never heard of the charge, the
--- customer may have paid in another way after all, and would have paid twice.
+-- An app wallet or an account is charged before its sale is written. Gives back what was charged beyond what the sale is
+-- still paid with so. When the till never heard of the charge, the customer may have paid in another way after all; a
+-- refund or a void leaves less to pay, and a corrected payment nothing.
 create function internal.give_back_charges(_sale_id uuid, _tenant_id uuid) returns void
 language plpgsql set search_path = public as $$
 declare
   _sale sales;
-  _paid_by text[];
+  _reason text;
+  _charge record;
 begin
-  select * into _sale from sales where id = _sale_id;
+  select * into _sale from sales where id = _sale_id for no key update;
   if _sale.patron_id is null then
     return;
   end if;
-  _paid_by := _sale.payment_method || array(select payment_method from pos_payments where sale_id = _sale_id);
-  if 'wallet' <> all (_paid_by) then
+  _reason := case
+    when _sale.payment_status = 'voided' then 'Sale voided'
+    when exists (select from internal.refund_credits where sale_id = _sale_id) then 'Refund'
+    else 'Paid in another way'
+  end;
+
+  select wallet_id, -sum(amount) - internal.paid_by(_sale_id, 'wallet') as excess, count(*) as movements into _charge
+  from patron_wallet_transactions
+  where wallet_id in (
+      select wallet_id from patron_wallet_transactions join patron_wallets on patron_wallets.id = wallet_id
+      where idempotency_key = 'wal_' || _sale.client_sale_id and customer_id = _tenant_id)
+    and (idempotency_key = 'wal_' || _sale.client_sale_id
+      or starts_with(idempotency_key, 'back_wal_' || _sale.client_sale_id))
+  group by wallet_id;
+  if _charge.excess > 0 then
     insert into patron_wallet_transactions (wallet_id, amount, transaction_type, reason, idempotency_key, metadata)
-    select wallet_id, -amount, 'refund', 'Paid in another way', 'back_' || idempotency_key, metadata
+    select
+      wallet_id, _charge.excess, 'refund', _reason,
+      'back_' || idempotency_key || case when _charge.movements > 1 then '_' || _charge.movements else '' end, metadata
     from patron_wallet_transactions
-    where idempotency_key = 'wal_' || _sale.client_sale_id
-      and wallet_id in (select id from patron_wallets where customer_id = _tenant_id)
-    on conflict do nothing;
+    where wallet_id = _charge.wallet_id and idempotency_key = 'wal_' || _sale.client_sale_id;
   end if;
-  if 'account' <> all (_paid_by) then
+
+  select account_id, sum(amount) - internal.paid_by(_sale_id, 'account') as excess into _charge
+  from patron_account_transactions
+  where account_id in (
+      select account_id from patron_account_transactions join patron_accounts on patron_accounts.id = account_id
+      where transaction_type = 'charge' and reference = 'chg_' || _sale.client_sale_id and customer_id = _tenant_id)
+    and (starts_with(reference, 'chg_' || _sale.client_sale_id) or reference = 'back_chg_' || _sale.client_sale_id)
+  group by account_id;
+  if _charge.excess > 0 then
     insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)
-    select account_id, 'payment', -amount, 'back_' || reference, 'Paid in another way'
-    from patron_account_transactions as charge
-    where transaction_type = 'charge' and reference = 'chg_' || _sale.client_sale_id
-      and account_id in (select id from patron_accounts where customer_id = _tenant_id)
-      and not exists (
-        select from patron_account_transactions
-        where account_id = charge.account_id and reference = 'back_' || charge.reference);
+    values (_charge.account_id, 'payment', -_charge.excess, 'back_chg_' || _sale.client_sale_id, _reason);
   end if;
 end $$;
 

@@ -100,3 +100,25 @@ begin
 end $$;
 create trigger pay_oldest_purchase_invoices after insert on creditor_payments
   for each row execute function pay_oldest_purchase_invoices();
+
+-- One that is taken back leaves the newest of them unpaid again.
+create function unpay_newest_purchase_invoices() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  rest numeric := old.amount;
+  invoice record;
+begin
+  for invoice in
+    select id, amount_paid from purchase_invoices
+    where book_id = old.book_id and supplier_id = old.supplier_id and amount_paid > 0
+    order by invoice_date desc, created_at desc, id desc
+    for update
+  loop
+    exit when rest <= 0;
+    update purchase_invoices set amount_paid = amount_paid - least(rest, invoice.amount_paid) where id = invoice.id;
+    rest := rest - invoice.amount_paid;
+  end loop;
+  return null;
+end $$;
+create trigger unpay_newest_purchase_invoices after delete on creditor_payments
+  for each row execute function unpay_newest_purchase_invoices();

@@ -60,12 +60,14 @@ alter table refunds
   add foreign key (tenant_id) references customers,
   add foreign key (branch_id) references branches,
   add foreign key (original_sale_id) references sales on delete set null,
+  add foreign key (paid_sale_id) references sales on delete set null,
   add foreign key (refunded_by) references profiles on delete set null,
   add foreign key (approved_by) references profiles on delete set null,
   add foreign key (approval_request_id) references approval_requests on delete set null;
 create index on refunds (tenant_id, created_at);
 create index on refunds (branch_id, created_at);
 create index on refunds (original_sale_id);
+create index on refunds (paid_sale_id);
 create index on refunds (refunded_by);
 create index on refunds (approved_by) where approved_by is not null;
 create index on refunds (approval_request_id) where approval_request_id is not null;

@@ -112,9 +112,9 @@ begin
   return null;
 end $$;
 
--- What else changes with a sale: its serial units are sold, its quotes settled, its points given. A till does this
--- itself once its sale is answered. When that answer was lost the sale stands without it, so a repeat does it too;
--- each part happens once. Returns what a person should look at.
+-- What else changes with a sale: its serial units are sold, its quotes settled, its points given, its vouchers noted. A
+-- till does this itself once its sale is answered. When that answer was lost the sale stands without it, so a repeat does
+-- it too; each part happens once. Returns what a person should look at.
 create function internal.follow_up_sale(_sale_id uuid, _tenant_id uuid, _item jsonb) returns text
 language plpgsql set search_path = public as $$
 declare
@@ -122,9 +122,15 @@ declare
     select unit::uuid from jsonb_array_elements_text(nullif(_item -> 'stock_unit_ids', 'null')) as unit);
   _quotes constant uuid[] := array(
     select quote::uuid from jsonb_array_elements_text(nullif(_item -> 'quote_ids', 'null')) as quote);
+  _redemptions constant uuid[] := array(
+    select redemption::uuid from jsonb_array_elements_text(nullif(_item -> 'redemption_ids', 'null')) as redemption);
   _points constant numeric := (_item #>> '{loyalty,points_to_award}')::numeric;
 begin
   perform internal.give_back_charges(_sale_id, _tenant_id);
+  if _redemptions <> '{}' then
+    update voucher_redemptions set sale_id = _sale_id
+    where id = any (_redemptions) and tenant_id = _tenant_id and sale_id is null;
+  end if;
   if _quotes <> '{}' then
     update quotes set status = 'converted', converted_sale_id = _sale_id
     from sales
@@ -239,8 +245,11 @@ declare
   _number text;
   _line_count integer := jsonb_array_length(_item -> 'sale_items');
   _written integer;
+  _written_at constant timestamptz := clock_timestamp();
   _warning text;
   _paid_at timestamptz;
+  _refunds constant uuid[] := array(
+    select refund::uuid from jsonb_array_elements_text(nullif(_item -> 'refund_ids', 'null')) as refund);
 begin
   select customer_id, code into _tenant_id, _branch_code from branches where id = _branch_id;
   if _terminal_id is null then
@@ -303,8 +312,17 @@ begin
     );
   end if;
 
-  _warning := internal.sale_differences(
-    _item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount);
+  _warning := nullif(concat_ws(' | ',
+    internal.sale_differences(_item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount),
+    internal.refund_differences(_item, _branch_id)), '');
+  -- What goes back to an account goes to whoever bought on it.
+  if _refunds <> '{}' and _given.patron_id is null then
+    select sales.patron_id, sales.customer_name into _given.patron_id, _given.customer_name
+    from refunds join sales on sales.id = original_sale_id
+    join internal.refund_credits as credit on refund_id = refunds.id and method = 'account'
+    where refunds.id = any (_refunds) and refunds.branch_id = _branch_id
+    limit 1;
+  end if;
   _given.user_id := internal.known_person(_given.user_id, _tenant_id);
   _given.waiter_id := internal.known_person(_given.waiter_id, _tenant_id);
   _given.hdc_activated_by := internal.known_person(_given.hdc_activated_by, _tenant_id);
@@ -353,12 +371,15 @@ begin
   end if;
 
   insert into sale_items (
-    id, sale_id, product_id, combo_id, product_name, quantity, unit_price, discount_amount, subtotal
+    id, sale_id, product_id, combo_id, product_name, quantity, unit_price, discount_amount, subtotal, created_at
   )
   select
     line.id, _sale.id, line.product_id, line.combo_id, line.product_name, line.quantity, line.unit_price,
-    line.discount_amount, line.subtotal
-  from jsonb_populate_recordset(null::sale_items, _item -> 'sale_items') as line
+    line.discount_amount, line.subtotal,
+    -- A combo's choices follow it, also where the clock is coarse.
+    _written_at + place * interval '1 microsecond'
+  from jsonb_array_elements(_item -> 'sale_items') with ordinality as given(item, place)
+  cross join jsonb_populate_record(null::sale_items, item) as line
   on conflict (id) do nothing;
   get diagnostics _written = row_count;
   if _written < _line_count and _line_count > (
@@ -456,6 +477,9 @@ begin
         when _discarded then 'discarded' when _waited then 'synced' else offline_sync_status end,
       offline_synced_at = case when _waited then now() else offline_synced_at end
     where id = _sale.id;
+  end if;
+  if _refunds <> '{}' then
+    perform internal.pay_refunds(_sale, _tenant_id, _refunds);
   end if;
   if _sale.table_id is not null and not _given.is_historical_capture and _discarded is not true then
     perform internal.leave_table(_sale.table_id, case when _waited then _paid_at else now() end);

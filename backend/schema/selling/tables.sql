@@ -144,9 +144,11 @@ create table refunds (
   refunded_by uuid,
   approved_by uuid,
   approval_request_id uuid,
+  paid_sale_id uuid,
   created_at timestamptz not null default now()
 );
 comment on column refunds.total_amount is 'What was given back, as a positive amount.';
+comment on column refunds.paid_sale_id is 'The sale below zero that paid it out. Null while the customer has got nothing.';
 
 create table refund_lines (
   id uuid primary key default gen_random_uuid(),

@@ -83,10 +83,10 @@ describe('a price level', () => {
 })
 
 describe('quantities', () => {
-  it('end at nothing, and at what was bought', () => {
-    const cart = cartOf([{}, { price: -5, refundRef: 'A → B', maxQuantity: 2 }])
-    expect(quantities(setQuantity(cart, 1, 3))).toEqual([1, 2])
-    expect(quantities(setQuantity(cart, 0, 0))).toEqual([1])
+  it('end at nothing, and of refunded goods stay as they are', () => {
+    const cart = cartOf([{}, { price: -5, refundRef: 'A → B', quantity: 2 }])
+    for (const wanted of [0, 1, 3]) expect(quantities(setQuantity(cart, 1, wanted))).toEqual([1, 2])
+    expect(quantities(setQuantity(cart, 0, 0))).toEqual([2])
   })
 
   it('go to the kitchen once, also after a line before them is gone', () => {

@@ -16,10 +16,25 @@ export interface CartState extends SaleAdjustments {
   clientSaleId: string | null
   /** Has been charged for this cart, or has not answered. What was charged is then all that can be sold under it. */
   chargedTender: ChargedTender | null
+  /** Has paid for a part of it. */
+  voucher: AppliedVoucher | null
 }
 
 /** Their money moves before there is a sale. */
-export type ChargedTender = 'account' | 'wallet'
+export type ChargedTender = 'account' | 'wallet' | 'voucher'
+
+/** Money that was taken off a refund voucher, or may have been. */
+export interface AppliedVoucher {
+  /** Made before the first attempt: asked again under it, the voucher pays once. */
+  redemptionId: string
+  voucherId: string
+  code: string
+  amount: number
+  /** Until it is, the voucher may have paid or not. */
+  isAnswered: boolean
+  /** What was left over went on to a new voucher, whose slip is the customer's money. */
+  remainder: { code: string; amount: number } | null
+}
 
 /** What the cashier is told of a charge, under one id: the latest is what counts, and it goes with the sale. */
 export const CHARGE_MESSAGE = 'charge'
@@ -32,6 +47,7 @@ export const EMPTY_CART: CartState = {
   discountReason: null,
   clientSaleId: null,
   chargedTender: null,
+  voucher: null,
 }
 
 /** Another id for a cart that has changed, or the first one of a new cart. */
@@ -101,13 +117,12 @@ export function addLine(
   return lines.with(at, { ...present, quantity: addQuantities(present.quantity, added.quantity) })
 }
 
-/** 0 takes the line out. Of returned goods no more come back than were bought. */
+/** 0 takes the line out. */
 export function setQuantity(lines: CartLine[], index: number, quantity: number): CartLine[] {
   const line = lines[index]
-  if (!line) return lines
+  if (!line || isRefundLine(line)) return lines
   if (quantity <= 0) return lines.toSpliced(index, 1)
-  const capped = Math.min(quantity, line.maxQuantity || quantity)
-  return capped === line.quantity ? lines : lines.with(index, { ...line, quantity: capped })
+  return quantity === line.quantity ? lines : lines.with(index, { ...line, quantity })
 }
 
 export function repriceLines(lines: CartLine[], level: ActivePriceLevel | null): CartLine[] {

@@ -20,6 +20,15 @@ export interface ComboSelection {
   priceAdjustment?: number
 }
 
+/** What a line that came back knows of its refund. Each line of one refund holds the same. */
+export interface LineRefund {
+  id: string
+  /** How much of it goes back to where the refunded sale was paid from, before anybody gets cash. */
+  credits: { account: number; wallet: number; voucher: number }
+  /** For what goes back on a voucher. */
+  voucherCode: string | null
+}
+
 /**
  * One line of the sale being built; all prices with VAT. Carts are stored (autosaved, held, in open orders) and
  * read again by later versions, so fields are only ever added, and a stored line passes `normaliseCartLine`.
@@ -47,8 +56,6 @@ export interface CartLine {
   quantity: number
   /** Where the quantity is typed: what the price is for. Absent on goods that are counted, and on packs. */
   typedUnit?: TypedUnit
-  /** How many of a returned line were bought. */
-  maxQuantity?: number
   barcode?: string
   category?: string
   imageUrl?: string
@@ -76,12 +83,15 @@ export interface CartLine {
   /** "<original order number> → <refund number>" on goods that come back. */
   refundRef?: string
   refundReason?: string
+  /** Missing in carts of an earlier release. */
+  refund?: LineRefund
 }
 
 /** A line as the product grid, a scan, a dialog or a loaded document hands it to the cart. */
 export type NewCartLine = Omit<CartLine, 'key' | 'basePrice' | 'quantity'> &
   Partial<Pick<CartLine, 'basePrice' | 'quantity'>>
 
+/** Its refund stands on the backend, so the line can't be changed or taken out: the customer would get less than he is due. */
 export const isRefundLine = (line: Pick<CartLine, 'refundRef'>) => Boolean(line.refundRef)
 
 export const packSize = (line: Pick<CartLine, 'stockMultiplier'>) =>

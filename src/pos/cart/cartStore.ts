@@ -1,6 +1,7 @@
 import { newId } from '@/shared/ids'
 import { notify } from '@/ui/toast'
 import {
+  type AppliedVoucher,
   addLine,
   type CartState,
   CHARGE_MESSAGE,
@@ -13,6 +14,10 @@ import {
 } from './cart'
 import { type CartLine, isRefundLine, type NewCartLine } from './cartLine'
 import type { ActivePriceLevel } from './priceLevel'
+
+/** For whoever wants to take goods out again that came back. */
+export const REFUND_STAYS =
+  'These goods were refunded, and the customer has to get the money. If that was a mistake, ring the same goods up again.'
 
 type CartChange = Parameters<typeof changeCart>[1]
 
@@ -30,9 +35,18 @@ export function createCartStore() {
   }
   function refusesChange(): boolean {
     if (!state.chargedTender) return false
-    notify.error('This sale has been charged. Press Pay again to finish it; it can no longer be changed.', {
-      id: CHARGE_MESSAGE,
-    })
+    notify.error(
+      state.chargedTender === 'voucher'
+        ? 'A voucher is on this sale. Pay the rest, or take the voucher off to change it.'
+        : 'This sale has been charged. Press Pay again to finish it; it can no longer be changed.',
+      { id: CHARGE_MESSAGE },
+    )
+    return true
+  }
+  function refusesDiscard(): boolean {
+    if (refusesChange()) return true
+    if (!state.lines.some(isRefundLine)) return false
+    notify.error(REFUND_STAYS)
     return true
   }
   function change(changes: CartChange) {
@@ -40,10 +54,8 @@ export function createCartStore() {
   }
   function updateQuantity(index: number, quantity: number) {
     const line = state.lines[index]
-    if (line?.maxQuantity && quantity > line.maxQuantity && isRefundLine(line)) {
-      notify.error(`Refund capped at ${line.maxQuantity} (original invoice quantity)`)
-    }
-    change({ lines: setQuantity(state.lines, index, quantity) })
+    if (line && isRefundLine(line)) notify.error(REFUND_STAYS)
+    else change({ lines: setQuantity(state.lines, index, quantity) })
   }
 
   return {
@@ -51,6 +63,8 @@ export function createCartStore() {
     readCart,
     /** What was charged must be paid out as a sale: the customer's money has moved. Tells the cashier so. */
     refusesChange,
+    /** The same for throwing the cart away. What was refunded has to be paid out. Holding it is no harm. */
+    refusesDiscard,
     subscribe(listener: () => void) {
       listeners.add(listener)
       return () => void listeners.delete(listener)
@@ -78,7 +92,18 @@ export function createCartStore() {
       return clientSaleId
     },
     /** Set before an account or wallet is charged; cleared only when the charge was refused. */
-    setCharged: (chargedTender: ChargedTender | null) => set({ ...state, chargedTender }),
+    setCharged: (chargedTender: ChargedTender | null) =>
+      set({ ...state, chargedTender: chargedTender ?? (state.voucher && 'voucher') }),
+    /** Set before a voucher is asked to pay; null once it was refused or has its money back. */
+    setVoucher: (voucher: AppliedVoucher | null) =>
+      set({
+        ...state,
+        voucher,
+        chargedTender:
+          state.chargedTender && state.chargedTender !== 'voucher'
+            ? state.chargedTender
+            : voucher && 'voucher',
+      }),
     /** Puts a sale that failed back, under the id that it was tried with. */
     restoreCart: set,
   }

@@ -42,6 +42,7 @@ export function useCartIn(store: CartStore, vatRate = 15, follows = true): Cart 
   const discountAmount = useCartField(store, 'discountAmount', follows)
   const discountReason = useCartField(store, 'discountReason', follows)
   const chargedTender = useCartField(store, 'chargedTender', follows)
+  const voucher = useCartField(store, 'voucher', follows)
   const totals = useMemo(
     () => saleTotals(cart, { tipAmount, loyaltyDiscount, discountAmount }, vatRate),
     [cart, tipAmount, loyaltyDiscount, discountAmount, vatRate],
@@ -54,6 +55,7 @@ export function useCartIn(store: CartStore, vatRate = 15, follows = true): Cart 
     discountAmount,
     discountReason,
     chargedTender,
+    voucher,
     totals,
   }
 }

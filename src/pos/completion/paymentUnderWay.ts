@@ -11,7 +11,7 @@ import type { SaleSlice, Till } from '../till/till'
 import { sendWaitingSoon } from './sendWaiting'
 
 /**
- * A sale whose account or wallet is being charged. Until that is answered there is no sale, but the money may have
+ * A sale whose account or wallet is being charged, or which a voucher has paid for in part. Until that is answered there is no sale, but the money may have
  * moved: the record says for which goods and under which id. The queue leaves it alone, and the accepted sale takes
  * its place there.
  */
@@ -93,6 +93,9 @@ export async function resumePayment(till: Till): Promise<void> {
   })
   notify.warning('A payment was interrupted', {
     id: CHARGE_MESSAGE,
-    description: `The sale is back on the screen. Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`,
+    description:
+      tender === 'voucher'
+        ? 'The sale is back on the screen, with its voucher. Pay the rest, or take the voucher off.'
+        : `The sale is back on the screen. Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`,
   })
 }

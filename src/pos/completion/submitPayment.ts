@@ -23,10 +23,12 @@ import { amountLeft, type PaymentChoice, tenderOf } from '../sale/tender'
 import { resetTillAfterSale } from '../till/afterSale'
 import { addedSince } from '../till/holdCart'
 import type { Till } from '../till/till'
+import { answeredVoucher } from '../vouchers/applyVoucher'
 import type { AcceptedSale, SaleReply } from './acceptedSale'
 import { openDrawerAtOnce } from './drawer'
 import { forgetPayment, notePayment } from './paymentUnderWay'
 import { settleSale } from './settleSale'
+import { takeSnapshot } from './takeSnapshot'
 import { tellChange } from './tellChange'
 
 /**
@@ -40,7 +42,7 @@ export async function submitPayment(till: Till, choice: PaymentChoice): Promise<
 }
 
 /** Null when the sale lacks its client. */
-export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<AcceptedSale | null> {
+export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<AcceptedSale | null> {
   if (readTerminalSettings().requireClient && !till.read().sale.selectedPatron) {
     notify.error('Client required', {
       id: CHARGE_MESSAGE,
@@ -51,7 +53,10 @@ export async function acceptPayment(till: Till, choice: PaymentChoice): Promise<
   }
   const reading = orderToPay(till)
   if (reading) await reading.catch(refusePayment)
-  const snapshot = takeSnapshot(till, choice)
+  await answeredVoucher(till)?.catch(refusePayment)
+  const { voucher } = till.cart.readCart()
+  const choice = voucher ? { ...chosen, voucherAmount: voucher.amount } : chosen
+  const snapshot = takeSnapshot(till, choice.voucherAmount)
   const approval = await charge(till, choice.paymentMethod, snapshot)
   try {
     const sale = { ...recordSale(till, snapshot, choice), approval }
@@ -86,33 +91,6 @@ function logPayment({ clientSaleId, cart, totals, orderType }: SaleSnapshot, cho
   })
 }
 
-function takeSnapshot(till: Till, { voucherAmount }: PaymentChoice): SaleSnapshot {
-  const { place, sale, staff } = till.read()
-  const clientSaleId = till.cart.startPayment()
-  const { lines, discountReason } = till.cart.readCart()
-  if (lines.length === 0 || !place.session?.branch_id) {
-    notify.error('Sale failed: Invalid sale data', { id: CHARGE_MESSAGE })
-    throw new Error('Invalid sale data')
-  }
-  const { terminal_id, branch_id, customer_id = null, user_id } = place.session
-  return {
-    clientSaleId,
-    cart: lines,
-    totals: till.readTotals(),
-    discountReason,
-    selectedTable: sale.selectedTable,
-    orderType: sale.orderType,
-    selectedPatron: sale.selectedPatron,
-    patronAccount: sale.patronAccount,
-    priceLevel: sale.priceLevel,
-    activeWaiter: staff.activeWaiter,
-    loyaltySettings: place.loyaltySettings,
-    openOrder: sale.openOrder,
-    voucherAmount,
-    session: { terminal_id, branch_id, customer_id, user_id },
-  }
-}
-
 /** Account and wallet are charged before there is a sale. */
 async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promise<WalletApproval | null> {
   if (method !== 'account' && method !== 'wallet') return null
@@ -126,7 +104,9 @@ async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promi
   try {
     return await chargeSale(method, snapshot, till.read().sale.patronWallet, till.cart, roads)
   } catch (error) {
-    if (!till.cart.readCart().chargedTender) await forgetPayment(snapshot).catch(() => {})
+    const { chargedTender } = till.cart.readCart()
+    if (!chargedTender) await forgetPayment(snapshot).catch(() => {})
+    else if (chargedTender !== method) await notePayment(till, chargedTender, snapshot).catch(() => {})
     throw error
   }
 }
@@ -134,7 +114,7 @@ async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promi
 function recordSale(till: Till, snapshot: SaleSnapshot, choice: PaymentChoice) {
   const { place } = till.read()
   const { totals, activeWaiter, session } = snapshot
-  const tender = tenderOf(totals, choice)
+  const tender = tenderOf(totals, choice, snapshot.cart)
   const capture = getActiveHDCSession()
   const rows = buildSaleRows({
     snapshot,

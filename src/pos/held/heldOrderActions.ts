@@ -1,6 +1,7 @@
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
-import { normaliseCartLines } from '../cart/cartLine'
+import { isRefundLine, normaliseCartLines } from '../cart/cartLine'
+import { REFUND_STAYS } from '../cart/cartStore'
 import { cartToHold, holdCart, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
@@ -58,6 +59,10 @@ export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean
 export async function removeHeldOrder(till: Till, order: HeldOrder): Promise<void> {
   const branchId = till.read().place.session?.branch_id
   if (!branchId) return
+  if (normaliseCartLines(order.cart_data).some(isRefundLine)) {
+    notify.error(REFUND_STAYS)
+    return
+  }
   try {
     await removeOrder(branchId, order)
   } catch (error) {

@@ -4,7 +4,7 @@ import { formatMoney } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { type CartLine, packNote } from '../cart/cartLine'
+import { type CartLine, isRefundLine, packNote } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 import { perUnit, quantityText } from '../cart/typedQuantity'
 
@@ -20,9 +20,10 @@ interface OrderLineProps {
 /** Drawn again only when the line itself changes: an order may have 200 of them. */
 export const OrderLine = memo(function OrderLine({ line, index, ...actions }: OrderLineProps) {
   const { onUpdateQuantity, onRemove, onRetype, onAskUnlock } = actions
-  const { name, quantity, maxQuantity, typedUnit } = line
+  const { name, quantity, typedUnit } = line
   const isRefund = line.price < 0
   const isLocked = line.sourceLock === 'woocommerce'
+  const isFixed = isLocked || isRefundLine(line)
   const control = { variant: 'ghost', size: 'icon', instantTouch: false } as const
   return (
     <li
@@ -58,7 +59,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
             {...control}
             className={`${STEP} w-29 px-0 font-semibold text-base tabular-nums`}
             aria-label={`Quantity ${quantityText(quantity, typedUnit)}: ${name}`}
-            disabled={isLocked}
+            disabled={isFixed}
             onClick={() => onRetype(line)}
           >
             {quantityText(quantity, typedUnit)}
@@ -69,7 +70,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
               {...control}
               className={STEP}
               aria-label={`One less: ${name}`}
-              disabled={isLocked}
+              disabled={isFixed}
               onClick={() => onUpdateQuantity(index, quantity - 1)}
             >
               <Minus />
@@ -79,7 +80,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
               {...control}
               className={STEP}
               aria-label={`One more: ${name}`}
-              disabled={isLocked || (isRefund && Boolean(maxQuantity) && quantity >= maxQuantity!)}
+              disabled={isFixed}
               onClick={() => onUpdateQuantity(index, quantity + 1)}
             >
               <Plus />
@@ -90,7 +91,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
           {...control}
           className="-mr-1 size-11 text-muted-foreground"
           aria-label={`Remove: ${name}`}
-          disabled={isLocked}
+          disabled={isFixed}
           onClick={() => onRemove(index)}
         >
           <Trash2 />

@@ -49,19 +49,20 @@ it('spares the line that slips under a finger still tapping the one above away',
   expect(screen.getByText('No items in order')).toBeVisible()
 })
 
-it('keeps a paid online line and a full return as they are', () => {
+it('keeps a paid online line and refunded goods as they are', () => {
   render(
     <Order
       lines={[
         line('Pizza', { sourceLock: 'woocommerce' }),
-        line('Shirt', { price: -25, quantity: 2, maxQuantity: 2, refundRef: 'INV-1 → RF-9' }),
+        line('Shirt', { price: -25, quantity: 2, refundRef: 'INV-1 → RF-9' }),
       ]}
     />,
   )
-  for (const name of ['One less: Pizza', 'One more: Pizza', 'Remove: Pizza', 'One more: Shirt']) {
-    expect(screen.getByRole('button', { name })).toBeDisabled()
+  for (const action of ['One less', 'One more', 'Remove']) {
+    for (const name of ['Pizza', 'Shirt']) {
+      expect(screen.getByRole('button', { name: `${action}: ${name}` })).toBeDisabled()
+    }
   }
-  expect(screen.getByRole('button', { name: 'One less: Shirt' })).toBeEnabled()
   expect(screen.getByText('-R50.00')).toBeVisible()
 })
 

@@ -4,6 +4,7 @@ import type { ChargedTender } from '../cart/cart'
 export const CHARGED_TENDERS: Record<ChargedTender, string> = {
   account: 'Charge to Account',
   wallet: 'Pay with APP',
+  voucher: 'Redeem Voucher',
 }
 
 /** In rand; three to a row. */

@@ -1,5 +1,6 @@
-import { multiplyMoney } from '@/shared/money'
+import { multiplyMoney, roundCents } from '@/shared/money'
 import { type CartLine, isRefundLine } from '../cart/cartLine'
+import { lineAmount } from '../cart/totals'
 import { addQuantities } from '../cart/typedQuantity'
 import { isDebtor, type LoyaltySettings, type SaleSnapshot } from './saleSnapshot'
 import { amountDue } from './tender'
@@ -25,8 +26,9 @@ export function pointsEarned(due: number, lines: readonly CartLine[], settings: 
     return Number((itemsSold(lines) * (settings.item_points_earn || 1)).toFixed(6))
   }
   if ((settings.program_type || 'points_per_rand') !== 'points_per_rand') return 0
-  // Goods that come back for more than is bought take no points from anybody.
-  return Math.max(0, Math.floor(multiplyMoney(due, settings.points_per_dollar || 1)))
+  // Goods that came back have paid for a part of it. What they had earned went with their refund.
+  const returned = lines.reduce((sum, line) => sum + Math.min(lineAmount(line), 0), 0)
+  return Math.max(0, Math.floor(multiplyMoney(roundCents(due - returned), settings.points_per_dollar || 1)))
 }
 
 /** Debtors are no members: points can't be given to them. */

@@ -60,7 +60,7 @@ export interface ReceiptData {
   loyaltyJoinUrl?: string
   showBarcode?: boolean
   showQRCode?: boolean
-  /** Set by the printer when it prints more than one. */
+  /** Where it has none, the printer gives one to each when it prints more than one. */
   copyLabel?: string
 }
 

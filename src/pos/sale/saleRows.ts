@@ -40,6 +40,10 @@ export interface SaleSyncPayload {
   stock_unit_ids: string[]
   /** Quotes that this sale settles. */
   quote_ids: string[]
+  /** Refunds that it pays out, in goods or money. Missing in sales of an earlier release, as the next. */
+  refund_ids?: string[]
+  /** What was taken off refund vouchers for it. */
+  redemption_ids?: string[]
   /** The open order that this sale completes, instead of being a new row. */
   open_sale_id: string | null
   /** What the till knew of it. Missing in sales of an earlier release. */
@@ -106,6 +110,8 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
         : null,
     stock_unit_ids: [...new Set(sold.flatMap((line) => line.selectedUnitIds ?? []))],
     quote_ids: [...new Set(sold.flatMap((line) => line.quoteId ?? []))],
+    refund_ids: [...new Set(cart.flatMap(({ refund }) => refund?.id ?? []))],
+    redemption_ids: snapshot.voucher ? [snapshot.voucher.redemptionId] : [],
     open_sale_id: openOrder?.id ?? null,
     open_order: openOrder ? paidOrder(cart, openOrder) : null,
   }

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/writes'
-import type { CartState, ChargedTender } from '../cart/cart'
+import type { AppliedVoucher, CartState, ChargedTender } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { SaleTotals } from '../cart/totals'
@@ -94,6 +94,7 @@ export interface SaleSnapshot {
   openOrder?: OpenOrder | null
   /** What a refund voucher has paid already. */
   voucherAmount?: number
+  voucher?: AppliedVoucher | null
   session: SaleTerminal
 }
 
@@ -108,5 +109,6 @@ export function cartOfSnapshot(snapshot: SaleSnapshot, chargedTender: ChargedTen
     discountReason: snapshot.discountReason,
     clientSaleId: snapshot.clientSaleId,
     chargedTender,
+    voucher: snapshot.voucher ?? null,
   }
 }

@@ -1,5 +1,7 @@
 import { roundCents } from '@/shared/money'
+import type { CartLine } from '../cart/cartLine'
 import type { SaleTotals } from '../cart/totals'
+import { paidBack } from './payingBack'
 
 /** One way in which a part of the sale was paid; amounts without the tip. */
 export interface TenderPart {
@@ -35,7 +37,13 @@ export const amountDue = (totals: SaleTotals) => roundCents(totals.total - total
 export const amountLeft = (totals: SaleTotals, voucherAmount = 0) =>
   voucherAmount > 0 ? Math.max(0, roundCents(amountDue(totals) - voucherAmount)) : amountDue(totals)
 
-export function tenderOf(totals: SaleTotals, choice: PaymentChoice): Tender {
+/** Of a sale below zero the lines say what goes back to where it came from; the choice is for the rest. */
+export function tenderOf(
+  totals: SaleTotals,
+  choice: PaymentChoice,
+  lines: readonly Pick<CartLine, 'refund'>[] = [],
+): Tender {
+  if (amountDue(totals) < 0) return tenderBack(-amountDue(totals), choice.paymentMethod, lines)
   const { paymentMethod, cashTendered, splitCash, splitCard, voucherAmount } = choice
   const tipAmount = choice.tipAmount || totals.tipAmount
   const left = amountLeft(totals, voucherAmount)
@@ -51,4 +59,13 @@ export function tenderOf(totals: SaleTotals, choice: PaymentChoice): Tender {
   const paid = parts.filter((part) => part.amount > 0)
   const isSplit = splitCash !== undefined || paid.length > 1
   return { method: isSplit ? 'split' : (paid[0]?.method ?? paymentMethod), parts: paid, tipAmount }
+}
+
+/** Nobody tips with money that he gets. */
+function tenderBack(amount: number, method: string, lines: readonly Pick<CartLine, 'refund'>[]): Tender {
+  const { rest, ...credits } = paidBack(lines, amount)
+  const parts = Object.entries({ ...credits, [method]: rest })
+    .filter(([, part]) => part > 0)
+    .map(([name, part]) => ({ method: name, amount: -part }))
+  return { method: parts.length > 1 ? 'split' : parts[0]!.method, parts, tipAmount: 0 }
 }

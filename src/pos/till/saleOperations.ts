@@ -10,6 +10,7 @@ import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
 import { showOrder } from '../open-orders/showOrder'
 import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
+import { takeVoucherOff } from '../vouchers/applyVoucher'
 import { emptyCart, putCartAside, suspendCart } from './holdCart'
 import { NOBODY, type SaleSlice, type Till } from './till'
 import { auditAtTill } from './tillAudit'
@@ -34,9 +35,16 @@ export async function suspendForLater(till: Till): Promise<void> {
   till.close('clearSale')
 }
 
-export function discardSale(till: Till): void {
+export async function discardSale(till: Till): Promise<void> {
   till.close('clearSale')
-  if (till.cart.refusesChange()) return
+  if (till.cart.readCart().chargedTender === 'voucher') {
+    const answer = await takeVoucherOff(till)
+    if (!answer.ok) {
+      notify.error(`The voucher is still on this sale: ${answer.error}`)
+      return
+    }
+  }
+  if (till.cart.refusesDiscard()) return
   emptyCart(till)
   notify('Sale discarded')
 }

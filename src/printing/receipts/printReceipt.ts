@@ -71,7 +71,7 @@ export async function printReceipt(data: ReceiptData, options: PrintReceiptOptio
   })
   for (let copy = 1; copy <= copies; copy++) {
     const copyLabel = copy === 1 ? 'MERCHANT COPY' : 'CUSTOMER COPY'
-    const labelled = copies === 1 ? data : { ...data, copyLabel }
+    const labelled = copies === 1 ? data : { ...data, copyLabel: data.copyLabel ?? copyLabel }
     const job = {
       commands: generateReceiptCommands(labelled),
       jobName: `Tillora Receipt ${data.receiptNumber} (${copy}/${copies})`,

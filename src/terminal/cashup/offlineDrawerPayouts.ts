@@ -32,17 +32,23 @@ export interface PayoutToRegister {
 /** Made before a pay-out is first sent: an attempt without an answer may have booked it. */
 export const newPayoutId = (): string => clientOperationId('offline_po')
 
-/** Books a pay-out on the backend and in this device's figures. Sent again under its id it stays one. */
+/**
+ * Books a pay-out on the backend and in this device's figures. Sent again under its id it stays one, and one that was voided
+ * meanwhile stays none.
+ */
 export async function registerDrawerPayout(payout: DrawerPayout): Promise<string> {
   const { p_branch_id: branchId, p_terminal_id: terminalId } = payout
-  const { payout: booked } = await askForBranch(
+  const { payout: booked, isVoided } = await askForBranch(
     'register_drawer_payout',
     branchId,
     getTerminalAuth({ madeAt: { terminalId, branchId } }),
     { payout },
     { fallback: 'The pay-out could not be saved', timeoutMs: REQUEST_LIMIT_MS },
   )
-  await storePulledPayouts([booked]).catch((error) => {
+  const copy = isVoided
+    ? offlineStorage.delete(STORES.DRAWER_PAYOUTS_CACHE, payout.p_client_payout_id!)
+    : storePulledPayouts([booked])
+  await copy.catch((error) => {
     console.warn('[salesHistoryCache] pay-out not kept', error)
   })
   return booked.id

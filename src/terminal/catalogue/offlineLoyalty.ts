@@ -39,6 +39,8 @@ export interface VoucherRedemptionEntry {
   attempts: number
   /** Made for the first attempt to send it, so that the backend recognises a second. */
   redemption_id?: string
+  /** The voucher was taken off again, and gets its money back. */
+  is_returned?: true
   last_error?: string
 }
 

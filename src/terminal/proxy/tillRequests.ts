@@ -56,6 +56,13 @@ export const redeemRefundVoucherViaProxy = ({
 }: ActionFields<'redeem_refund_voucher'> & { branchId: string }) =>
   askForAnswer('redeem_refund_voucher', branchId, redemption, 'redeem failed')
 
+/** Puts its money back, also when the redemption got no answer. */
+export const giveBackVoucherViaProxy = ({
+  branchId,
+  ...redemption
+}: ActionFields<'give_back_voucher'> & { branchId: string }) =>
+  askForAnswer('give_back_voucher', branchId, redemption, 'The voucher could not be taken off')
+
 export const moveOfflinePointsViaProxy = ({
   branchId,
   ...movement

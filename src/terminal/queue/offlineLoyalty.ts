@@ -7,7 +7,11 @@ import {
   cachePatronPoints,
   type VoucherRedemptionEntry,
 } from '../catalogue/offlineLoyalty'
-import { moveOfflinePointsViaProxy, redeemRefundVoucherViaProxy } from '../proxy/tillRequests'
+import {
+  giveBackVoucherViaProxy,
+  moveOfflinePointsViaProxy,
+  redeemRefundVoucherViaProxy,
+} from '../proxy/tillRequests'
 import { readTerminalSession } from '../terminalSession'
 
 /** An entry that has been sent is kept this long, so that the same voucher isn't taken again without a line. */
@@ -22,6 +26,8 @@ interface RedemptionToQueue {
   saleClientId?: string | null
   discountAmount: number
   redeemedBy?: string | null
+  /** Under which the backend was asked before, and may have done it. */
+  redemptionId?: string
 }
 
 /**
@@ -42,10 +48,42 @@ export async function queueVoucherRedemption(redemption: RedemptionToQueue): Pro
     status: 'pending',
     attempts: 0,
     // The same for every attempt: the voucher pays once.
-    redemption_id: newId(),
+    redemption_id: redemption.redemptionId ?? newId(),
   }
   await offlineStorage.set(STORES.VOUCHER_REDEMPTION_CACHE, entry)
   return entry
+}
+
+/** A redemption of this code that the backend hasn't heard of. Nobody may take the voucher a second time until then. */
+export async function waitingRedemption(voucherCode: string): Promise<VoucherRedemptionEntry | null> {
+  const entry = await offlineStorage.get<VoucherRedemptionEntry>(STORES.VOUCHER_REDEMPTION_CACHE, voucherCode)
+  return entry?.status === 'pending' ? entry : null
+}
+
+/** Keeps that a voucher was taken off its sale, until the backend has put its money back. */
+export async function queueVoucherReturn(
+  returned: Required<
+    Pick<RedemptionToQueue, 'voucherCode' | 'voucherId' | 'tenantId' | 'branchId' | 'redemptionId'>
+  >,
+): Promise<void> {
+  const { voucherCode, voucherId, tenantId, branchId, redemptionId } = returned
+  const entry: VoucherRedemptionEntry = {
+    // Beside one of the same voucher that waits to be taken.
+    voucher_code: `${voucherCode} ${redemptionId}`,
+    voucher_id: voucherId,
+    tenant_id: tenantId,
+    branch_id: branchId,
+    patron_id: null,
+    sale_client_id: null,
+    discount_amount: 0,
+    redeemed_at_local: new Date().toISOString(),
+    redeemed_by: null,
+    status: 'pending',
+    attempts: 0,
+    redemption_id: redemptionId,
+    is_returned: true,
+  }
+  await offlineStorage.set(STORES.VOUCHER_REDEMPTION_CACHE, entry)
 }
 
 /** Points that a till granted or took without a line and without a sale. */
@@ -130,11 +168,17 @@ async function sendPoints(entry: LoyaltyQueueEntry): Promise<void> {
 }
 
 async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {
-  if (!entry.branch_id || !entry.voucher_id || !entry.redemption_id) throw new Error('Incomplete redemption')
+  const { branch_id: branchId, voucher_id: voucherId, redemption_id: redemptionId } = entry
+  if (!branchId || !voucherId || !redemptionId) throw new Error('Incomplete redemption')
+  if (entry.is_returned) {
+    const returned = await giveBackVoucherViaProxy({ branchId, voucherId, redemptionId })
+    if (!returned.ok) throw new Error(returned.error)
+    return
+  }
   const answer = await redeemRefundVoucherViaProxy({
-    branchId: entry.branch_id,
-    voucherId: entry.voucher_id,
-    redemptionId: entry.redemption_id,
+    branchId,
+    voucherId,
+    redemptionId,
     amountToApply: entry.discount_amount,
     patronId: entry.patron_id,
     saleClientId: entry.sale_client_id,

@@ -1,0 +1,43 @@
+import { z } from 'zod'
+import type { Row } from '../../../src/core/writes'
+import { Refusal } from '../runtime/define'
+import { terminalAction } from './action'
+import { OPEN_QUOTES } from './listQuotes'
+import { jsonRows } from './rows'
+
+export interface QuotedLine
+  extends Pick<
+    Row<'quote_items'>,
+    'id' | 'product_id' | 'description' | 'quantity' | 'unit_price' | 'vat_rate'
+  > {
+  /** Of the whole line, without VAT, after its discount. Missing in quotes that were imported. */
+  line_total_excl: number | null
+  name: string | null
+  barcode: string | null
+  image_url: string | null
+  tracking_mode: string | null
+  vat_type: string | null
+  kitchen_station_id: string | null
+}
+
+/** What was quoted, to be sold. The customer has accepted it by coming for it. */
+export default terminalAction({
+  fields: z.object({ quoteId: z.uuid() }),
+  async run({ sql, fields, place }) {
+    const { rows } = await sql.query<{ id: string }>(
+      `update quotes set status = 'accepted' where ${OPEN_QUOTES} and id = $3 returning id`,
+      [place.tenantId, place.branchId, fields.quoteId],
+    )
+    if (!rows[0]) throw new Refusal('This quote was sold or withdrawn.', { code: 'INVALID' })
+    const lines = await jsonRows<QuotedLine>(
+      sql,
+      `select line.id, product_id, line.description, quantity, unit_price, vat_rate, line_total_excl,
+         name, barcode, image_url, tracking_mode, vat_type, kitchen_station_id
+       from quote_items as line left join products on products.id = product_id and products.customer_id = $2
+       where quote_id = $1 order by line_no, line.created_at`,
+      [fields.quoteId, place.tenantId],
+    )
+    if (lines.length === 0) throw new Refusal('This quote has no line items', { code: 'INVALID' })
+    return { lines }
+  },
+})

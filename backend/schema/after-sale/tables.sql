@@ -1,0 +1,20 @@
+-- What of a refund goes back to where the refunded sale was paid from: promised when the goods come back, and corrected
+-- to what really went there when the refund is paid out.
+create table internal.refund_credits (
+  refund_id uuid not null,
+  -- The sale that was paid so. Of exchanged goods this is an earlier one than the refunded sale.
+  sale_id uuid not null,
+  -- "account", "wallet" or "voucher".
+  method text not null,
+  amount numeric(12, 2) not null,
+  primary key (refund_id, sale_id, method)
+);
+
+-- Redemptions that were taken back, with the voided sale that they had paid for. One may still be on its way to us.
+create table internal.returned_redemptions (
+  id uuid primary key,
+  refund_voucher_id uuid,
+  sale_id uuid,
+  amount numeric(12, 2) not null default 0,
+  returned_at timestamptz not null default now()
+);

@@ -1,0 +1,74 @@
+import { describe, expect, it } from 'vitest'
+import type { LineRefund } from '../cart/cartLine'
+import { saleTotals } from '../cart/totals'
+import { refundLines } from '../refunds/refundCart'
+import { vouchersPaidBack } from './payingBack'
+import { tenderOf } from './tender'
+
+const refund = (id: string, credits: Partial<LineRefund['credits']>) => ({
+  refund: { id, credits: { account: 0, wallet: 0, voucher: 0, ...credits }, voucherCode: `VCH-${id}` },
+})
+
+const totals = (total: number) => ({ total, tipAmount: 0 }) as Parameters<typeof tenderOf>[0]
+
+describe('a sale below zero', () => {
+  const ofTwo = [
+    refund('b', { wallet: 40, voucher: 10 }),
+    refund('a', { voucher: 20 }),
+    refund('b', { wallet: 40, voucher: 10 }),
+  ]
+  it.each<[string, number, string, [string, number][]]>([
+    ['in cash', -50, 'cash', [['cash', -50]]],
+    [
+      'in cash, of what a wallet had paid',
+      -100,
+      'split',
+      [
+        ['wallet', -40],
+        ['voucher', -30],
+        ['cash', -30],
+      ],
+    ],
+    ['for less than the wallet had paid', -25, 'wallet', [['wallet', -25]]],
+  ])('gives back %s', (_, total, method, parts) => {
+    const lines = total === -50 ? [refund('a', {})] : ofTwo
+    // What is pressed beside the cash is no tip.
+    const tender = tenderOf(totals(total), { paymentMethod: 'cash', tipAmount: 5 }, lines)
+    expect([tender.method, tender.parts.map((part) => [part.method, part.amount]), tender.tipAmount]).toEqual(
+      [method, parts, 0],
+    )
+  })
+
+  it('puts on each voucher what the backend does', () => {
+    expect(vouchersPaidBack(ofTwo, 65)).toEqual([
+      { code: 'VCH-a', amount: 20 },
+      { code: 'VCH-b', amount: 5 },
+    ])
+  })
+})
+
+it('asks for what came back exactly what was paid for it', () => {
+  const [line] = refundLines({
+    refundId: 'r',
+    refundNumber: 'RF-1',
+    orderNumber: 'A-1',
+    reason: 'Quality issue',
+    credits: { account: 0, wallet: 0, voucher: 0 },
+    voucher: null,
+    lines: [
+      {
+        id: 'l',
+        saleItemId: null,
+        productId: null,
+        name: 'Bread',
+        quantity: 3,
+        amount: 20,
+        vatType: 'zero',
+        barcode: null,
+      },
+    ],
+  })
+  const cart = [{ ...line!, key: 'k', quantity: 3, basePrice: 0 }]
+  const none = { tipAmount: 0, loyaltyDiscount: 0, discountAmount: 0 }
+  expect(saleTotals(cart, none, 15)).toMatchObject({ total: -20, taxAmount: 0 })
+})

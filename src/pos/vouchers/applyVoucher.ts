@@ -1,0 +1,132 @@
+import { newId } from '@/shared/ids'
+import type { ProxyAnswer } from '@/terminal/proxy/answers'
+import { giveBackVoucherViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
+import {
+  queueVoucherRedemption,
+  queueVoucherReturn,
+  waitingRedemption,
+} from '@/terminal/queue/offlineLoyalty'
+import type { ActionReply } from '@/terminal/terminalProxy'
+import type { AppliedVoucher } from '../cart/cart'
+import { forgetPayment, notePayment } from '../completion/paymentUnderWay'
+import { takeSnapshot } from '../completion/takeSnapshot'
+import { amountDue } from '../sale/tender'
+import type { Till } from '../till/till'
+
+/*
+ * A voucher pays as soon as it is applied, before there is a sale. So the cart is held from then on, and stands on the
+ * device with the redemption's id: after a lost answer or a power cut the voucher is asked again under it, or gets its
+ * money back.
+ */
+
+type Redemption = ProxyAnswer<ActionReply<'redeem_refund_voucher'>>
+
+interface VoucherToApply {
+  id: string
+  code: string
+  balance: number
+}
+
+/**
+ * Lets a voucher pay as much of the cart as it can. Without an answer it stays on the cart: the same call asks again.
+ * What is left over comes back as `remainderVoucher`, whose slip is the customer's money.
+ */
+export async function applyVoucher(till: Till, { id, code, balance }: VoucherToApply): Promise<Redemption> {
+  const known = till.cart.readCart().voucher
+  if (!known || known.voucherId !== id) {
+    if (till.cart.refusesChange()) return { ok: false, error: 'This sale can no longer be changed' }
+    if (await waitingRedemption(code)) {
+      return {
+        ok: false,
+        error: 'This voucher was taken without a line, and can be used again once that is sent.',
+      }
+    }
+    const amount = Math.min(balance, amountDue(till.readTotals()))
+    if (amount <= 0) return { ok: false, error: 'There is nothing to pay' }
+    till.cart.startPayment()
+    till.cart.setVoucher({
+      redemptionId: newId(),
+      voucherId: id,
+      code,
+      amount,
+      isAnswered: false,
+      remainder: null,
+    })
+    await notePayment(till, 'voucher', takeSnapshot(till, amount)).catch((error) =>
+      console.error('[POS] voucher not noted:', error),
+    )
+  }
+  return redeem(till, till.cart.readCart().voucher!)
+}
+
+async function redeem(till: Till, voucher: AppliedVoucher): Promise<Redemption> {
+  const snapshot = takeSnapshot(till, voucher.amount)
+  const { branch_id: branchId } = snapshot.session
+  const answer = await redeemRefundVoucherViaProxy({
+    branchId,
+    voucherId: voucher.voucherId,
+    redemptionId: voucher.redemptionId,
+    amountToApply: voucher.amount,
+    redeemedBy: till.read().place.userId ?? snapshot.activeWaiter?.id,
+    saleClientId: snapshot.clientSaleId,
+    createRemainder: true,
+  })
+  if (answer.ok) {
+    const { remainderVoucher: rest } = answer
+    const remainder = rest && { code: rest.voucher_code, amount: rest.original_amount }
+    till.cart.setVoucher({ ...voucher, isAnswered: true, remainder })
+    await notePayment(till, 'voucher', takeSnapshot(till, voucher.amount)).catch(() => {})
+  } else if (!answer.unanswered) {
+    await release(till)
+  }
+  return answer
+}
+
+/** Before the sale is paid: whether the voucher has paid must be known by then, or wait with the sale. */
+export function answeredVoucher(till: Till): Promise<void> | undefined {
+  const { voucher } = till.cart.readCart()
+  return voucher && !voucher.isAnswered ? settle(till, voucher) : undefined
+}
+
+async function settle(till: Till, voucher: AppliedVoucher): Promise<void> {
+  const answer = await redeem(till, voucher)
+  if (answer.ok) return
+  if (!answer.unanswered) throw new Error(answer.error)
+  const { session, clientSaleId, activeWaiter } = takeSnapshot(till, voucher.amount)
+  await queueVoucherRedemption({
+    voucherCode: voucher.code,
+    voucherId: voucher.voucherId,
+    tenantId: session.customer_id ?? '',
+    branchId: session.branch_id,
+    discountAmount: voucher.amount,
+    saleClientId: clientSaleId,
+    redeemedBy: activeWaiter?.id,
+    redemptionId: voucher.redemptionId,
+  })
+}
+
+/**
+ * Takes the voucher off the sale and frees the cart. Its money is back with the answer, or as soon as there is a line again:
+ * the customer pays in another way meanwhile. Refused once it has paid for a sale.
+ */
+export async function takeVoucherOff(till: Till): Promise<ProxyAnswer<object>> {
+  const { voucher } = till.cart.readCart()
+  const { session } = till.read().place
+  if (!voucher || !session?.branch_id) return { ok: true }
+  const { voucherId, redemptionId, code: voucherCode } = voucher
+  const branchId = session.branch_id
+  const answer = await giveBackVoucherViaProxy({ branchId, voucherId, redemptionId })
+  if (!answer.ok && !answer.unanswered) return answer
+  if (!answer.ok) {
+    const tenantId = session.customer_id ?? ''
+    await queueVoucherReturn({ voucherCode, voucherId, tenantId, branchId, redemptionId })
+  }
+  await release(till)
+  return { ok: true }
+}
+
+async function release(till: Till): Promise<void> {
+  const snapshot = takeSnapshot(till)
+  till.cart.setVoucher(null)
+  if (!till.cart.readCart().chargedTender) await forgetPayment(snapshot).catch(() => {})
+}

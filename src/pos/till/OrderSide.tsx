@@ -4,6 +4,7 @@ import type { Approver } from '@/terminal/staff/managerOverride'
 import type { CartLine } from '../cart/cartLine'
 import { requestPayment } from '../completion/requestPayment'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
+import { useTableButtons } from '../floor/TableDialogs'
 import { type TrackingModes, useTrackingModes } from '../lines/trackedLines'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
@@ -23,9 +24,11 @@ export function OrderSide() {
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
   const actions = useOrderActions(modes, mayPrintBill)
   const outside = useExternalOrderCounts(useTillState(({ place }) => place.session?.branch_id))
+  const tableButtons = useTableButtons()
   return (
     <OrderPanel
       {...actions}
+      {...tableButtons}
       cart={cart}
       totals={totals}
       externalOrdersCount={outside.count}

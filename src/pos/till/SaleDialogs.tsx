@@ -1,4 +1,5 @@
 import { goodsBeforeDiscount } from '../cart/totals'
+import { TableDialogs } from '../floor/TableDialogs'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
 import { QuantityDialog } from '../lines/QuantityDialog'
@@ -19,6 +20,7 @@ export function SaleDialogs() {
       <Payment />
       <Discount />
       <HeldOrders />
+      <TableDialogs />
       <Quantity />
       <PatronLookup />
       <SerialPicking />

@@ -55,6 +55,12 @@ export function hasTillPermission(till: Till, ...anyOf: TillPermission[]): boole
 /** What allowed an action, as the audit log takes it. */
 export type Allowance = NonNullable<PosAuditEntry['override']>
 
+/** As an action of the backend takes it that can't do without. */
+export const wordOf = ({ method, authorizedById, approvalId }: Allowance) =>
+  method === 'permission' || !authorizedById || !approvalId
+    ? { staffId: authorizedById }
+    : { approval: { managerId: authorizedById, approvalId } }
+
 type OverrideTexts = Omit<TillDialogs['managerOverride']['input'], 'permission'>
 
 /** Null when neither the person at the till nor somebody else who may allows it. */

@@ -10,6 +10,18 @@ import { FloorPlanDialog } from './FloorPlanDialog'
 import { TransferTableDialog } from './TransferTableDialog'
 import { closeTable, isOnScreen, moveTable, seatTable, transferOrder } from './tableActions'
 
+/** A second tap, while the first is on its way, says nothing new. */
+function once(action: () => Promise<unknown>): () => void {
+  let isUnderWay = false
+  return () => {
+    if (isUnderWay) return
+    isUnderWay = true
+    void action().finally(() => {
+      isUnderWay = false
+    })
+  }
+}
+
 /** What the order panel offers for orders that are paid later. */
 export function useTableButtons() {
   const till = useTill()
@@ -23,7 +35,7 @@ export function useTableButtons() {
       onTables: hasFloor ? () => void till.ask('floorPlan') : undefined,
       onTabs: hasTabs ? () => void till.ask('openTabs') : undefined,
       onTransfer: mayTransfer ? () => void till.ask('transferTable') : undefined,
-      onSave: () => void saveOrderAsTab(till),
+      onSave: once(() => saveOrderAsTab(till)),
     }),
     [till, hasFloor, hasTabs, mayTransfer],
   )

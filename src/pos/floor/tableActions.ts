@@ -115,11 +115,12 @@ export async function transferOrder(till: Till, target: FloorTable, waiterId?: s
   if (!branchId || till.cart.refusesChange()) return false
   try {
     const { order } = await saveOrder(till)
+    if (!order) throw new Error('it was paid or voided on another till.')
     const { tables } = await readFloor(branchId)
     const { selectedTable } = till.read().sale
     const source = tables.find(({ id }) => id === selectedTable?.id)
     await changeTable(till, 'move_table', {
-      ...(source ? { tableId: source.id } : { orderId: order?.sale.id }),
+      ...(source ? { tableId: source.id } : { orderId: order.sale.id }),
       status: source?.status ?? '',
       toTableId: target.id,
       waiterId,

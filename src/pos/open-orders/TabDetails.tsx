@@ -30,7 +30,13 @@ export function TabDetails({ branchId, tab, isBusy, onRecall, onDelete, onBack }
     <>
       <DialogHeader>
         <DialogTitle className="flex items-center gap-2">
-          <Button variant="ghost" size="icon" aria-label="Back to the tabs" onClick={onBack}>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label="Back to the tabs"
+            className="-my-3"
+            onClick={onBack}
+          >
             <ArrowLeft />
           </Button>
           Tab — {tab.order_number}
@@ -92,7 +98,7 @@ export function TabNote({ tab }: { tab: OpenTab }) {
     <p className="flex items-center gap-2 text-muted-foreground text-sm">
       {tab.isExternal && <Badge variant="info">{externalOrderBanner(tab.source)}</Badge>}
       {formatDistanceToNow(new Date(tab.created_at), { addSuffix: true })}
-      {tab.order_type && ` · ${tab.order_type}`}
+      {tab.order_type && <span className="inline-block first-letter:uppercase">{tab.order_type}</span>}
     </p>
   )
 }

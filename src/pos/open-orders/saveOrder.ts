@@ -9,7 +9,7 @@ import { nextAttempt, orderOnScreen, type SavedOrder, sendOrder, storeOrder } fr
 
 /** Everything that shows open orders or tables. */
 export function refreshOrders(): void {
-  for (const key of ['open-tabs', 'open-tabs-count', 'pos-floor-tables']) {
+  for (const key of ['open-tabs', 'pos-floor-tables']) {
     void queryClient.invalidateQueries({ queryKey: [key] })
   }
 }

@@ -29,7 +29,8 @@ export function orderOnScreen(till: Till): OrderToStore {
   return {
     lines,
     openOrder,
-    table: selectedTable,
+    // A takeaway that is rung up after a table's order is none of that table's.
+    table: openOrder?.id || orderType === 'dine-in' ? selectedTable : null,
     header: {
       order_type: orderType,
       patron_id: selectedPatron?.id.startsWith('local-') ? null : (selectedPatron?.id ?? null),

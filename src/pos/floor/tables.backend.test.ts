@@ -7,6 +7,7 @@ import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { loadTable } from '../open-orders/loadOrder'
 import { saveOrderAsTab } from '../open-orders/saveOrder'
+import { chooseOrderType } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
 import { type FloorTable, readFloor } from './floor'
@@ -119,7 +120,7 @@ it('takes orders at tables without a line, and none of a takeaway’s goods', as
   ringUp(till, 'Burger')
   expect(await saveOrderAsTab(till)).toBe(true)
   ringUp(till, 'Cola')
-  till.change('sale', { orderType: 'takeaway' })
+  chooseOrderType(till, 'takeaway')
   // It has no table on which this till would find it again.
   expect(await saveOrderAsTab(till)).toBe(false)
 

@@ -5,7 +5,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { CartLine } from '../cart/cartLine'
 import { sendWaitingSoon } from '../completion/sendWaiting'
-import { changesSinceRead, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
+import { changesSinceRead, customerName, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import type { Till } from '../till/till'
 
@@ -29,12 +29,11 @@ export function orderOnScreen(till: Till): OrderToStore {
   return {
     lines,
     openOrder,
-    // A takeaway that is rung up after a table's order is none of that table's.
-    table: openOrder?.id || orderType === 'dine-in' ? selectedTable : null,
+    table: selectedTable,
     header: {
       order_type: orderType,
       patron_id: selectedPatron?.id.startsWith('local-') ? null : (selectedPatron?.id ?? null),
-      customer_name: selectedPatron?.name ?? null,
+      customer_name: customerName(selectedPatron, openOrder),
       discount_amount: discountAmount,
       discount_reason: discountReason,
       ...(selectedTable?.guest_count && { guest_count: selectedTable.guest_count }),

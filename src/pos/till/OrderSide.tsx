@@ -11,7 +11,13 @@ import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
 import { changeQuantity, retypeQuantity } from './addLine'
-import { clearPatron, removeCartDiscount, requestClearSale, unlockLine } from './saleOperations'
+import {
+  chooseOrderType,
+  clearPatron,
+  removeCartDiscount,
+  requestClearSale,
+  unlockLine,
+} from './saleOperations'
 import { hasTillPermission } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
 
@@ -65,8 +71,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onRemoveDiscount: () => removeCartDiscount(till),
       onUpdateQuantity: (index: number, quantity: number) => changeQuantity(till, index, quantity),
       onUnlockLine: (index: number, manager: Approver) => unlockLine(till, index, manager),
-      onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
-        till.change('sale', { orderType }),
+      onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') => chooseOrderType(till, orderType),
       onBarcodeScan: (code: string) => void addByBarcode(till, code),
       onOpenExternalOrders: () => void till.ask('externalOrders'),
       onOnlineOrders: () => void till.ask('onlineOrders'),

@@ -56,10 +56,8 @@ export function hasTillPermission(till: Till, ...anyOf: TillPermission[]): boole
 export type Allowance = NonNullable<PosAuditEntry['override']>
 
 /** As an action of the backend takes it that can't do without. */
-export const wordOf = ({ method, authorizedById, approvalId }: Allowance) =>
-  method === 'permission' || !authorizedById || !approvalId
-    ? { staffId: authorizedById }
-    : { approval: { managerId: authorizedById, approvalId } }
+export const wordOf = ({ authorizedById: id, approvalId }: Allowance) =>
+  id && approvalId ? { approval: { managerId: id, approvalId } } : { staffId: id }
 
 type OverrideTexts = Omit<TillDialogs['managerOverride']['input'], 'permission'>
 

@@ -173,7 +173,10 @@ const IN_LEGEND = 6
 
 function Legend() {
   return (
-    <ul aria-label="Colours" className="grid grid-cols-2 gap-x-2 gap-y-1 pl-1 text-sm xl:grid-cols-3">
+    <ul
+      aria-label="Colours"
+      className="low:hidden grid grid-cols-2 gap-x-2 gap-y-1 pl-1 text-sm xl:grid-cols-3"
+    >
       {Object.entries(TABLE_STATUS_STYLES)
         .slice(0, IN_LEGEND)
         .map(([status, { label }]) => (

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
 import { FloorSelector } from '@/floor/drawing/FloorSelector'
 import { tableStatusColor } from '@/floor/drawing/TableShape'
 import { clockTime } from '@/shared/clockTime'
@@ -16,7 +17,6 @@ import { TABLE_STATUS_STYLES } from './tableStatus'
 
 interface FloorPlanProps {
   branchId: string
-  isOnline: boolean
   /** The till's own table. */
   activeTableId?: string | null
   /** Who serves the guests that are seated now. */
@@ -72,7 +72,8 @@ interface ShownFloor {
 function FloorPlan({ floorId, setFloorId, onDone, ...props }: FloorPlanProps & ShownFloor) {
   const { data: floor, error, refetch } = useFloor(props.branchId)
   const { choose, ...steps } = useSteps(floor?.tables ?? [], { ...props, onDone })
-  const isOnline = props.isOnline && floor?.isOld === false
+  const hasLine = useOnline()
+  const isOnline = hasLine && floor?.isOld === false
   const shownId = floor?.floors.some(({ id }) => id === floorId) ? floorId : (floor?.floors[0]?.id ?? null)
   return (
     <div className="flex min-h-0 flex-1">

@@ -45,7 +45,6 @@ export function useTableButtons() {
 export function TableDialogs() {
   const till = useTill()
   const branchId = useTillState(({ place }) => place.session?.branch_id)
-  const isOnline = useTillState(({ place }) => place.isOnline)
   const table = useTillState(({ sale }) => sale.selectedTable)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
   const floorPlan = useTillDialog('floorPlan')
@@ -58,7 +57,6 @@ export function TableDialogs() {
         open={floorPlan.open}
         onOpenChange={floorPlan.onOpenChange}
         branchId={branchId}
-        isOnline={isOnline}
         activeTableId={table?.id}
         waiterName={waiter?.full_name}
         isOnScreen={(table) => isOnScreen(till, table)}

@@ -1,5 +1,6 @@
 import { Receipt, Trash2, WifiOff } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
 import { formatMoney, roundCents } from '@/shared/money'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { Badge } from '@/ui/Badge'
@@ -38,7 +39,8 @@ export function OpenTabsDialog({ open, onOpenChange, ...props }: OpenTabsDialogP
 
 function OpenTabs({ branchId, onSelectTab, onDeleteTab, onDone }: OpenTabsProps & { onDone: () => void }) {
   const { data, error, refetch } = useOpenTabs(branchId)
-  const isUnread = error !== null || !navigator.onLine
+  const hasLine = useOnline()
+  const isUnread = error !== null || !hasLine
   const tabs = isUnread ? undefined : data
   const [shown, show] = useState<OpenTab | null>(null)
   const [isBusy, setBusy] = useState(false)

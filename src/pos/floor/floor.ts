@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { queryClient } from '@/core/routes/queryClient'
 import type { Row } from '@/core/writes'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
+import { listLocalHeldOrders } from '@/terminal/queue/heldOrders'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
@@ -39,9 +40,20 @@ export async function readFloor(branchId: string): Promise<Floor> {
     return { ...floor, readAt: new Date(), isOld: false }
   } catch (error) {
     if (navigator.onLine && !isNoConnection(error)) throw error
-    const known = queryClient.getQueryData<Floor>(keyOf(branchId))
-    return known ? { ...known, isOld: true } : storedFloor(branchId)
+    const known = queryClient.getQueryData<Floor>(keyOf(branchId)) ?? (await storedFloor(branchId))
+    return { ...known, tables: await withOwnOrders(branchId, known.tables), isOld: true }
   }
+}
+
+/** What this till has ordered since is on its way to the backend. */
+async function withOwnOrders(branchId: string, tables: FloorTable[]): Promise<FloorTable[]> {
+  const waiting = (await listLocalHeldOrders(branchId)).filter(({ open_order }) => open_order)
+  return tables.map((table) => {
+    const own = waiting.find(({ table_id }) => table_id === table.id)
+    if (!own || table.orders.length > 0) return table
+    const order = { id: own.id, order_number: null, total_amount: 0, created_at: own.held_at }
+    return { ...table, status: isFree(table) ? 'ordered' : table.status, orders: [order] }
+  })
 }
 
 async function storedFloor(branchId: string): Promise<Floor> {

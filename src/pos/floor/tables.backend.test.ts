@@ -119,6 +119,7 @@ it('takes orders at tables without a line, and none of a takeaway’s goods', as
   expect(await seatTable(till, five, 2)).toBe(true)
   ringUp(till, 'Burger')
   expect(await saveOrderAsTab(till)).toBe(true)
+  expect(await statuses()).toEqual(['ordered', 'available'])
   ringUp(till, 'Cola')
   chooseOrderType(till, 'takeaway')
   // It has no table on which this till would find it again.

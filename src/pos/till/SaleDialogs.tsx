@@ -1,5 +1,5 @@
+import { lazy, Suspense, useState } from 'react'
 import { goodsBeforeDiscount } from '../cart/totals'
-import { TableDialogs } from '../floor/TableDialogs'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
 import { QuantityDialog } from '../lines/QuantityDialog'
@@ -13,6 +13,8 @@ import { applyCartDiscount } from './saleOperations'
 import { OutsideOrders, TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
+const TableDialogs = lazy(() => import('../floor/TableDialogs'))
+
 /** The dialogs around the sale on the screen. */
 export function SaleDialogs() {
   return (
@@ -20,7 +22,7 @@ export function SaleDialogs() {
       <Payment />
       <Discount />
       <HeldOrders />
-      <TableDialogs />
+      <Tables />
       <Quantity />
       <PatronLookup />
       <SerialPicking />
@@ -62,6 +64,21 @@ function HeldOrders() {
       onRecall={(order) => recallOrder(till, order)}
       onRemove={(order) => removeHeldOrder(till, order)}
     />
+  )
+}
+
+function Tables() {
+  const isOpen = useTillState(({ dialogs }) =>
+    Boolean(dialogs.floorPlan ?? dialogs.openTabs ?? dialogs.transferTable),
+  )
+  const [isWanted, want] = useState(false)
+  if (isOpen && !isWanted) want(true)
+  return (
+    isWanted && (
+      <Suspense>
+        <TableDialogs />
+      </Suspense>
+    )
   )
 }
 

@@ -166,7 +166,14 @@ interface TablesProps {
 function Tables({ floor, floorId, ...props }: TablesProps) {
   const tables = tablesOn(floor, floorId)
   const fixtures = floor.fixtures.filter(({ floor_plan_id }) => floor_plan_id === floorId)
-  if (tables.length + fixtures.length === 0) return <EmptyState title="No tables configured for this view" />
+  if (tables.length + fixtures.length === 0) {
+    const isUnknown = floor.isOld && floor.tables.length === 0
+    return (
+      <EmptyState
+        title={isUnknown ? 'The tables show when the line is back' : 'No tables configured for this view'}
+      />
+    )
+  }
   return <FloorCanvas tables={tables} fixtures={fixtures} {...props} />
 }
 

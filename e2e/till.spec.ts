@@ -1,7 +1,7 @@
-import { type BrowserContext, expect, type Page, test } from '@playwright/test'
+import { type BrowserContext, expect, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
-import { order, payCash, SHOP, sell, signInCashier } from './support/cashier'
+import { openTill, order, payCash, sell, signInCashier } from './support/cashier'
 
 let backend: Backend
 
@@ -14,20 +14,6 @@ test.afterAll(() => backend.close())
 test.slow()
 
 test.use({ viewport: { width: 1366, height: 768 } })
-
-/** Each test has a till of its own, whose shift it opens. */
-async function openTill(page: Page, username: string) {
-  await page.goto(`${backend.url}/terminal-login`)
-  await page.getByRole('link', { name: 'Sign In' }).click()
-  await page.getByLabel('Email').fill(SHOP.manager)
-  await page.getByLabel('Password').fill(SHOP.password)
-  await page.keyboard.press('Enter')
-  await page.getByLabel('Terminal Username').fill(username)
-  await page.getByLabel('Terminal Password').fill(SHOP.password)
-  await page.keyboard.press('Enter')
-  await signInCashier(page)
-  await page.getByRole('button', { name: /^Start Shift/ }).click()
-}
 
 async function salesSince(start: Date) {
   const { rows } = await backend.context.db.query<{ total: string; status: string; lines: number }>(
@@ -45,7 +31,7 @@ const cable = (device: BrowserContext, isIn: boolean) => device.setOffline(!isIn
 test('a cashier sells with and without a line, and each sale arrives once', async ({ page, context }) => {
   const start = new Date()
   const sales = () => salesSince(start)
-  await openTill(page, 'pta-t1')
+  await openTill(page, backend.url, 'pta-t1')
 
   await sell(page, 'Brown bread')
   await payCash(page)
@@ -67,7 +53,7 @@ test('a cashier sells with and without a line, and each sale arrives once', asyn
 })
 
 test('an order that a power cut interrupts is found in the held orders', async ({ page, context }) => {
-  await openTill(page, 'pta-t2')
+  await openTill(page, backend.url, 'pta-t2')
   await sell(page, 'Brown bread')
   // No warning and no last words: the page is simply gone.
   await page.close({ runBeforeUnload: false })

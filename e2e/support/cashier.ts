@@ -3,9 +3,26 @@ import { expect, type Page } from '@playwright/test'
 /** The demonstration company's shop, and its cashier. */
 export const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo', code: '2715' }
 
-export async function signInCashier(page: Page) {
+/** Its restaurant, and a waiter. */
+export const RESTAURANT = { manager: 'manager@demo.tillora.test', password: 'tillora-demo', code: '3842' }
+
+/** From a new device to a till that sells. Each test has a till of its own, whose shift it opens. */
+export async function openTill(page: Page, site: string, username: string, place = SHOP) {
+  await page.goto(`${site}/terminal-login`)
+  await page.getByRole('link', { name: 'Sign In' }).click()
+  await page.getByLabel('Email').fill(place.manager)
+  await page.getByLabel('Password').fill(place.password)
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Terminal Username').fill(username)
+  await page.getByLabel('Terminal Password').fill(place.password)
+  await page.keyboard.press('Enter')
+  await signInCashier(page, place)
+  await page.getByRole('button', { name: /^Start Shift/ }).click()
+}
+
+export async function signInCashier(page: Page, { code } = SHOP) {
   await page.getByPlaceholder('Waiter code').waitFor()
-  await page.keyboard.type(SHOP.code)
+  await page.keyboard.type(code)
   await page.keyboard.press('Enter')
 }
 

@@ -19,7 +19,7 @@ import { saleReceipt } from './saleReceipt'
 import { tellSaleDone } from './tellChange'
 
 /** The catalogue is read again when it is next asked for: after each sale it would be 10,000 products. */
-const CHANGED_BY_SALES = ['pos-products', 'pos-branch-stock', 'open-tabs-count', 'open-tabs']
+const CHANGED_BY_SALES = ['pos-products', 'pos-branch-stock', 'open-tabs', 'pos-floor-tables']
 
 /** What follows once it is known whether the backend has the sale. Nothing here can undo it, and no step another. */
 export async function finishSale(till: Till, sale: AcceptedSale, result: SaleResult): Promise<void> {

@@ -2,7 +2,7 @@ import { callServerFunction } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import type { Till } from '../till/till'
-import { allowAtTill } from '../till/tillRights'
+import { allowAtTill, wordOf } from '../till/tillRights'
 import type { ExternalOrderAction } from './externalOrders'
 import type { ExternalOrder } from './useExternalOrders'
 
@@ -19,9 +19,7 @@ export async function askWhoAllows(till: Till): Promise<Allowed | null> {
     description: 'A manager PIN is required to delete or cancel & void an app or web order.',
     onlineOnly: true,
   })
-  if (!allowance) return null
-  const { authorizedById: id, approvalId } = allowance
-  return id && approvalId ? { approval: { managerId: id, approvalId } } : { staffId: id }
+  return allowance && wordOf(allowance)
 }
 
 /** Requests without an answer: the next attempt must be known as the same one. */

@@ -60,6 +60,22 @@ function headerOf(save: LocalHeldOrder['save']) {
   return header as NonNullable<Parameters<typeof showOrder>[1]['header']>
 }
 
+const switchReason = (till: Till) => {
+  const number = till.read().sale.selectedTable?.table_number
+  return number ? `Table ${number} switch` : 'Table switch'
+}
+
+const showEmptyTable = (till: Till, table: SelectedTable) =>
+  showOrder(till, { lines: [], openOrder: newOrder(), table, header: { order_type: 'dine-in' } })
+
+/** Makes a table the till's at which guests have just been seated: there is nothing to read yet. */
+export async function openSeatedTable(till: Till, table: SelectedTable): Promise<boolean> {
+  if (!(await putCartAside(till, switchReason(till)))) return false
+  showEmptyTable(till, table)
+  notify.success(`Table ${table.table_number} seated`)
+  return true
+}
+
 /**
  * Makes a table the till's, with the order that is open on it. Everything that is rung up then belongs to that order.
  * False when cart and table stay as they were.
@@ -68,10 +84,9 @@ export async function loadTable(till: Till, table: SelectedTable): Promise<boole
   const branchId = till.read().place.session?.branch_id
   if (!branchId) return false
   const number = table.table_number ?? ''
-  const { selectedTable } = till.read().sale
-  const reason = selectedTable?.table_number ? `Table ${selectedTable.table_number} switch` : 'Table switch'
+  const reason = switchReason(till)
   // Its own order is saved first, or what is read of it would lack what stands on the screen.
-  const isSame = Boolean(table.id) && selectedTable?.id === table.id
+  const isSame = Boolean(table.id) && till.read().sale.selectedTable?.id === table.id
   if (isSame && !(await putCartAside(till, reason))) return false
 
   const wanted = { tableId: table.id ?? '' }
@@ -98,7 +113,7 @@ export async function loadTable(till: Till, table: SelectedTable): Promise<boole
     })
     return true
   }
-  showOrder(till, { lines: [], openOrder: newOrder(), table, header: { order_type: 'dine-in' } })
+  showEmptyTable(till, table)
   if (isUnread) {
     notify.warning(`Table ${number} selected`, {
       description:

@@ -11,7 +11,7 @@ import { holdCurrentOrder } from '../held/heldOrderActions'
 import { putCartAside } from '../till/holdCart'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
-import { loadTable } from './loadOrder'
+import { loadTab, loadTable } from './loadOrder'
 import { saveOrder } from './saveOrder'
 
 const toasts: string[] = []
@@ -121,4 +121,20 @@ it('keeps rounds that were rung up without a line for their table, on one bill',
   const other = opened()
   await loadTable(other, table)
   expect(onScreen(other)).toEqual(['1 Burger (1)', '1 Beer (0)', '1 Cake (0)'])
+})
+
+it('leaves an order from outside in the name of its guest', async () => {
+  const on = opened()
+  ringUp(on, 'Burger', 95)
+  const { order } = await saveOrder(on)
+  const id = order!.sale.id
+  await rowsOf(`update sales set customer_name = 'Pieter' where id = $1`, id)
+  await loadTab(on, id)
+  ringUp(on, 'Beer', 45)
+  expect(await putCartAside(on, 'Inactivity lock')).toBe(true)
+  const saved = await rowsOf(
+    'select customer_name as name, total_amount as total from sales where id = $1',
+    id,
+  )
+  expect(saved).toEqual([{ name: 'Pieter', total: 140 }])
 })

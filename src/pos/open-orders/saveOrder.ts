@@ -9,7 +9,7 @@ import { nextAttempt, orderOnScreen, type SavedOrder, sendOrder, storeOrder } fr
 
 /** Everything that shows open orders or tables. */
 export function refreshOrders(): void {
-  for (const key of ['open-tabs', 'open-tabs-count', 'pos-floor-tables']) {
+  for (const key of ['open-tabs', 'pos-floor-tables']) {
     void queryClient.invalidateQueries({ queryKey: [key] })
   }
 }
@@ -47,8 +47,11 @@ export async function saveOrderAsTab(till: Till): Promise<boolean> {
   if (order.lines.length === 0 || till.cart.refusesChange()) return false
   const openOrder = order.openOrder ?? newOrder()
   till.change('sale', { openOrder })
+  let place: 'branch' | 'device'
   try {
-    await storeOrder(till, { ...order, openOrder }, { label: null, keepOnDevice: false })
+    // Without a line this till finds it on its table again. A tab has no such place.
+    const keepOnDevice = Boolean(order.table?.id)
+    place = await storeOrder(till, { ...order, openOrder }, { label: null, keepOnDevice })
   } catch (error) {
     console.error('Save tab error:', error)
     notify.error(`Failed to save tab: ${failureText(error)}`)
@@ -56,6 +59,11 @@ export async function saveOrderAsTab(till: Till): Promise<boolean> {
   }
   takeOff(till, order.lines)
   refreshOrders()
-  notify.success('Order saved as tab')
+  if (place === 'branch') notify.success('Order saved as tab')
+  else {
+    notify.warning(`Table ${order.table?.table_number} is saved on this till`, {
+      description: 'Other tills see the order when the connection is back.',
+    })
+  }
   return true
 }

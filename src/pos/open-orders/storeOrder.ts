@@ -5,7 +5,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { CartLine } from '../cart/cartLine'
 import { sendWaitingSoon } from '../completion/sendWaiting'
-import { changesSinceRead, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
+import { changesSinceRead, customerName, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import type { Till } from '../till/till'
 
@@ -33,7 +33,7 @@ export function orderOnScreen(till: Till): OrderToStore {
     header: {
       order_type: orderType,
       patron_id: selectedPatron?.id.startsWith('local-') ? null : (selectedPatron?.id ?? null),
-      customer_name: selectedPatron?.name ?? null,
+      customer_name: customerName(selectedPatron, openOrder),
       discount_amount: discountAmount,
       discount_reason: discountReason,
       ...(selectedTable?.guest_count && { guest_count: selectedTable.guest_count }),

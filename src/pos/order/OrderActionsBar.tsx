@@ -9,6 +9,7 @@ export interface OrderActionsBarProps extends OrderActionCallbacks {
   isPending: boolean
   hasItems: boolean
   isDineIn: boolean
+  openTabCount?: number
   onPayCash: () => void
   onPayCard: () => void
   onClear: () => void
@@ -24,6 +25,7 @@ export function OrderActionsBar({
   isPending,
   hasItems,
   isDineIn,
+  openTabCount = 0,
   ...callbacks
 }: OrderActionsBarProps) {
   const { onPayCash, onPayCard, onClear } = callbacks
@@ -45,6 +47,9 @@ export function OrderActionsBar({
                 onClick={callbackOf(action, callbacks)}
               >
                 {action.label}
+                {action.name === 'onTabs' && openTabCount > 0 && (
+                  <span className="text-muted-foreground tabular-nums">{openTabCount}</span>
+                )}
               </Button>
             ))}
             {isLast && <MoreMenu {...callbacks} />}

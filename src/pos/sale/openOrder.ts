@@ -79,6 +79,15 @@ export function orderAsRead({ sale, lines }: StoredOrder): OpenOrder {
   }
 }
 
+/** The guest of an order from outside may be no member: the screen then has nobody to show for him. */
+export const customerName = (
+  patron: { name: string | null } | null,
+  openOrder: OpenOrder | null | undefined,
+): string | null => {
+  const { patron_id, customer_name } = openOrder?.header ?? {}
+  return patron ? patron.name : (!patron_id && customer_name) || null
+}
+
 /** Sums of binary fractions would show 0.30000000000000004 kg. */
 const difference = (now = 0, before = 0) => Number((now - before).toFixed(6))
 

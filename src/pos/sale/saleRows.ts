@@ -4,7 +4,7 @@ import { unsentLines } from '../cart/cart'
 import { type CartLine, type CartLineModifier, isRefundLine, packSize, productOf } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
 import { kitchenText } from './kitchenTicket'
-import { type PaidOrder, paidOrder } from './openOrder'
+import { customerName, type PaidOrder, paidOrder } from './openOrder'
 import type { SaleSnapshot } from './saleSnapshot'
 import { amountDue, type Tender } from './tender'
 
@@ -133,7 +133,7 @@ function saleHeader(sale: SaleToRecord): SaleHeader {
     table_id: selectedTable?.id ?? null,
     table_number: selectedTable?.table_number ?? null,
     patron_id: selectedPatron?.id ?? null,
-    customer_name: selectedPatron?.name ?? null,
+    customer_name: customerName(selectedPatron, snapshot.openOrder),
     subtotal: totals.subtotal,
     tax_amount: totals.taxAmount,
     discount_amount: totals.discountAmount,

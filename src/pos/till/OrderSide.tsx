@@ -4,13 +4,20 @@ import type { Approver } from '@/terminal/staff/managerOverride'
 import type { CartLine } from '../cart/cartLine'
 import { requestPayment } from '../completion/requestPayment'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
+import { useTableButtons } from '../floor/useTableButtons'
 import { type TrackingModes, useTrackingModes } from '../lines/trackedLines'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
 import { changeQuantity, retypeQuantity } from './addLine'
-import { clearPatron, removeCartDiscount, requestClearSale, unlockLine } from './saleOperations'
+import {
+  chooseOrderType,
+  clearPatron,
+  removeCartDiscount,
+  requestClearSale,
+  unlockLine,
+} from './saleOperations'
 import { hasTillPermission } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
 
@@ -23,9 +30,11 @@ export function OrderSide() {
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
   const actions = useOrderActions(modes, mayPrintBill)
   const outside = useExternalOrderCounts(useTillState(({ place }) => place.session?.branch_id))
+  const tableButtons = useTableButtons()
   return (
     <OrderPanel
       {...actions}
+      {...tableButtons}
       cart={cart}
       totals={totals}
       externalOrdersCount={outside.count}
@@ -62,8 +71,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onRemoveDiscount: () => removeCartDiscount(till),
       onUpdateQuantity: (index: number, quantity: number) => changeQuantity(till, index, quantity),
       onUnlockLine: (index: number, manager: Approver) => unlockLine(till, index, manager),
-      onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') =>
-        till.change('sale', { orderType }),
+      onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') => chooseOrderType(till, orderType),
       onBarcodeScan: (code: string) => void addByBarcode(till, code),
       onOpenExternalOrders: () => void till.ask('externalOrders'),
       onOnlineOrders: () => void till.ask('onlineOrders'),

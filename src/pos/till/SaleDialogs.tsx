@@ -1,3 +1,4 @@
+import { lazy, Suspense, useState } from 'react'
 import { goodsBeforeDiscount } from '../cart/totals'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
@@ -12,6 +13,8 @@ import { applyCartDiscount } from './saleOperations'
 import { OutsideOrders, TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
+const TableDialogs = lazy(() => import('../floor/TableDialogs'))
+
 /** The dialogs around the sale on the screen. */
 export function SaleDialogs() {
   return (
@@ -19,6 +22,7 @@ export function SaleDialogs() {
       <Payment />
       <Discount />
       <HeldOrders />
+      <Tables />
       <Quantity />
       <PatronLookup />
       <SerialPicking />
@@ -60,6 +64,21 @@ function HeldOrders() {
       onRecall={(order) => recallOrder(till, order)}
       onRemove={(order) => removeHeldOrder(till, order)}
     />
+  )
+}
+
+function Tables() {
+  const isOpen = useTillState(({ dialogs }) =>
+    Boolean(dialogs.floorPlan ?? dialogs.openTabs ?? dialogs.transferTable),
+  )
+  const [isWanted, want] = useState(false)
+  if (isOpen && !isWanted) want(true)
+  return (
+    isWanted && (
+      <Suspense>
+        <TableDialogs />
+      </Suspense>
+    )
   )
 }
 

@@ -145,6 +145,14 @@ export function unlockLine(till: Till, index: number, manager: Approver): void {
   )
 }
 
+/** What is taken away is none of the guests' at the table that was chosen before, unless it is on their order already. */
+export function chooseOrderType(till: Till, orderType: SaleSlice['orderType']): void {
+  const { openOrder } = till.read().sale
+  const isStored = openOrder && (openOrder.id || openOrder.request.revision > 0)
+  const leavesTable = orderType !== 'dine-in' && !isStored
+  till.change('sale', { orderType, ...(leavesTable && { selectedTable: null, openOrder: null }) })
+}
+
 /** Takes the patron off the sale, with all that came with him. */
 export function clearPatron(till: Till): void {
   if (till.cart.refusesChange()) return

@@ -120,6 +120,9 @@ export interface TillDialogs {
   heldOrders: { input: undefined; answer: undefined }
   externalOrders: { input: undefined; answer: undefined }
   onlineOrders: { input: undefined; answer: undefined }
+  floorPlan: { input: undefined; answer: undefined }
+  openTabs: { input: undefined; answer: undefined }
+  transferTable: { input: undefined; answer: undefined }
   patronLookup: { input: undefined; answer: undefined }
   /** How much is on the scale. `typed` is what the line holds already. */
   quantity: {

@@ -55,6 +55,10 @@ export function hasTillPermission(till: Till, ...anyOf: TillPermission[]): boole
 /** What allowed an action, as the audit log takes it. */
 export type Allowance = NonNullable<PosAuditEntry['override']>
 
+/** As an action of the backend takes it that can't do without. */
+export const wordOf = ({ authorizedById: id, approvalId }: Allowance) =>
+  id && approvalId ? { approval: { managerId: id, approvalId } } : { staffId: id }
+
 type OverrideTexts = Omit<TillDialogs['managerOverride']['input'], 'permission'>
 
 /** Null when neither the person at the till nor somebody else who may allows it. */

@@ -1,0 +1,117 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { LoadError } from '@/ui/LoadError'
+import { Select } from '@/ui/Select'
+import { Skeleton } from '@/ui/Skeleton'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { byNumber, type FloorTable, isFree, useFloor } from './floor'
+
+interface TransferProps {
+  branchId: string
+  currentTableNumber?: string | null
+  /** True when the order is at the new table. */
+  onTransfer: (table: FloorTable, waiterId?: string) => Promise<boolean>
+}
+
+interface TransferTableDialogProps extends TransferProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+/** Moves the order on the screen to a free table, and to another waiter where one is chosen. */
+export function TransferTableDialog({ open, onOpenChange, ...props }: TransferTableDialogProps) {
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent {...TAKES_NO_SCANS} className="h-176 max-w-3xl" aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle className="flex items-center gap-3">
+            Transfer Table
+            {props.currentTableNumber && (
+              <Badge variant="secondary" className="text-sm">
+                From: Table {props.currentTableNumber}
+              </Badge>
+            )}
+          </DialogTitle>
+        </DialogHeader>
+        <Transfer {...props} onDone={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+const KEEP = ''
+
+function Transfer({
+  branchId,
+  currentTableNumber,
+  onTransfer,
+  onDone,
+}: TransferProps & { onDone: () => void }) {
+  const { data: floor, error, refetch } = useFloor(branchId)
+  const { data: staff = [] } = useQuery({
+    queryKey: ['branch-staff', branchId],
+    queryFn: async () => (await readOfflineRoster(branchId)).waiters,
+  })
+  const [tableId, setTableId] = useState<string | null>(null)
+  const [waiterId, setWaiterId] = useState(KEEP)
+  const [isRunning, setRunning] = useState(false)
+  const tables = floor?.tables
+    .filter((table) => isFree(table) && table.table_number !== currentTableNumber)
+    .sort(byNumber)
+  const target = tables?.find(({ id }) => id === tableId)
+
+  async function transfer(table: FloorTable) {
+    setRunning(true)
+    const isDone = await onTransfer(table, waiterId || undefined).finally(() => setRunning(false))
+    if (isDone) onDone()
+  }
+
+  return (
+    <>
+      <DialogBody className="grid content-start gap-3">
+        <h3 className="font-medium">Select Target Table</h3>
+        {error && !floor && <LoadError what="The tables" error={error} onRetry={refetch} />}
+        {tables?.length === 0 && <p className="text-muted-foreground">No available tables</p>}
+        <div className="grid grid-cols-4 gap-2">
+          {!floor && !error && [0, 1, 2, 3].map((at) => <Skeleton key={at} className="h-22" />)}
+          {tables?.map((table) => (
+            <Button
+              key={table.id}
+              variant="outline"
+              instantTouch={false}
+              aria-pressed={table.id === tableId}
+              className="h-22 flex-col gap-0"
+              onClick={() => setTableId(table.id)}
+            >
+              <span className="font-semibold text-2xl">{table.table_number}</span>
+              <span className="font-normal text-sm">{table.capacity || '?'} seats</span>
+            </Button>
+          ))}
+        </div>
+      </DialogBody>
+      <DialogFooter className="items-end sm:justify-between">
+        <Field label="Reassign Staff (optional)" className="flex-1">
+          {(aria) => (
+            <Select
+              {...aria}
+              value={waiterId}
+              onValueChange={setWaiterId}
+              options={[
+                { value: KEEP, label: 'Keep current staff' },
+                ...staff.map(({ id, full_name }) => ({ value: id, label: full_name || 'Staff' })),
+              ]}
+            />
+          )}
+        </Field>
+        <Button size="lg" disabled={!target || isRunning} onClick={() => target && void transfer(target)}>
+          Transfer to Table {target?.table_number ?? '...'}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

@@ -1,0 +1,164 @@
+import { Receipt, Trash2, WifiOff } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
+import { formatMoney, roundCents } from '@/shared/money'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { type OpenTab, useOpenTabs } from './openTabs'
+import { type TabActions, TabDetails, TabNote } from './TabDetails'
+
+interface OpenTabsProps {
+  branchId: string
+  /** Each true when it was done. */
+  onSelectTab: (tab: OpenTab) => Promise<boolean>
+  onDeleteTab: (tab: OpenTab) => Promise<boolean>
+}
+
+interface OpenTabsDialogProps extends OpenTabsProps {
+  open: boolean
+  onOpenChange: (open: boolean) => void
+}
+
+/** Orders that wait for their payment and belong to no table. */
+export function OpenTabsDialog({ open, onOpenChange, ...props }: OpenTabsDialogProps) {
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent {...TAKES_NO_SCANS} className="h-176 max-w-3xl" aria-describedby={undefined}>
+        <OpenTabs {...props} onDone={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function OpenTabs({ branchId, onSelectTab, onDeleteTab, onDone }: OpenTabsProps & { onDone: () => void }) {
+  const { data, error, refetch } = useOpenTabs(branchId)
+  const hasLine = useOnline()
+  const isUnread = error !== null || !hasLine
+  const tabs = isUnread ? undefined : data
+  const [shown, show] = useState<OpenTab | null>(null)
+  const [isBusy, setBusy] = useState(false)
+
+  /** One at a time: a second tap must not bring a second order. */
+  async function run(action: () => Promise<boolean>, next: () => void) {
+    if (isBusy) return
+    setBusy(true)
+    if (await action().finally(() => setBusy(false))) next()
+  }
+  const actions: TabActions = {
+    isBusy,
+    onRecall: (tab) => void run(() => onSelectTab(tab), onDone),
+    onDelete: (tab) =>
+      void run(
+        async () => (await agreesToDelete(tab)) && onDeleteTab(tab),
+        () => show(null),
+      ),
+  }
+  if (shown) return <TabDetails {...{ branchId, tab: shown, ...actions }} onBack={() => show(null)} />
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle className="flex items-center gap-2">
+          Open Tabs
+          {tabs && tabs.length > 0 && (
+            <Badge variant="secondary" className="text-sm tabular-nums">
+              {tabs.length}
+            </Badge>
+          )}
+        </DialogTitle>
+      </DialogHeader>
+      <DialogBody>
+        {isUnread ? (
+          <Unread error={error} onRetry={refetch} />
+        ) : (
+          <ul>
+            {!tabs && [0, 1, 2].map((at) => <Skeleton key={at} className="mb-2 h-18" />)}
+            {tabs?.map((tab) => (
+              <TabRow key={tab.id} {...{ tab, ...actions }} onView={() => show(tab)} />
+            ))}
+          </ul>
+        )}
+        {tabs?.length === 0 && <EmptyState icon={Receipt} title="No open tabs" />}
+      </DialogBody>
+      {tabs && tabs.length > 0 && (
+        <DialogFooter className="tabular-nums sm:justify-start">
+          Total: {formatMoney(roundCents(tabs.reduce((sum, { total_amount }) => sum + total_amount, 0)))}{' '}
+          across {tabs.length} tab{tabs.length !== 1 && 's'}
+        </DialogFooter>
+      )}
+    </>
+  )
+}
+
+const agreesToDelete = ({ order_number, total_amount }: OpenTab) =>
+  confirm({
+    title: 'Delete Tab?',
+    consequence: (
+      <>
+        This will permanently delete tab <strong>{order_number}</strong> ({formatMoney(total_amount)}). This
+        action cannot be undone.
+      </>
+    ),
+    action: 'Delete Permanently',
+    destructive: true,
+  })
+
+function Unread({ error, onRetry }: { error: unknown; onRetry: () => unknown }) {
+  if (navigator.onLine && !isNoConnection(error)) {
+    return <LoadError what="The open tabs" error={error} onRetry={onRetry} />
+  }
+  return (
+    <EmptyState
+      icon={WifiOff}
+      title="Open tabs need a connection"
+      description="They are safe, and show again when the line is back."
+      action={{ label: 'Try again', onClick: onRetry }}
+    />
+  )
+}
+
+function TabRow({
+  tab,
+  isBusy,
+  onRecall,
+  onDelete,
+  onView,
+}: TabActions & { tab: OpenTab; onView: () => void }) {
+  return (
+    <li className="flex items-center gap-2 border-hairline border-b py-2 last:border-b-0">
+      <div className="min-w-0 flex-1">
+        <h3 className="truncate font-semibold text-lg leading-6">
+          {tab.customer_name || tab.order_number || 'Bar Tab'}
+        </h3>
+        <TabNote tab={tab} />
+      </div>
+      <span className="font-semibold text-lg tabular-nums">{formatMoney(tab.total_amount)}</span>
+      <TabKey disabled={isBusy} onClick={() => onRecall(tab)}>
+        Recall & Pay
+      </TabKey>
+      <TabKey onClick={onView}>View</TabKey>
+      {/* Its place stays free: the buttons of all rows stand below each other. */}
+      <Button
+        variant="outline"
+        aria-label={`Delete tab ${tab.order_number ?? ''}`}
+        className={`size-14 text-destructive ${tab.isExternal ? 'invisible' : ''}`}
+        instantTouch={false}
+        disabled={isBusy}
+        onClick={() => onDelete(tab)}
+      >
+        <Trash2 className="size-5!" />
+      </Button>
+    </li>
+  )
+}
+
+const TabKey = (props: { disabled?: boolean; onClick: () => void; children: ReactNode }) => (
+  // A list is scrolled by the finger that would press them.
+  <Button variant="outline" className="h-14" instantTouch={false} {...props} />
+)

@@ -1,0 +1,104 @@
+import { formatDistanceToNow } from 'date-fns'
+import { ArrowLeft } from 'lucide-react'
+import { formatMoney } from '@/shared/money'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { DialogBody, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import type { CartLine } from '../cart/cartLine'
+import { lineAmount } from '../cart/totals'
+import { perUnit, quantityText } from '../cart/typedQuantity'
+import { externalOrderBanner } from '../external-orders/externalOrders'
+import { type OpenTab, useTabLines } from './openTabs'
+
+export interface TabActions {
+  isBusy: boolean
+  onRecall: (tab: OpenTab) => void
+  onDelete: (tab: OpenTab) => void
+}
+
+interface TabDetailsProps extends TabActions {
+  branchId: string
+  tab: OpenTab
+  onBack: () => void
+}
+
+export function TabDetails({ branchId, tab, isBusy, onRecall, onDelete, onBack }: TabDetailsProps) {
+  const { data: lines, error, refetch } = useTabLines(branchId, tab.id)
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle className="flex items-center gap-2">
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label="Back to the tabs"
+            className="-my-3"
+            onClick={onBack}
+          >
+            <ArrowLeft />
+          </Button>
+          Tab — {tab.order_number}
+        </DialogTitle>
+      </DialogHeader>
+      <DialogBody className="grid content-start gap-3">
+        <div>
+          {tab.customer_name && <p className="font-semibold text-lg">{tab.customer_name}</p>}
+          <TabNote tab={tab} />
+        </div>
+        {error && <LoadError what="The items" error={error} onRetry={refetch} />}
+        {!lines && !error && <Skeleton className="h-22" />}
+        {lines?.length === 0 && <p className="text-muted-foreground">No items on this tab</p>}
+        <ul aria-label="Items">
+          {lines?.map((line) => (
+            <Line key={line.key} line={line} />
+          ))}
+        </ul>
+        <dl className="grid grid-cols-[1fr_auto] gap-y-1 border-t pt-3 text-right tabular-nums">
+          <dt className="text-left">Subtotal</dt>
+          <dd>{formatMoney(tab.subtotal)}</dd>
+          <dt className="text-left font-semibold text-lg">Total</dt>
+          <dd className="font-semibold text-2xl">{formatMoney(tab.total_amount)}</dd>
+        </dl>
+      </DialogBody>
+      <DialogFooter>
+        {!tab.isExternal && (
+          <Button
+            variant="outline"
+            size="lg"
+            className="text-destructive"
+            disabled={isBusy}
+            onClick={() => onDelete(tab)}
+          >
+            Delete
+          </Button>
+        )}
+        <Button size="lg" disabled={isBusy} onClick={() => onRecall(tab)}>
+          Recall & Pay
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+const Line = ({ line }: { line: CartLine }) => (
+  <li className="flex gap-3 border-hairline border-b py-2 tabular-nums last:border-b-0">
+    <span className="min-w-0 flex-1">{line.name}</span>
+    <span>
+      {perUnit(line.typedUnit) ? '' : '×'}
+      {quantityText(line.quantity, line.typedUnit)}
+    </span>
+    <span className="w-24 text-right font-medium">{formatMoney(lineAmount(line))}</span>
+  </li>
+)
+
+export function TabNote({ tab }: { tab: OpenTab }) {
+  return (
+    <p className="flex items-center gap-2 text-muted-foreground text-sm">
+      {tab.isExternal && <Badge variant="info">{externalOrderBanner(tab.source)}</Badge>}
+      {formatDistanceToNow(new Date(tab.created_at), { addSuffix: true })}
+      {tab.order_type && <span className="inline-block first-letter:uppercase">{tab.order_type}</span>}
+    </p>
+  )
+}

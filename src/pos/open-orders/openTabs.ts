@@ -1,0 +1,92 @@
+import { useQuery } from '@tanstack/react-query'
+import { failureText } from '@/shared/failures/failures'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
+import { normaliseCartLines } from '../cart/cartLine'
+import { emptyCart } from '../till/holdCart'
+import type { Till } from '../till/till'
+import { allowAtTill, wordOf } from '../till/tillRights'
+import { refreshOrders } from './saveOrder'
+
+export type OpenTab = ActionReply<'list_open_orders'>['orders'][number]
+
+const ANSWER_LIMIT_MS = 6000
+/** For the figure on the order panel's button. */
+const COUNTED_EVERY_MS = 30_000
+/** While somebody looks at them. */
+const LISTED_EVERY_MS = 15_000
+
+const ask = (branchId: string) => [branchId, getTerminalAuth({ branchId })] as const
+
+/** The branch's unpaid orders that stand at no table, the newest first. */
+async function readOpenTabs(branchId: string): Promise<OpenTab[]> {
+  const { orders } = await askForBranch(
+    'list_open_orders',
+    ...ask(branchId),
+    {},
+    { timeoutMs: ANSWER_LIMIT_MS },
+  )
+  return orders.filter(({ table_id, table_number }) => !table_id && !table_number)
+}
+
+const openTabs = (branchId: string | null | undefined) => ({
+  queryKey: ['open-tabs', branchId],
+  queryFn: () => readOpenTabs(branchId!),
+})
+
+export const useOpenTabs = (branchId: string) =>
+  useQuery({ ...openTabs(branchId), refetchInterval: LISTED_EVERY_MS })
+
+export function useOpenTabCount(branchId: string | null | undefined, isShown: boolean): number {
+  const { data = 0 } = useQuery({
+    ...openTabs(branchId),
+    refetchInterval: COUNTED_EVERY_MS,
+    enabled: Boolean(branchId) && isShown,
+    select: (tabs) => tabs.length,
+  })
+  return data
+}
+
+export function useTabLines(branchId: string, orderId: string) {
+  return useQuery({
+    queryKey: ['tab-items', orderId],
+    queryFn: async () => {
+      const { order } = await askForBranch(
+        'read_order',
+        ...ask(branchId),
+        { orderId },
+        { timeoutMs: ANSWER_LIMIT_MS },
+      )
+      return normaliseCartLines(order?.lines)
+    },
+  })
+}
+
+/** Removes a tab for good, which takes somebody who may void. */
+export async function deleteTab(
+  till: Till,
+  { id: orderId, order_number: number }: OpenTab,
+): Promise<boolean> {
+  const allowance = await allowAtTill(till, 'void_transactions', {
+    title: 'Delete Tab',
+    description: `Authorize deleting tab ${number ?? ''}.`,
+    onlineOnly: true,
+  })
+  const branchId = till.read().place.session?.branch_id
+  if (!allowance || !branchId) return false
+  try {
+    const fields = { orderId, allowed: wordOf(allowance) }
+    await askForBranch('delete_order', ...ask(branchId), fields, { timeoutMs: ANSWER_LIMIT_MS })
+  } catch (error) {
+    console.error('Delete tab error:', error)
+    notify.error('Failed to delete tab', { description: failureText(error) })
+    return false
+  } finally {
+    refreshOrders()
+  }
+  // Left on the screen, it would be saved again.
+  if (till.read().sale.openOrder?.id === orderId && !till.cart.refusesChange()) emptyCart(till)
+  notify.success(`Tab ${number ?? 'deleted'} removed`)
+  return true
+}

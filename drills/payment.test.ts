@@ -7,8 +7,9 @@ import { openShop, type Shop } from './shop'
 
 /*
  * The power fails somewhere between the first touch of Pay and the end of the upload. Afterwards the sale is there
- * once: on the backend, or on the screen to be paid, but never both, and no wallet has paid twice. The kitchen hears of
- * each sale, and where it may have heard before, the slip says so.
+ * once: on the backend, or on the screen to be paid, but never both, and no wallet has paid twice. Of two guests who
+ * share it, whoever has paid isn't asked again. The kitchen hears of each sale, and where it may have heard before, the
+ * slip says so.
  */
 
 vi.mock('@/ui/toast', () => {
@@ -34,6 +35,7 @@ const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 3 }, (_, a
 
 /** More than a sale takes, so that some come through untouched. */
 const STEPS = 14
+const STEPS_OF_TWO_BILLS = 18
 
 let backend: Backend
 beforeAll(async () => {
@@ -54,6 +56,7 @@ const loadTill = async () => ({
   ...(await import('@/pos/completion/settleSale')),
   ...(await import('@/pos/completion/submitPayment')),
   ...(await import('@/pos/completion/paymentUnderWay')),
+  ...(await import('@/pos/sale/splitSale')),
   ...(await import('@/pos/completion/owedSlips')),
   ...(await import('@/pos/till/autosave')),
   ...(await import('@/pos/till/testTill')),
@@ -100,11 +103,14 @@ async function drill(random: Random) {
   const walletId = await openWallet(shop)
   const wallet = { id: walletId, status: 'active', balance: 1000, memberName: null, memberPhone: null }
   const isWallet = random.chance(0.5)
+  const isShared = random.chance(0.5)
+  const walletAt = random.upTo(2)
+  let taken = 0
 
   const { tab, till } = await openTill(shop, device)
   const choose = (at: typeof till) =>
     at.change('sale', isWallet ? { selectedPatron: shop.patron, patronWallet: wallet } : {})
-  const fatal = random.upTo(STEPS)
+  const fatal = random.upTo(isShared ? STEPS_OF_TWO_BILLS : STEPS)
   let steps = 0
   let isDown = () => {}
   const down = new Promise<void>((resolve) => {
@@ -116,18 +122,28 @@ async function drill(random: Random) {
     isDown()
   }
   if (random.chance(0.4)) device.line = () => random.pick(['answered', 'unheard', 'late', 'cut'])
-  const method = isWallet ? 'wallet' : 'cash'
+  const pay = async (on: typeof till, { acceptPayment }: typeof tab) => {
+    for (;;) {
+      const { split } = on.read().sale
+      const isByWallet = isWallet && (!split || split.paid.length === walletAt)
+      const accepted = await acceptPayment(on, { paymentMethod: isByWallet ? 'wallet' : 'cash' })
+      taken++
+      if (accepted) return accepted
+    }
+  }
   let unflushed: string | null = null
   const paying = tab.run(async () => {
     till.cart.addToCart({ productId: shop.products[3]!.id, name: 'Coffee', price: PRICE })
     choose(till)
+    if (isShared) till.change('sale', { split: tab.splitInto([PRICE / 2, PRICE / 2]) })
     tab.openPayment(till)
     unflushed = localStorage.getItem('tillora_autosave_cart')
-    const accepted = await tab.acceptPayment(till, { paymentMethod: method })
-    await tab.settleSale(till, accepted!)
+    const accepted = await pay(till, tab)
+    await tab.settleSale(till, accepted)
   })
   await Promise.race([paying.catch(() => {}), down])
   tab.kill()
+  const takenBefore = taken
   await new Promise((resolve) => setTimeout(resolve, 50))
   device.onStep = () => {}
   device.line = () => 'answered'
@@ -144,8 +160,9 @@ async function drill(random: Random) {
     await next.tab.printOwedSlips(next.till)
     if (next.till.cart.readCart().lines.length > 0) {
       choose(next.till)
-      const accepted = await next.tab.acceptPayment(next.till, { paymentMethod: method })
-      await next.tab.settleSale(next.till, accepted!)
+      expect(next.till.read().sale.split?.paid.length ?? 0).toBeGreaterThanOrEqual(takenBefore)
+      const accepted = await pay(next.till, next.tab)
+      await next.tab.settleSale(next.till, accepted)
     }
     await next.tab.drain.drainAll()
     const told = kitchen.slips.length
@@ -166,8 +183,10 @@ async function drill(random: Random) {
     'select 1000 - sum(amount)::float8 as amount from patron_wallet_transactions where wallet_id = $1',
     walletId,
   )
+  const due = !isWallet ? 0 : isShared ? PRICE / 2 : PRICE
   return {
-    ...{ fatal, isWallet, left: left.length, held: held.orders!, sales, total, spent: spent.amount! },
+    ...{ fatal, due, isTaken: takenBefore > 0, left: left.length, held: held.orders!, sales, total },
+    spent: spent.amount!,
     isKitchenTold: kitchen.slips.length > 0,
     unmarked: kitchen.slips.slice(1).filter(({ isMarked }) => !isMarked).length,
   }
@@ -182,15 +201,15 @@ const sessionOf = ({ terminalId, branchId, id }: Shop['tenant']) => ({
 it.each(SEEDS)('a power cut during a payment loses no sale and makes none twice (seed %i)', async (seed) => {
   const random = randomFrom(seed)
   for (let round = 0; round < 6; round++) {
-    const { fatal, isWallet, ...end } = await drill(random)
-    const isPaid = end.sales === 1
-    expect(end, `${isWallet ? 'wallet' : 'cash'}, power cut at step ${fatal}`).toEqual({
+    const { fatal, due, isTaken, ...end } = await drill(random)
+    const isPaid = isTaken || end.sales === 1
+    expect(end, `R${due} by wallet, power cut at step ${fatal}`).toEqual({
       left: 0,
       // A customer who has not paid finds the order among the held ones.
       held: isPaid ? 0 : 1,
       sales: isPaid ? 1 : 0,
       total: isPaid ? PRICE : 0,
-      spent: isPaid && isWallet ? PRICE : 0,
+      spent: isPaid ? due : 0,
       isKitchenTold: isPaid,
       unmarked: 0,
     })

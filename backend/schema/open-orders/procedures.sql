@@ -245,6 +245,40 @@ begin
   return _sale;
 end $$;
 
+-- What a till says of its lines. Where a request to send them got no answer, it has told the kitchen on paper, and they
+-- may have gone there with that request after all: `twice` is what counts as told only once.
+create function internal.changes_told_once(_known internal.order_requests, _changes jsonb) returns jsonb
+language sql immutable set search_path = public as $$
+  select coalesce(jsonb_agg(change || jsonb_build_object('told', once, 'twice', told - once) order by place), '[]')
+  from jsonb_array_elements(_changes) with ordinality as given(change, place)
+  cross join lateral (
+    select coalesce((change ->> 'told')::numeric, 0) as told, coalesce((
+      select sum((sent ->> 'quantity')::numeric) from jsonb_array_elements(_known.sent) as sent
+      where sent ->> 'key' = change ->> 'key'), 0) as cooked
+  ) as paper
+  cross join lateral (
+    select greatest(told - cooked, (_known.lines #>> array[change ->> 'key', 'told'])::numeric, 0) as once
+  ) as counted
+$$;
+
+-- Of what a request has sent to the kitchen, what no slip has told it.
+create function internal.without_slip(_sent jsonb, _changes jsonb) returns jsonb
+language sql immutable set search_path = public as $$
+  with sent as (
+    select
+      line, place, (line ->> 'quantity')::numeric as quantity,
+      coalesce((
+        select (change ->> 'twice')::numeric from jsonb_array_elements(_changes) as change
+        where change ->> 'key' = line ->> 'key'), 0)
+      - coalesce(sum((line ->> 'quantity')::numeric) over (
+        partition by line ->> 'key' order by place rows between unbounded preceding and 1 preceding), 0) as printed
+    from jsonb_array_elements(_sent) with ordinality as each(line, place)
+  )
+  select coalesce(jsonb_agg(
+    line || jsonb_build_object('quantity', quantity - greatest(printed, 0)) order by place), '[]')
+  from sent where quantity > greatest(printed, 0)
+$$;
+
 -- Applies what a till did to an order since it has read it, and sends lines to the kitchen. Lines that the till doesn't
 -- name stay as they are. Asked again under the same id, only what is new since then is applied. An order that was settled
 -- meanwhile stays as it is, and what was added becomes the table's next one.
@@ -260,6 +294,7 @@ declare
   _sale sales;
   _table pos_tables;
   _at_table uuid[];
+  _changes constant jsonb := internal.changes_told_once(_known, _request -> 'lines');
   _lines jsonb;
   _sent jsonb;
 begin
@@ -288,7 +323,7 @@ begin
 
   with change as (
     select * from rows from (
-      jsonb_to_recordset(_request -> 'lines') as (key uuid, by numeric, told numeric, line jsonb)
+      jsonb_to_recordset(_changes) as (key uuid, by numeric, told numeric, line jsonb)
     ) with ordinality as given(key, by, told, line, place)
   ), done as (
     select key::uuid, (value ->> 'by')::numeric as by, (value ->> 'told')::numeric as told
@@ -380,9 +415,10 @@ begin
     revision = (_request ->> 'revision')::integer, sale_id = _sale.id, sent = _sent,
     lines = coalesce((
       select jsonb_object_agg(change ->> 'key', jsonb_build_object('by', change -> 'by', 'told', change -> 'told'))
-      from jsonb_array_elements(_request -> 'lines') as change), '{}')
+      from jsonb_array_elements(_changes) as change), '{}')
   where id = _known.id;
-  return jsonb_build_object('order', internal.open_order(_sale.id), 'sent', _sent);
+  return jsonb_build_object(
+    'order', internal.open_order(_sale.id), 'sent', internal.without_slip(_sent, _changes));
 end $$;
 
 -- Parts a settled order in two: what the paying till has read or added itself, and what came in since, which stays behind

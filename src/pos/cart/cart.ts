@@ -14,8 +14,11 @@ export interface CartState extends SaleAdjustments {
    * failure, a charge and a sale that did arrive are recognised by it. All ids of one cart end alike.
    */
   clientSaleId: string | null
-  /** Has been charged for this cart, or has not answered. What was charged is then all that can be sold under it. */
-  chargedTender: ChargedTender | null
+  /**
+   * Has been charged for this cart, or has not answered; "bill" once one of several people has paid his part. What was
+   * charged is then all that can be sold under it.
+   */
+  chargedTender: ChargedTender | 'bill' | null
   /** Has paid for a part of it. */
   voucher: AppliedVoucher | null
 }

@@ -62,6 +62,8 @@ export interface CartLine {
   kitchenStationId?: string | null
   /** As much of the quantity as the kitchen has been told of. */
   sentQuantity?: number
+  /** When it is served; 1 when absent. */
+  course?: number
   /** What the modifier dialog offers, kept so that it opens without looking it up. */
   modifierGroups?: unknown[]
   removableIngredients?: string[]

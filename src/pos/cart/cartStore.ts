@@ -5,7 +5,6 @@ import {
   addLine,
   type CartState,
   CHARGE_MESSAGE,
-  type ChargedTender,
   changeCart,
   EMPTY_CART,
   newClientSaleId,
@@ -21,6 +20,15 @@ export const REFUND_STAYS =
 
 type CartChange = Parameters<typeof changeCart>[1]
 
+const CHARGED = 'This sale has been charged. Press Pay again to finish it; it can no longer be changed.'
+
+const REFUSALS: Record<NonNullable<CartState['chargedTender']>, string> = {
+  account: CHARGED,
+  wallet: CHARGED,
+  voucher: 'A voucher is on this sale. Pay the rest, or take the voucher off to change it.',
+  bill: 'A part of this sale has been paid. Press Pay again to finish it; it can no longer be changed.',
+}
+
 /** Outside React's state, so that two scans within one tick, and a reply that comes late, see the cart as it is. */
 export function createCartStore() {
   let state = EMPTY_CART
@@ -35,12 +43,7 @@ export function createCartStore() {
   }
   function refusesChange(): boolean {
     if (!state.chargedTender) return false
-    notify.error(
-      state.chargedTender === 'voucher'
-        ? 'A voucher is on this sale. Pay the rest, or take the voucher off to change it.'
-        : 'This sale has been charged. Press Pay again to finish it; it can no longer be changed.',
-      { id: CHARGE_MESSAGE },
-    )
+    notify.error(REFUSALS[state.chargedTender], { id: CHARGE_MESSAGE })
     return true
   }
   function refusesDiscard(): boolean {
@@ -92,7 +95,7 @@ export function createCartStore() {
       return clientSaleId
     },
     /** Set before an account or wallet is charged; cleared only when the charge was refused. */
-    setCharged: (chargedTender: ChargedTender | null) =>
+    setCharged: (chargedTender: CartState['chargedTender']) =>
       set({ ...state, chargedTender: chargedTender ?? (state.voucher && 'voucher') }),
     /** Set before a voucher is asked to pay; null once it was refused or has its money back. */
     setVoucher: (voucher: AppliedVoucher | null) =>

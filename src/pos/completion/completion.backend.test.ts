@@ -12,6 +12,7 @@ import {
 import type { NewCartLine } from '../cart/cartLine'
 import type { ReceiptData } from '../sale/receiptData'
 import type { SelectedPatron, TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
+import { splitInto } from '../sale/splitSale'
 import type { PaymentChoice } from '../sale/tender'
 import { clearPatron } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
@@ -494,6 +495,86 @@ it('leaves the cart free when the wallet is refused, and when the device can kee
   broken.mockRestore()
   localStorage.setItem = setItem
   expect(await stored(id)).toMatchObject({ status: 'completed', total: 580 })
+})
+
+describe('a sale that several people pay', () => {
+  const split = async (amounts: number[], discount = 0) => {
+    await openTill(ROADS[0])
+    till.cart.addToCart({ ...cola(), price: 60 })
+    till.cart.addToCart({ ...cola(), name: 'Bread', productId: shop.bread, price: 50 })
+    if (discount) till.cart.setDiscountAmount(discount, 'Promotional')
+    const { patron: selectedPatron, account: patronAccount } = shop
+    till.change('sale', { split: splitInto(amounts), selectedPatron, patronAccount })
+  }
+
+  it('counts the first bill as taken when the power goes before the second', async () => {
+    await split([54.55, 45.45], 10)
+    expect(await acceptPayment(till, { paymentMethod: 'cash', cashTendered: 60 })).toBeNull()
+    expect(toasts).toEqual(['Change R5.45'])
+    till.cart.addToCart(cola())
+    expect(till.cart.readCart().lines).toHaveLength(2)
+
+    till = testTill(till.read().place)
+    await resumePayment(till)
+    expect(toasts.at(-1)).toBe('A payment was interrupted')
+    const id = await pay({ paymentMethod: 'card', tipAmount: 5 })
+    expect(await stored(id)).toMatchObject({
+      status: 'completed',
+      method: 'split',
+      total: 100,
+      tip: 5,
+      paid: [
+        ['card', 45.45, null],
+        ['cash', 54.55, 60],
+      ],
+    })
+    expect(await one('select count(*)::int from sales where branch_id = $1', shop.tenant.branchId)).toEqual({
+      count: 1,
+    })
+  })
+
+  it('charges the account for one of them, also when that got no answer', async () => {
+    await split([55, 55])
+    loseAnswerTo('charge_patron_account')
+    await acceptPayment(till, { paymentMethod: 'account' })
+    await expect(acceptPayment(till, { paymentMethod: 'account' })).rejects.toThrow('one bill each')
+    const id = await pay({ paymentMethod: 'cash' })
+    await drainAll()
+    expect(await stored(id)).toMatchObject({
+      total: 110,
+      paid: [
+        ['account', 55, null],
+        ['cash', 55, null],
+      ],
+    })
+    const owed = 'select balance::float8 from patron_accounts where id = $1'
+    expect(await one(owed, shop.account.id)).toEqual({ balance: 555 })
+  })
+
+  it('asks anew when the order has changed since', async () => {
+    await split([55, 55])
+    till.cart.addToCart(cola())
+    await expect(acceptPayment(till, { paymentMethod: 'cash' })).rejects.toThrow('split the bill again')
+    expect(till.read().sale.split).toBeNull()
+  })
+
+  it('keeps the bills that were paid when the account refuses the next', async () => {
+    await split([50, 60])
+    await acceptPayment(till, { paymentMethod: 'card' })
+    till.change('sale', { patronAccount: { ...shop.account, balance: 990 } })
+    await expect(acceptPayment(till, { paymentMethod: 'account' })).rejects.toThrow()
+    expect(till.cart.readCart().chargedTender).toBe('bill')
+    till = testTill(till.read().place)
+    await resumePayment(till)
+    const id = await pay({ paymentMethod: 'card' })
+    expect(await stored(id)).toMatchObject({
+      method: 'card',
+      paid: [
+        ['card', 50, null],
+        ['card', 60, null],
+      ],
+    })
+  })
 })
 
 it('leads back to the set-up after the first sale of a company, and after no other', async () => {

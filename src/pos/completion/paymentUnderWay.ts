@@ -3,24 +3,26 @@ import { cachedSalesSince } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { PAYMENT_UNDER_WAY } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
-import { CHARGE_MESSAGE, type ChargedTender, isOfSameCart } from '../cart/cart'
+import { type CartState, CHARGE_MESSAGE, isOfSameCart } from '../cart/cart'
 import { CHARGED_TENDERS } from '../payment/paymentChoices'
 import { cartOfSnapshot, type SaleSnapshot } from '../sale/saleSnapshot'
 import { isOpenElsewhere, tagOf } from '../till/openTills'
 import type { SaleSlice, Till } from '../till/till'
 import { sendWaitingSoon } from './sendWaiting'
 
+type PaidWith = NonNullable<CartState['chargedTender']>
+
 /**
- * A sale whose account or wallet is being charged, or which a voucher has paid for in part. Until that is answered there is no sale, but the money may have
- * moved: the record says for which goods and under which id. The queue leaves it alone, and the accepted sale takes
- * its place there.
+ * A sale whose account or wallet is being charged, which a voucher has paid for in part, or of which some of several people
+ * have paid their bills. There is no sale yet, but the money may have moved: the record says for which goods and under
+ * which id. The queue leaves it alone, and the accepted sale takes its place there.
  */
 interface PaymentUnderWay {
   id: string
   kind: typeof PAYMENT_UNDER_WAY
   attempts: 0
   created_at: string
-  tender: ChargedTender
+  tender: PaidWith
   /** The till on whose screen it stands. */
   tag: string
   snapshot: SaleSnapshot
@@ -29,7 +31,7 @@ interface PaymentUnderWay {
 const isUnderWay = (record: object): record is PaymentUnderWay =>
   (record as PaymentUnderWay).kind === PAYMENT_UNDER_WAY
 
-export async function notePayment(till: Till, tender: ChargedTender, snapshot: SaleSnapshot): Promise<void> {
+export async function notePayment(till: Till, tender: PaidWith, snapshot: SaleSnapshot): Promise<void> {
   const record: PaymentUnderWay = {
     id: snapshot.clientSaleId,
     kind: PAYMENT_UNDER_WAY,
@@ -90,12 +92,19 @@ export async function resumePayment(till: Till): Promise<void> {
     patronAccount: snapshot.patronAccount,
     priceLevel: snapshot.priceLevel,
     openOrder: snapshot.openOrder ?? null,
+    split: snapshot.split ?? null,
   })
   notify.warning('A payment was interrupted', {
     id: CHARGE_MESSAGE,
-    description:
-      tender === 'voucher'
-        ? 'The sale is back on the screen, with its voucher. Pay the rest, or take the voucher off.'
-        : `The sale is back on the screen. Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`,
+    description: `The sale is back on the screen. ${howToGoOn(tender, snapshot)}`,
   })
+}
+
+function howToGoOn(tender: PaidWith, { split }: SaleSnapshot): string {
+  if (tender === 'voucher') return 'Its voucher is on it: pay the rest, or take the voucher off.'
+  if (tender !== 'bill') {
+    return `Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`
+  }
+  const { paid, amounts } = split!
+  return `${paid.length} of ${amounts.length} bills are paid. Press Pay for the others.`
 }

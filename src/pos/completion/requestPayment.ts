@@ -6,6 +6,7 @@ import { type TrackingModes, unpickedLines } from '../lines/trackedLines'
 import { refreshOrder } from '../open-orders/refreshOrder'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
+import { dropChangedSplit } from './billPayment'
 
 const modesOnLines = (lines: readonly CartLine[]): TrackingModes =>
   Object.fromEntries(
@@ -49,6 +50,7 @@ function askForClient(till: Till, message: string, description: string): void {
 
 /** The sale gets its id here, so that it is written down with the cart before any money moves. */
 export function openPayment(till: Till): void {
+  dropChangedSplit(till)
   refreshOrder(till)
   till.cart.startPayment()
   void till.ask('payment')

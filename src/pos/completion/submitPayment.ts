@@ -1,5 +1,4 @@
 import { failureText } from '@/shared/failures/failures'
-import { roundCents } from '@/shared/money'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { backendNow } from '@/terminal/backendClock'
 import { terminalHeartbeat } from '@/terminal/heartbeat/terminalHeartbeat'
@@ -13,18 +12,20 @@ import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
-import { CHARGE_MESSAGE } from '../cart/cart'
+import { CHARGE_MESSAGE, type ChargedTender } from '../cart/cart'
 import { orderToPay } from '../open-orders/refreshOrder'
 import { chargeSale, type WalletApproval } from '../sale/chargeSale'
 import { offlineSaleRecord } from '../sale/offlineSale'
 import { buildSaleRows } from '../sale/saleRows'
 import type { SaleSnapshot } from '../sale/saleSnapshot'
-import { amountLeft, type PaymentChoice, tenderOf } from '../sale/tender'
+import { isLastBill, joinTenders } from '../sale/splitSale'
+import type { PaymentChoice } from '../sale/tender'
 import { resetTillAfterSale } from '../till/afterSale'
 import { addedSince } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { answeredVoucher } from '../vouchers/applyVoucher'
 import type { AcceptedSale, SaleReply } from './acceptedSale'
+import { beginBill, dropChangedSplit, type Payment, paymentOf, takeBill } from './billPayment'
 import { openDrawerAtOnce } from './drawer'
 import { forgetPayment, notePayment } from './paymentUnderWay'
 import { settleSale } from './settleSale'
@@ -41,7 +42,7 @@ export async function submitPayment(till: Till, choice: PaymentChoice): Promise<
   if (accepted) afterPaint(() => void settleSale(till, accepted))
 }
 
-/** Null when the sale lacks its client. */
+/** Null when the sale lacks its client, and while other people have still to pay their bills. */
 export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<AcceptedSale | null> {
   if (readTerminalSettings().requireClient && !till.read().sale.selectedPatron) {
     notify.error('Client required', {
@@ -52,17 +53,39 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
     return null
   }
   const reading = orderToPay(till)
-  if (reading) await reading.catch(refusePayment)
+  if (reading) {
+    await reading.catch((error) => {
+      dropChangedSplit(till)
+      refusePayment(error)
+    })
+  }
   await answeredVoucher(till)?.catch(refusePayment)
+  try {
+    beginBill(till, chosen.paymentMethod)
+  } catch (error) {
+    refusePayment(error)
+  }
   const { voucher } = till.cart.readCart()
   const choice = voucher ? { ...chosen, voucherAmount: voucher.amount } : chosen
   const snapshot = takeSnapshot(till, choice.voucherAmount)
   const approval = await charge(till, choice.paymentMethod, snapshot)
+  const payment = paymentOf(snapshot, choice)
+  const { split } = snapshot
+  if (split && !isLastBill(split)) {
+    await takeBill(till, snapshot, { ...payment, approval }).catch(refusePayment)
+    afterPaint(() => logPayment(snapshot, choice))
+    return null
+  }
   try {
-    const sale = { ...recordSale(till, snapshot, choice), approval }
+    const sale = {
+      ...recordSale(till, snapshot, payment),
+      approval: approval ?? split?.paid.find((bill) => bill.approval)?.approval ?? null,
+    }
     // The log is long, and writing it down would hold up the answer of the disk.
     const kept = await keepOnDevice(sale).finally(() => afterPaint(() => logPayment(snapshot, choice)))
-    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(sale.tender) }
+    // For a bill that brings no cash the drawer has nothing to do, whatever the others were paid with.
+    const drawerTender = { ...payment.tender, method: sale.tender.method }
+    const accepted = { ...sale, ...kept, isDrawerOpen: openDrawerAtOnce(drawerTender) }
     // A scanner doesn't wait for the disk.
     const next = addedSince(till, snapshot.cart)
     resetTillAfterSale(till, sale.tender.method)
@@ -104,17 +127,28 @@ async function charge(till: Till, method: string, snapshot: SaleSnapshot): Promi
   try {
     return await chargeSale(method, snapshot, till.read().sale.patronWallet, till.cart, roads)
   } catch (error) {
-    const { chargedTender } = till.cart.readCart()
-    if (!chargedTender) await forgetPayment(snapshot).catch(() => {})
-    else if (chargedTender !== method) await notePayment(till, chargedTender, snapshot).catch(() => {})
+    if (till.cart.readCart().chargedTender !== method)
+      await forgetCharge(till, method, snapshot).catch(() => {})
     throw error
   }
 }
 
-function recordSale(till: Till, snapshot: SaleSnapshot, choice: PaymentChoice) {
+/** It was refused. What others have paid of the sale stays as it was. */
+async function forgetCharge(till: Till, method: ChargedTender, snapshot: SaleSnapshot): Promise<void> {
+  const split = snapshot.split && {
+    ...snapshot.split,
+    charged: { ...snapshot.split.charged, [method]: undefined },
+  }
+  till.change('sale', { split })
+  const charged = till.cart.readCart().chargedTender ?? (split && split.paid.length > 0 ? 'bill' : null)
+  till.cart.setCharged(charged)
+  await (charged ? notePayment(till, charged, { ...snapshot, split }) : forgetPayment(snapshot))
+}
+
+function recordSale(till: Till, snapshot: SaleSnapshot, { tender: last, cashTendered, change }: Payment) {
   const { place } = till.read()
-  const { totals, activeWaiter, session } = snapshot
-  const tender = tenderOf(totals, choice, snapshot.cart)
+  const { activeWaiter, session, split } = snapshot
+  const tender = split ? joinTenders([...split.paid.map((bill) => bill.tender), last]) : last
   const capture = getActiveHDCSession()
   const rows = buildSaleRows({
     snapshot,
@@ -125,12 +159,16 @@ function recordSale(till: Till, snapshot: SaleSnapshot, choice: PaymentChoice) {
     isSandbox: Boolean(place.branchData?.is_sandbox),
     capture,
   })
-  const { cashTendered, tipAmount = 0, voucherAmount } = choice
-  const change =
-    cashTendered === undefined
-      ? 0
-      : Math.max(0, roundCents(cashTendered - amountLeft(totals, voucherAmount) - tipAmount))
-  return { snapshot, tender, rows, capture, queuedAt: backendNow(), cashTendered, change }
+  return {
+    snapshot,
+    tender,
+    rows,
+    capture,
+    queuedAt: backendNow(),
+    // The receipt is that of the whole sale, and this the cash of one of several people.
+    cashTendered: split ? undefined : cashTendered,
+    change,
+  }
 }
 
 /**

@@ -26,6 +26,7 @@ export function takeSnapshot(till: Till, voucherAmount?: number): SaleSnapshot {
     activeWaiter: staff.activeWaiter,
     loyaltySettings: place.loyaltySettings,
     openOrder: sale.openOrder,
+    split: sale.split,
     voucherAmount,
     voucher,
     session: { terminal_id, branch_id, customer_id, user_id },

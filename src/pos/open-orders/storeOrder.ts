@@ -98,7 +98,6 @@ export async function storeOrder(
   order: OrderToStore,
   { label, keepOnDevice }: { label: string | null; keepOnDevice: boolean },
 ): Promise<'branch' | 'device'> {
-  const { session } = till.read().place
   const request = nextAttempt(till, order)
   if (!hasChanges(request)) return 'branch'
   try {
@@ -109,19 +108,30 @@ export async function storeOrder(
     if (!keepOnDevice) throw error
     if (navigator.onLine && !isNoConnection(error)) throw error
     console.warn('[POS] The order waits on this device:', error)
-    const read = order.openOrder ?? newOrder()
-    await holdOrderLocal({
-      branch_id: session!.branch_id!,
-      terminal_id: session!.terminal_id ?? null,
-      customer_name: label,
-      order_type: order.header.order_type ?? null,
-      table_id: order.table?.id ?? null,
-      cart_data: order.lines,
-      held_by: request.header.user_id ?? null,
-      save: request,
-      open_order: { ...read, request: { id: request.id, revision: request.revision } },
-    })
-    sendWaitingSoon()
+    await keepOrder(till, order, label, request)
     return 'device'
   }
+}
+
+/** Leaves an order to the device's queue. */
+export async function keepOrder(
+  till: Till,
+  order: OrderToStore,
+  label: string | null,
+  request: SaveRequest = nextAttempt(till, order),
+): Promise<void> {
+  const { session } = till.read().place
+  const read = order.openOrder ?? newOrder()
+  await holdOrderLocal({
+    branch_id: session!.branch_id!,
+    terminal_id: session!.terminal_id ?? null,
+    customer_name: label,
+    order_type: order.header.order_type ?? null,
+    table_id: order.table?.id ?? null,
+    cart_data: order.lines,
+    held_by: request.header.user_id ?? null,
+    save: request,
+    open_order: { ...read, request: { id: request.id, revision: request.revision } },
+  })
+  sendWaitingSoon()
 }

@@ -6,6 +6,7 @@ import { Button } from '@/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
 import type { SaleTotals } from '../cart/totals'
+import { KitchenTab } from '../kitchen/KitchenTab'
 import { OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
 import { OrderLinesList, type OrderLinesListProps } from './OrderLinesList'
 import { OrderTotalsBlock } from './OrderTotalsBlock'
@@ -47,7 +48,9 @@ export function OrderPanel(props: OrderPanelProps) {
   } = props
   const { orderType, onOrderTypeChange, selectedTableNumber } = order
   const hasTables = useCompanyOption('pos.tables')
-  const [tab, setTab] = useState('invoice')
+  const hasKitchen = useCompanyOption('pos.send_to_kitchen')
+  const [chosenTab, setTab] = useState('invoice')
+  const tab = chosenTab === 'kitchen' && !hasKitchen ? 'invoice' : chosenTab
   const [lastCode, setLastCode] = useState<string | null>(null)
   const isDineIn = orderType === 'dine-in'
 
@@ -79,8 +82,13 @@ export function OrderPanel(props: OrderPanelProps) {
         canApplyPriceLevel={order.canApplyPriceLevel}
       />
       <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
-        <OrderTabs count={externalOrdersCount} pending={externalPendingCount} onOpen={onOpenExternalOrders} />
-        {/* Both tabs show the order and what it costs, in the same place. */}
+        <OrderTabs
+          hasKitchen={hasKitchen}
+          count={externalOrdersCount}
+          pending={externalPendingCount}
+          onOpen={onOpenExternalOrders}
+        />
+        {/* All tabs show the order and what it costs, in the same place. */}
         <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
           {tab === 'scan' && (
             <BarcodeScanInput
@@ -91,10 +99,14 @@ export function OrderPanel(props: OrderPanelProps) {
               }}
             />
           )}
-          <OrderLinesList
-            {...{ cart, onUpdateQuantity, onRemove, onRetypeQuantity }}
-            onUnlock={onUnlockLine}
-          />
+          {tab === 'kitchen' ? (
+            <KitchenTab cart={cart} />
+          ) : (
+            <OrderLinesList
+              {...{ cart, onUpdateQuantity, onRemove, onRetypeQuantity }}
+              onUnlock={onUnlockLine}
+            />
+          )}
           <OrderTotalsBlock totals={totals} onRemoveDiscount={props.onRemoveDiscount} />
         </TabsContent>
       </Tabs>
@@ -112,19 +124,25 @@ export function OrderPanel(props: OrderPanelProps) {
 const TAB =
   'h-11! flex-1 rounded-none border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent'
 
-interface OutsideProps {
+interface TabsProps {
+  hasKitchen: boolean
   count: number
   pending: number
   onOpen: () => void
 }
 
 /** By itself, so that it isn't drawn with every line. */
-const OrderTabs = memo(function OrderTabs({ count, pending, onOpen }: OutsideProps) {
+const OrderTabs = memo(function OrderTabs({ hasKitchen, count, pending, onOpen }: TabsProps) {
   return (
     <TabsList className="w-full gap-0 rounded-none bg-transparent p-0 shadow-[inset_0_-1px_var(--border-base)]">
       <TabsTrigger value="invoice" className={TAB}>
         Invoice
       </TabsTrigger>
+      {hasKitchen && (
+        <TabsTrigger value="kitchen" className={TAB}>
+          Kitchen
+        </TabsTrigger>
+      )}
       <TabsTrigger value="scan" className={TAB}>
         Scan
       </TabsTrigger>

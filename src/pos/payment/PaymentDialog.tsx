@@ -13,6 +13,8 @@ interface PaymentDialogProps extends Omit<TenderProps, 'isBusy' | 'complete' | '
   open: boolean
   onOpenChange: (open: boolean) => void
   onComplete: OnComplete
+  /** Which of several people pays now. */
+  bill?: { number: number; of: number } | null
   isPending?: boolean
 }
 
@@ -21,6 +23,7 @@ export function PaymentDialog({
   open,
   onOpenChange,
   onComplete,
+  bill,
   isPending = false,
   ...offer
 }: PaymentDialogProps) {
@@ -44,9 +47,14 @@ export function PaymentDialog({
           <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
             Payment — {formatMoney(offer.total)}
           </DialogTitle>
+          {bill && (
+            <p className="text-lg text-muted-foreground" role="status">
+              Bill {bill.number} of {bill.of}
+            </p>
+          )}
         </DialogHeader>
         <DialogBody className="flex flex-col sm:pr-2 sm:pb-2">
-          <PaymentSteps {...offer} isBusy={isBusy} complete={complete} />
+          <PaymentSteps key={bill?.number} {...offer} isBusy={isBusy} complete={complete} />
         </DialogBody>
       </DialogContent>
     </Dialog>

@@ -11,7 +11,7 @@ import {
 import type { KeyboardEvent } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
-import type { ChargedTender } from '../cart/cart'
+import type { CartState } from '../cart/cart'
 import type { TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
 import type { PaymentStep } from './PaymentDialog'
 import { CHARGED_TENDERS } from './paymentChoices'
@@ -21,7 +21,7 @@ export interface TenderProps extends Omit<StepProps, 'back'> {
   patronAccount?: TillPatronAccount | null
   patronWallet?: TillAppWallet | null
   /** Has paid for this sale, or may have: its balance no longer says whether it can. */
-  chargedTender?: ChargedTender | null
+  chargedTender?: CartState['chargedTender']
   zapperEnabled?: boolean
   yocoEnabled?: boolean
   /** Closes the dialog and goes on to the voucher. */

@@ -13,6 +13,7 @@ import {
 } from './accountCharge'
 import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
 import { isDebtor, type SaleSnapshot, type TillAppWallet } from './saleSnapshot'
+import { dueNow } from './splitSale'
 import { amountLeft } from './tender'
 
 export interface WalletCharge {
@@ -50,6 +51,9 @@ export interface ChargeRoads {
   chargePatronAccountViaProxy: ChargeAccountViaProxy
   chargePatronWalletViaProxy: (charge: WalletCharge) => Promise<ProxyAnswer<WalletReply>>
 }
+
+const amountToCharge = ({ totals, split, voucherAmount }: SaleSnapshot) =>
+  amountLeft(dueNow(totals, split), voucherAmount)
 
 const isOnline = () => navigator.onLine !== false
 
@@ -99,7 +103,7 @@ async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: C
     saleClientId: clientSaleId,
     accountId: account.id,
     branchId: session.branch_id,
-    amount: amountLeft(snapshot.totals, snapshot.voucherAmount),
+    amount: amountToCharge(snapshot),
     description: 'POS Sale — charged to account',
     createdBy: roads.signedInUserId,
   }
@@ -131,11 +135,12 @@ async function isAnswered(charge: AccountCharge, roads: ChargeRoads): Promise<bo
 }
 
 async function chargeWallet(
-  { selectedPatron: patron, session, clientSaleId, totals, voucherAmount }: SaleSnapshot,
+  snapshot: SaleSnapshot,
   wallet: TillAppWallet | null,
   cart: ChargedCart,
   roads: ChargeRoads,
 ): Promise<WalletApproval> {
+  const { selectedPatron: patron, session, clientSaleId } = snapshot
   if (!isOnline()) {
     notify.error('App wallet needs a connection', {
       id: CHARGE_MESSAGE,
@@ -147,7 +152,7 @@ async function chargeWallet(
     notify.error('No app wallet attached to this sale', { id: CHARGE_MESSAGE })
     throw new ChargeError('No wallet', false)
   }
-  const amount = amountLeft(totals, voucherAmount)
+  const amount = amountToCharge(snapshot)
   try {
     const answer = await holding(cart, 'wallet', async () => {
       const reply = await roads.chargePatronWalletViaProxy({

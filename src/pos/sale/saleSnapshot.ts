@@ -1,9 +1,10 @@
 import type { Row } from '@/core/writes'
-import type { AppliedVoucher, CartState, ChargedTender } from '../cart/cart'
+import type { AppliedVoucher, CartState } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import type { SaleTotals } from '../cart/totals'
 import type { OpenOrder } from './openOrder'
+import type { SplitSale } from './splitSale'
 
 /**
  * Whoever the sale is for: a member, a member registered on this terminal while it was offline (his id begins
@@ -92,6 +93,8 @@ export interface SaleSnapshot {
   loyaltySettings: LoyaltySettings | null
   /** The stored order that is being paid. Missing in snapshots of an earlier release. */
   openOrder?: OpenOrder | null
+  /** Set when several people pay, each his own bill. */
+  split?: SplitSale | null
   /** What a refund voucher has paid already. */
   voucherAmount?: number
   voucher?: AppliedVoucher | null
@@ -99,7 +102,7 @@ export interface SaleSnapshot {
 }
 
 /** The cart of a sale that failed, to be put back into the till and paid again under the same id. */
-export function cartOfSnapshot(snapshot: SaleSnapshot, chargedTender: ChargedTender): CartState {
+export function cartOfSnapshot(snapshot: SaleSnapshot, chargedTender: CartState['chargedTender']): CartState {
   const { tipAmount, loyaltyDiscount, discountAmount } = snapshot.totals
   return {
     lines: snapshot.cart,

@@ -5,11 +5,13 @@ import type { CartLine } from '../cart/cartLine'
 import { requestPayment } from '../completion/requestPayment'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { useTableButtons } from '../floor/useTableButtons'
+import { useKitchenButtons } from '../kitchen/useKitchenButtons'
 import { type TrackingModes, useTrackingModes } from '../lines/trackedLines'
 import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
+import { useSplitButton } from '../split-bill/useSplitButton'
 import { changeQuantity, retypeQuantity } from './addLine'
 import {
   chooseOrderType,
@@ -29,12 +31,16 @@ export function OrderSide() {
   const modes = useTrackingModes(cart)
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
   const actions = useOrderActions(modes, mayPrintBill)
+  const kitchenButtons = useKitchenButtons()
+  const splitButton = useSplitButton(modes)
   const outside = useExternalOrderCounts(useTillState(({ place }) => place.session?.branch_id))
   const tableButtons = useTableButtons()
   return (
     <OrderPanel
       {...actions}
       {...tableButtons}
+      {...kitchenButtons}
+      {...splitButton}
       cart={cart}
       totals={totals}
       externalOrdersCount={outside.count}

@@ -1,8 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import type { ChargedTender } from '../cart/cart'
 import { submitPayment } from '../completion/submitPayment'
 import { PaymentDialog } from '../payment/PaymentDialog'
+import { dueNow, mayCharge } from '../sale/splitSale'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 export function Payment() {
@@ -11,14 +13,21 @@ export function Payment() {
   const { totals, chargedTender } = useTillCart(open)
   const patronAccount = useTillState(({ sale }) => sale.patronAccount)
   const patronWallet = useTillState(({ sale }) => sale.patronWallet)
+  const split = useTillState(({ sale }) => sale.split)
+  const mayPayBy = (tender: ChargedTender) => !split || mayCharge(split, tender)
   return (
     <PaymentDialog
       open={open}
-      onOpenChange={onOpenChange}
-      total={totals.total}
+      onOpenChange={(next) => {
+        onOpenChange(next)
+        // With nothing paid, the next press of Cash is for all of it.
+        if (!next && !till.cart.readCart().chargedTender) till.change('sale', { split: null })
+      }}
+      bill={split && { number: split.paid.length + 1, of: split.amounts.length }}
+      total={dueNow(totals, split).total}
       onComplete={(choice) => submitPayment(till, choice)}
-      patronAccount={patronAccount}
-      patronWallet={patronWallet}
+      patronAccount={mayPayBy('account') ? patronAccount : null}
+      patronWallet={mayPayBy('wallet') ? patronWallet : null}
       chargedTender={chargedTender}
       zapperEnabled={useTender('zapper_config')}
       yocoEnabled={useTender('yoco_config')}

@@ -2,10 +2,12 @@ import { lazy, Suspense, useState } from 'react'
 import { goodsBeforeDiscount } from '../cart/totals'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
+import { Courses } from '../kitchen/Courses'
 import { QuantityDialog } from '../lines/QuantityDialog'
 import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
 import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
 import { DiscountDialog } from '../payment/DiscountDialog'
+import { SplitBill } from '../split-bill/SplitBill'
 import { Payment } from './Payment'
 import { ClearSaleQuestion, RefreshQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
@@ -23,6 +25,8 @@ export function SaleDialogs() {
       <Discount />
       <HeldOrders />
       <Tables />
+      <Courses />
+      <SplitBill />
       <Quantity />
       <PatronLookup />
       <SerialPicking />

@@ -110,7 +110,7 @@ export const abandonedCart = (till: Till, reason: string): CartToHold =>
  */
 export function emptyCart(till: Till): void {
   till.cart.clearCart()
-  till.change('sale', { ...NOBODY, openOrder: null })
+  till.change('sale', { ...NOBODY, openOrder: null, split: null })
 }
 
 /** What was rung up while the rest was on its way. */

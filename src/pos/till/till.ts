@@ -15,6 +15,7 @@ import type {
   TillAppWallet,
   TillPatronAccount,
 } from '../sale/saleSnapshot'
+import type { SplitSale } from '../sale/splitSale'
 
 /*
  * The till's state, outside React: a scan, a timer or a late reply always sees the till as it is now.
@@ -76,6 +77,8 @@ export interface SaleSlice {
   priceLevel: ActivePriceLevel | null
   /** The stored order that the cart belongs to. Null for a new cart. */
   openOrder: OpenOrder | null
+  /** Set while several people pay, each his own bill. */
+  split: SplitSale | null
 }
 
 export interface StaffSlice {
@@ -117,6 +120,9 @@ export interface ScreenSlice {
 export interface TillDialogs {
   payment: { input: undefined; answer: undefined }
   discount: { input: undefined; answer: undefined }
+  courses: { input: undefined; answer: undefined }
+  /** What each of several people pays. */
+  splitBill: { input: undefined; answer: number[] }
   heldOrders: { input: undefined; answer: undefined }
   externalOrders: { input: undefined; answer: undefined }
   onlineOrders: { input: undefined; answer: undefined }
@@ -176,6 +182,7 @@ export const NEW_SALE: SaleSlice = {
   selectedTable: null,
   patronWallet: null,
   openOrder: null,
+  split: null,
 }
 
 export const STANDARD_VAT = 15

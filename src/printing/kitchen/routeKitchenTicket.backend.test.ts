@@ -5,6 +5,7 @@ import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { setActivePrinter } from '../activePrinter'
+import { readWaitingJobs } from '../queue/waitingJobs'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
 import { slipText } from '../testing/printedSlip'
 import { routeKitchenTicket } from './routeKitchenTicket'
@@ -110,6 +111,16 @@ it.each([false, true])(
     expect(paper(pass).match(/POSSIBLE COPY/g)).toHaveLength(1)
   },
 )
+
+it('leaves no slip waiting for whoever sends the order again', async () => {
+  const pass = await newPrinter('Pass', 'kitchen')
+  await refreshBranchPrinters(tenant.branchId)
+  pass.state = 'out of paper'
+  line.onLine = false
+  const result = await routeKitchenTicket([dish('Soup')], order(), { forceLocal: true, mayWait: false })
+  expect(result).toMatchObject({ printed: 0, errors: [expect.stringMatching(/^Pass: /)] })
+  expect(await readWaitingJobs()).toEqual([])
+})
 
 it('says so when there is no printer, and prints nothing of a past day', async () => {
   const none = 'No cached kitchen printer or terminal thermal printer available offline'

@@ -31,18 +31,24 @@ export interface KitchenRouteResult {
 /** A stalled backend must not hold up the kitchen. */
 const LOOK_UP_MS = 2500
 
+interface RouteOptions {
+  forceLocal?: boolean
+  /** Off for whoever sends the order again when no slip has come out: one that waited would print a second time. */
+  mayWait?: boolean
+}
+
 /** Prints an order's new lines where they are prepared. Never throws for a printer: no sale depends on a slip. */
 export async function routeKitchenTicket(
   items: readonly KitchenItem[],
   context: KitchenTicketContext,
-  { forceLocal = false } = {},
+  { forceLocal = false, mayWait = true }: RouteOptions = {},
 ): Promise<KitchenRouteResult> {
   const { branchId } = context
   if (items.length === 0 || !branchId) return { printed: 0, skipped: 0, errors: [] }
   // What is entered for a past day was eaten long ago.
   if (isHDCActive()) return { printed: 0, skipped: items.length, errors: [] }
   const reason = whyLocal(forceLocal)
-  if (reason) return printKitchenSlipsLocally(items, context, reason)
+  if (reason) return printKitchenSlipsLocally(items, context, reason, mayWait)
   // A kitchen without a screen lives by its printers; a butchery has neither.
   if (!branchUsesKds(branchId) && loadCachedKitchenPrinters(branchId).length === 0) {
     return { printed: 0, skipped: 0, errors: [] }
@@ -186,6 +192,7 @@ async function printKitchenSlipsLocally(
   items: readonly KitchenItem[],
   context: KitchenTicketContext,
   reason: string,
+  mayWait = true,
 ): Promise<KitchenRouteResult> {
   const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
   const cached: KitchenPrinter[] = loadCachedKitchenPrinters(context.branchId)
@@ -215,7 +222,7 @@ async function printKitchenSlipsLocally(
   if (failed.length === 0) return result
   // The queue knows the branch's own printers only.
   if (cached.length === 0) return { ...result, errors: failed.map(describeFailure) }
-  const rest = await printElsewhere(failed, thermal, context)
+  const rest = await printElsewhere(failed, thermal, context, mayWait || result.printed > 0)
   return { ...result, printed: result.printed + rest.printed, errors: rest.errors }
 }
 
@@ -224,11 +231,13 @@ async function printElsewhere(
   failed: readonly FailedSlip[],
   thermal: KitchenPrinter | null,
   context: KitchenTicketContext,
+  mayWait: boolean,
 ): Promise<Pick<KitchenRouteResult, 'printed' | 'errors'>> {
   const mayBeCopy = context.mayBeCopy || failed.some(({ error }) => mayHavePrinted(error))
   const lines = failed.flatMap((slip) => slip.lines)
   const fallback = thermal && (await printOnThermal(thermal, lines, { ...context, mayBeCopy }))
   if (fallback === 'printed') return { printed: 1, errors: failed.map(describeFailure) }
+  if (!mayWait) return { printed: 0, errors: failed.map(describeFailure) }
   const isOnThermal = fallback !== null && mayHavePrinted(fallback.error)
   const order = { ...context, mayBeCopy: context.mayBeCopy || isOnThermal }
   const waiting = await Promise.all(failed.map((slip) => isLeftWaiting(slip, order)))

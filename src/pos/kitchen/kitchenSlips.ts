@@ -1,0 +1,31 @@
+import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
+import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
+import { failureText } from '@/shared/failures/failures'
+import { notify } from '@/ui/toast'
+import type { KitchenTicket } from '../sale/kitchenTicket'
+
+/** Prints a round where it is prepared. Tells of what didn't come out, and how many slips did; never fails. */
+export async function printRound(
+  { items, ...order }: KitchenTicket,
+  { isOffline, mayBeCopy }: { isOffline: boolean; mayBeCopy: boolean },
+): Promise<number> {
+  try {
+    const { printed, skipped, errors } = await routeKitchenTicket(
+      items,
+      { ...order, mayBeCopy },
+      // Without a line the order stays with the waiter until a slip is out.
+      { forceLocal: isOffline, mayWait: !isOffline },
+    )
+    if (printed === 0 && (errors.length === 0 || skipped === items.length)) {
+      console.info('No kitchen printers configured — KDS-only mode')
+    } else if (errors.length > 0) {
+      console.warn('Kitchen print warnings:', errors)
+      reportPrintIssue(errors, order.orderNumber)
+    }
+    return printed
+  } catch (error) {
+    console.error('Kitchen print routing failed:', error)
+    notify.error(`Kitchen printer error: ${failureText(error)}`)
+    return 0
+  }
+}

@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { formatMoney } from '@/shared/money'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import type { CartLine } from '../cart/cartLine'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { SHEET } from '../payment/sheet'
+import { SplitByItem } from './SplitByItem'
+import { SplitByPerson } from './SplitByPerson'
+import { SplitCustom } from './SplitCustom'
+
+export interface SplitProps<State> {
+  cart: CartLine[]
+  total: number
+  /** What each bill comes to; together they are the total. */
+  onSplit: (amounts: number[]) => void
+  state: [State, (state: State) => void]
+}
+
+const NO_AMOUNTS = ['', '']
+
+const WAYS = { person: 'By Person', item: 'By Item', custom: 'Custom' }
+
+const TAB =
+  'h-12! flex-1 text-lg data-[state=active]:bg-foreground data-[state=active]:text-background dark:data-[state=active]:bg-foreground dark:data-[state=active]:text-background'
+
+/** Divides the sale between several people. It takes no money itself. */
+export function SplitBillDialog({
+  open,
+  onOpenChange,
+  ...props
+}: Omit<SplitProps<never>, 'state'> & { open: boolean; onOpenChange: (open: boolean) => void }) {
+  const [way, setWay] = useState('person')
+  // Kept while the dialog is closed: somebody may look at the order again, and ask who had the wine.
+  const person = useState(2)
+  const item = useState<Record<string, number>>({})
+  const custom = useState(NO_AMOUNTS)
+  if (!open) return null
+  return (
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent {...TAKES_NO_SCANS} className={SHEET} holdsPage={false} aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
+            Split Bill — {formatMoney(props.total)}
+          </DialogTitle>
+        </DialogHeader>
+        <DialogBody className="flex flex-col overflow-hidden sm:pr-2 sm:pb-2">
+          <Tabs value={way} onValueChange={setWay} className="min-h-0 flex-1">
+            <TabsList className="w-full bg-key">
+              {Object.entries(WAYS).map(([value, name]) => (
+                <TabsTrigger key={value} value={value} className={TAB}>
+                  {name}
+                </TabsTrigger>
+              ))}
+            </TabsList>
+            <TabsContent value="person" className={FORM}>
+              <SplitByPerson {...props} state={person} />
+            </TabsContent>
+            <TabsContent value="item" className={FORM}>
+              <SplitByItem {...props} state={item} />
+            </TabsContent>
+            <TabsContent value="custom" className={FORM}>
+              <SplitCustom
+                {...props}
+                state={custom}
+                onSplit={(amounts) => {
+                  // The next table has others.
+                  custom[1](NO_AMOUNTS)
+                  props.onSplit(amounts)
+                }}
+              />
+            </TabsContent>
+          </Tabs>
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Above the button that confirms it, in the corner where money is taken. */
+const FORM = 'flex min-h-0 flex-1 flex-col gap-4'

@@ -1,0 +1,18 @@
+import { notify } from '@/ui/toast'
+import { requestPayment } from '../completion/requestPayment'
+import type { TrackingModes } from '../lines/trackedLines'
+import { splitInto } from '../sale/splitSale'
+import type { Till } from '../till/till'
+
+/**
+ * The order panel's "Split": divides what is due between several people, and asks each for his part. What has been
+ * charged, or paid in part, can't be divided anew.
+ */
+export async function requestSplit(till: Till, modes?: TrackingModes): Promise<void> {
+  if (till.cart.refusesChange()) return
+  const amounts = await till.ask('splitBill')
+  if (!amounts || till.cart.refusesChange()) return
+  notify.success(`Bill split into ${amounts.length} part${amounts.length === 1 ? '' : 's'}`)
+  till.change('sale', { split: amounts.length > 1 ? splitInto(amounts) : null })
+  requestPayment(till, modes)
+}

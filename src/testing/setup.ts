@@ -18,4 +18,7 @@ vi.stubGlobal(
   },
 )
 
+// And nothing lies anywhere.
+document.elementFromPoint = () => null
+
 afterEach(cleanup)

@@ -21,6 +21,10 @@ export async function openTill(page: Page, site: string, username: string, place
 }
 
 export async function signInCashier(page: Page, { code } = SHOP) {
+  // A browser drops the keys that arrive while it prints a receipt, and no cashier types as soon after a sale as this.
+  await page.addInitScript(() => {
+    window.print = () => {}
+  })
   await page.getByPlaceholder('Waiter code').waitFor()
   await page.keyboard.type(code)
   await page.keyboard.press('Enter')

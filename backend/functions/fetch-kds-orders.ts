@@ -1,23 +1,6 @@
+import type { KitchenBoardItem } from '../../src/customer-screens/kitchen/kitchenLines'
 import { requireStation, stationLink, stationsOf } from './kitchen/stationLink'
 import { serverFunction } from './runtime/define'
-
-interface KitchenLine {
-  id: string
-  sale_id: string
-  product_id: string | null
-  quantity: number
-  status: string
-  notes: string | null
-  created_at: string
-  kitchen_station_id: string | null
-  products: { name: string } | null
-  sales: {
-    order_number: string | null
-    table_number: string | null
-    order_type: string | null
-    client_sale_id: string | null
-  }
-}
 
 /** What is to be made at a station, or at none in particular, for a screen that nobody signs in on. */
 export default serverFunction({
@@ -25,7 +8,7 @@ export default serverFunction({
   input: stationLink,
   async run(call) {
     const station = await requireStation(call)
-    const { rows: items } = await call.sql.query<KitchenLine>(
+    const { rows: items } = await call.sql.query<KitchenBoardItem>(
       `select i.id, i.sale_id, i.product_id, i.quantity::float8 as quantity, i.status, i.notes, i.created_at,
          i.kitchen_station_id,
          case when p.id is not null then json_build_object('name', p.name) end as products,

@@ -99,6 +99,7 @@ export function saleTotals(
     loyaltyDiscount,
     discountAmount,
     total: roundCents(gross + tipAmount - loyaltyDiscount),
-    itemCount: addQuantities(...lines.map(({ quantity }) => quantity)),
+    // A bag of mince is one thing to carry, whatever it weighs.
+    itemCount: addQuantities(...lines.map(({ quantity, typedUnit }) => (typedUnit ? 1 : quantity))),
   }
 }

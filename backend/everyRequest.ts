@@ -54,6 +54,7 @@ async function procedures(sql: Pick<Sql, 'query'>): Promise<Request[]> {
   }
   const schemaFor = (type: string): Schema => {
     if (type === 'boolean') return { type }
+    if (type.endsWith('[]')) return { type: 'array', items: schemaFor(type.slice(0, -2)) }
     return /numeric|int/.test(type) ? { type: 'number' } : { type: 'string', format: formats[type] }
   }
   return rows.map(({ name, args, types }) => ({

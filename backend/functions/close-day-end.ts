@@ -1,7 +1,10 @@
 import { z } from 'zod'
+import type { Row } from '../../src/core/writes'
 import type { Sql } from '../db/database'
-import { Refusal, serverFunction } from './runtime/define'
+import { closedDay, dayBlockers, dayFigures, tillsOfDay } from './day-end/dayState'
+import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
+import { jsonRows } from './sync-terminal-data/rows'
 
 const amount = z.coerce.number<number>().nullish()
 
@@ -21,16 +24,29 @@ const closureRow = z.object({
   transaction_count: amount,
   opening_float: amount,
   notes: z.string().nullish(),
+  is_combined_window: z.boolean().nullish(),
+  covered_dates: z.array(z.iso.date()).nullish(),
   client_closure_id: z.string().nullish(),
   offline_sync_status: z.string().nullish(),
   offline_synced_at: z.iso.datetime({ offset: true }).nullish(),
 })
 type Closure = z.infer<typeof closureRow>
 
-const request = z.object({ closure: closureRow, terminalAuth: terminalAuth.nullish() })
+const request = z.object({
+  closure: closureRow,
+  terminalAuth: terminalAuth.nullish(),
+  /**
+   * From whoever stands there and waits for the answer: the closure holds the figures that he sees, and is refused where
+   * they are no longer true. A day end that waited on a device comes without, and is taken as it comes.
+   */
+  live: z.object({ clockOutStaff: z.boolean() }).nullish(),
+})
+type Call = FunctionCall<z.infer<typeof request>>
 
 interface Closed {
   ok: boolean
+  /** As it was written, with the branch's own figures. */
+  closure?: Row<'day_end_closures'>
   /** A manager has taken this day end back since it was made. */
   suppressed?: boolean
   /** The day was closed before. */
@@ -41,29 +57,42 @@ interface Closed {
 }
 
 /**
- * Closes a branch's day for tills, where nobody is signed in to the back office. Settles it for managers too, also where
- * the closure stands already. A repeat changes nothing but what the first call left undone.
+ * Closes a branch's day, for tills and managers alike: files its sales, adds them up, banks its counted drawers. The
+ * first of two wins. A repeat changes nothing but what the first call left undone.
  */
 export default serverFunction({
   access: 'anyone',
   input: request,
   async run(call): Promise<Closed> {
     const { sql } = call
-    const { closure, terminalAuth } = call.input
+    const { closure, live, terminalAuth } = call.input
     await placeOf(call, { branchId: closure.branch_id, terminalAuth })
     await refuseFuture(sql, closure)
     // Sent twice at once, the second must find what the first has written.
-    await sql.query('select internal.lock_day_end($1, $2)', [closure.branch_id, closure.trading_date])
+    await sql.query('select internal.lock_day_end($1)', [closure.branch_id])
     const known = await closureOf(sql, closure)
-    const duplicate = { ok: true, duplicate: true, message: 'Day-end already recorded for this trading date' }
-    if (known && !known.isSame) return duplicate
+    if (known && !known.isSame) return refuseSecond(call)
+    if (!known && live) await refuseUnfinished(sql, closure)
+    // Once it is closed, the next day runs.
+    const isRunning = await isRunningDay(sql, closure)
     // The insert brings back no row when a manager has removed this day end since it was made.
-    if (!known && !(await insertClosure(sql, closure))) return { ok: true, suppressed: true }
-    await settle(sql, closure)
+    const id = known?.id ?? (await insertClosure(sql, closure, live != null))
+    if (!id) return { ok: true, suppressed: true }
+    const [written] = await jsonRows<Row<'day_end_closures'>>(
+      sql,
+      'select * from internal.settle_day_end($1)',
+      [id],
+    )
+    if (!live && !known?.isSettled) await voidForgottenTabs(sql, closure)
+    if (!known && live && isRunning) await emptyHouse(sql, closure, live.clockOutStaff)
     // A device that sends the same closure again may forget it; one that counted differently must not.
-    return known ? { ...duplicate, own: true } : { ok: true }
+    return known
+      ? { ok: true, duplicate: true, own: true, message: ALREADY_CLOSED, closure: written }
+      : { ok: true, closure: written }
   },
 })
+
+const ALREADY_CLOSED = 'Day-end already recorded for this trading date'
 
 /** A day that is closed before it begins would shut every till of the branch when it comes. */
 async function refuseFuture(sql: Sql, { trading_date }: Closure): Promise<void> {
@@ -71,12 +100,18 @@ async function refuseFuture(sql: Sql, { trading_date }: Closure): Promise<void> 
   if (rows.length) throw new Refusal(`The day ${trading_date} has not begun yet.`, { code: 'INVALID' })
 }
 
-async function closureOf(sql: Sql, closure: Closure): Promise<{ isSame: boolean } | undefined> {
-  const { rows } = await sql.query<{ isSame: boolean }>(
-    `select coalesce(client_closure_id = $3, false)
+interface Known {
+  id: string
+  isSame: boolean
+  isSettled: boolean
+}
+
+async function closureOf(sql: Sql, closure: Closure): Promise<Known | undefined> {
+  const { rows } = await sql.query<Known>(
+    `select id, settled_at is not null as "isSettled", coalesce(client_closure_id = $3, false)
        or (closed_at = $4 and closed_by is not distinct from internal.known_staff($5, $1)) as "isSame"
      from day_end_closures
-     where branch_id = $1 and trading_date = $2 and status <> 'reopened'`,
+     where branch_id = $1 and status <> 'reopened' and (trading_date = $2 or $2 = any (covered_dates))`,
     [
       closure.branch_id,
       closure.trading_date,
@@ -88,51 +123,73 @@ async function closureOf(sql: Sql, closure: Closure): Promise<{ isSame: boolean 
   return rows[0]
 }
 
-async function insertClosure(sql: Sql, closure: Closure): Promise<boolean> {
-  const given = Object.entries(closure).filter(([, value]) => value != null)
-  const { rows } = await sql.query(
+/** Who waits for the answer reads whose day end stands. A device keeps its own counts with this answer. */
+async function refuseSecond({ sql, input: { closure, live } }: Call): Promise<Closed> {
+  if (!live) return { ok: true, duplicate: true, message: ALREADY_CLOSED }
+  const closed = await closedDay(sql, { branchId: closure.branch_id, tradingDate: closure.trading_date })
+  throw new Refusal(`${closed!.closed_by_name ?? 'Somebody'} has closed this day already.`, {
+    code: 'CLOSED',
+    closed,
+  })
+}
+
+/** Looks once more at what the wizard has shown, which may be half an hour old. */
+async function refuseUnfinished(sql: Sql, closure: Closure): Promise<void> {
+  const day = {
+    branchId: closure.branch_id,
+    tradingDate: closure.trading_date,
+    covered: closure.covered_dates,
+  }
+  const tills = (await tillsOfDay(sql, day)).filter(({ is_closed }) => !is_closed)
+  if (tills.length > 0) {
+    const names = tills.map(({ terminal_label }) => terminal_label).join(', ')
+    throw new Refusal(`These tills have not closed their shift yet: ${names}`, { code: 'TILLS_OPEN', tills })
+  }
+  const blockers = await dayBlockers(sql, day)
+  if (blockers.orders.length + blockers.tables.length + blockers.heldOrders > 0) {
+    throw new Refusal('There are open tables, tabs or held orders. Please settle them first.', {
+      code: 'ORDERS_OPEN',
+      blockers,
+    })
+  }
+  const figures = await dayFigures(sql, day)
+  const hasDrawers = figures.cash.drawers > 0
+  const isCurrent =
+    (closure.total_revenue ?? 0) === figures.sales.total &&
+    (closure.transaction_count ?? 0) === figures.sales.sales_count &&
+    (!hasDrawers || (closure.cash_counted ?? 0) === figures.cash.counted)
+  if (!isCurrent) {
+    throw new Refusal('The figures have changed since. Please look at the new ones.', {
+      code: 'CHANGED',
+      figures,
+    })
+  }
+}
+
+async function insertClosure(sql: Sql, closure: Closure, isLive: boolean): Promise<string | undefined> {
+  // A slow clock would close a reopened day before it was reopened, and the sales of the last minute would be late.
+  const { rows: clock } = await sql.query<{ now: string }>(
+    `select to_jsonb(clock_timestamp()) #>> '{}' as now`,
+  )
+  const closed_at = isLive ? clock[0]!.now : closure.closed_at
+  const given = Object.entries({ ...closure, closed_at }).filter(([, value]) => value != null)
+  const { rows } = await sql.query<{ id: string }>(
     // The names are those of the schema above, never the caller's.
     `insert into day_end_closures (${given.map(([column]) => column)})
      values (${given.map((_, at) => `$${at + 1}`)}) returning id`,
     given.map(([, value]) => value),
   )
+  return rows[0]?.id
+}
+
+async function isRunningDay(sql: Sql, { branch_id, trading_date }: Closure): Promise<boolean> {
+  const { rows } = await sql.query('select where $2 >= internal.running_day($1)', [branch_id, trading_date])
   return rows.length > 0
 }
 
-/**
- * Sales are filed, drawers closed and forgotten tabs voided, all only as far as they stood when the day was closed,
- * however late an offline day end arrives.
- */
-async function settle(sql: Sql, closure: Closure): Promise<void> {
-  const { branch_id, trading_date, closed_at } = closure
+/** Only as far as they stood when the day was closed, however late an offline day end arrives. */
+async function voidForgottenTabs(sql: Sql, { branch_id, trading_date, closed_at }: Closure): Promise<void> {
   const day = `(($2::date - interval '2 hours') at time zone 'UTC')`
-  await sql.query(
-    `select attribute_sales_to_trading_day($1, $2, ${day} + interval '1 day' - interval '1 ms')`,
-    [branch_id, trading_date],
-  )
-  await sql.query(
-    `with open as (
-       select id, count(*) over () = 1 as only_one
-       from cash_register_sessions
-       where branch_id = $1 and status = 'open' and opened_at <= $3
-         and opened_at < ${day} + interval '1 day'
-     )
-     update cash_register_sessions as s set
-       status = 'closed',
-       closed_at = $3,
-       closing_balance = case when only_one then $4 else s.closing_balance end,
-       expected_balance = case when only_one then $5 else s.expected_balance end,
-       variance = case when only_one then $6 else s.variance end
-     from open where s.id = open.id`,
-    [
-      branch_id,
-      trading_date,
-      closed_at,
-      closure.cash_counted ?? 0,
-      closure.cash_expected ?? 0,
-      closure.variance ?? 0,
-    ],
-  )
   await sql.query(
     `update sales set payment_status = 'voided', payment_method = 'voided'
      where branch_id = $1 and payment_status = 'pending' and client_sale_id is null and created_at <= $3
@@ -142,5 +199,21 @@ async function settle(sql: Sql, closure: Closure): Promise<void> {
        and (now() < ${day} + interval '1 day'
          or created_at >= ${day} and created_at < ${day} + interval '1 day')`,
     [branch_id, trading_date, closed_at],
+  )
+}
+
+/** The guests have gone, and the staff go too. */
+async function emptyHouse(sql: Sql, { branch_id }: Closure, clockOutStaff: boolean): Promise<void> {
+  await sql.query(
+    `update pos_tables set
+       status = 'available', guest_count = 0, seated_at = null, occupied_at = null, assigned_waiter_id = null
+     where branch_id = $1 and status = 'cleaning'`,
+    [branch_id],
+  )
+  if (!clockOutStaff) return
+  await sql.query(
+    `update staff_attendance set clock_out = greatest(now(), clock_in), notes = concat_ws(' | ', notes, 'AUTO_DAYEND')
+     where branch_id = $1 and clock_out is null`,
+    [branch_id],
   )
 }

@@ -47,7 +47,7 @@ export default serverFunction({
   async run(call): Promise<Changed> {
     const { sql, input } = call
     const change = { ...input, sql, manager: await managerOf(call) }
-    await sql.query('select internal.lock_day_end($1, $2)', [input.branchId, input.tradingDate])
+    await sql.query('select internal.lock_day_end($1)', [input.branchId])
     if (input.action === 'edit') return addNote(change)
     if (input.action === 'stop_in_progress') return clearShifts(change)
     return takeBack(change)
@@ -103,15 +103,28 @@ async function addNote(change: Change) {
   return { ok: true, closureId: closure.id }
 }
 
+/** A drawer that has begun its next shift since can't be counted anew, so its count stays. */
 async function clearShifts(change: Change) {
   const { sql, branchId, tradingDate } = change
   if (await closureOf(change)) throw new Refusal('This day is closed. Reopen its day-end first.')
-  const { rows } = await sql.query<{ shift: object }>(
-    `delete from terminal_shift_closures as shift where branch_id = $1 and trading_date = $2
-     returning to_jsonb(shift) as shift`,
+  const { rows } = await sql.query<{ shift: object; sessionId: string | null }>(
+    `delete from terminal_shift_closures as shift
+     where branch_id = $1 and trading_date = $2 and day_end_id is null and not exists (
+       select from cash_register_sessions as counted
+       join cash_register_sessions as later on later.terminal_id = counted.terminal_id and later.opened_at > counted.opened_at
+       where counted.id = shift.cash_session_id)
+     returning to_jsonb(shift) as shift, cash_session_id as "sessionId"`,
     [branchId, tradingDate],
   )
   if (!rows.length) throw new Refusal(`No terminal has closed a shift on ${tradingDate}.`)
+  // Else its takings would be counted as the next float.
+  await sql.query(
+    `update cash_register_sessions set
+       status = 'open', closed_at = null, reconciled_at = null, closing_balance = null, expected_balance = null,
+       variance = null
+     where id = any ($1)`,
+    [rows.flatMap(({ sessionId }) => sessionId ?? [])],
+  )
   await audit(change, 'stopped', { shifts: rows.map(({ shift }) => shift) })
   return { ok: true }
 }
@@ -139,6 +152,10 @@ async function takeBack(change: Change) {
       [closure.id, reason],
     )
     await sql.query('select internal.release_sales_of_trading_day($1, $2)', [branchId, tradingDate])
+    // Their cash is banked by the day end that is made anew. One that is deleted lets go of them by itself.
+    await sql.query('update terminal_shift_closures set day_end_id = null where day_end_id = $1', [
+      closure.id,
+    ])
   }
   if (closure) await reopenShifts(change, closure)
   await sql.query(`select internal.reverse_journals('cash_banking', $1, $2)`, [

@@ -246,6 +246,10 @@ describe('a day end', () => {
   it('sees every active terminal, closed or not', async () => {
     const { branch, terminal } = await openBranch()
     const { day } = await row<{ day: string }>('select current_date - 3 as day')
+    // It has been quiet since: nobody knows what it did.
+    await db.query(`update terminals set last_activity = now() - interval '10 days' where id = $1`, [
+      terminal.id,
+    ])
     const status = () =>
       db.query('select * from v_terminal_shift_status where branch_id = $1 and trading_date = $2', [
         branch.id,

@@ -1118,8 +1118,10 @@ export type Database = {
         offline_sync_status: string | null
         offline_synced_at: string | null
         opening_float: number
+        other_days_cash: number | null
         reopen_reason: string | null
         reopened_at: string | null
+        settled_at: string | null
         status: string
         tenant_id: string | null
         total_revenue: number
@@ -2575,9 +2577,12 @@ export type Database = {
         client_sale_id: string | null
         created_at: string
         id: string
+        notes: string | null
         original_trading_date: string
         payment_method: string | null
         reason: string | null
+        resolved_at: string | null
+        resolved_by: string | null
         sale_id: string | null
         status: string
         tenant_id: string | null
@@ -2585,6 +2590,7 @@ export type Database = {
         terminal_label: string | null
       }, 'branch_id' | 'original_trading_date', never, [
         Link<'late_sales_reconciliation_queue_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'late_sales_reconciliation_queue_resolved_by_fkey', ['resolved_by'], 'profiles', ['id']>,
         Link<'late_sales_reconciliation_queue_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -5228,6 +5234,7 @@ export type Database = {
         card_variance: number
         cash_counted: number
         cash_expected: number
+        cash_session_id: string | null
         cash_variance: number
         client_closure_id: string | null
         closed_at: string | null
@@ -5235,6 +5242,7 @@ export type Database = {
         closed_by_name: string | null
         closure_status: string
         created_at: string
+        day_end_id: string | null
         drawer_payouts_total: number
         excluded_at: string | null
         excluded_by: string | null
@@ -5255,7 +5263,9 @@ export type Database = {
         transaction_count: number
       }, 'branch_id' | 'trading_date', never, [
         Link<'terminal_shift_closures_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'terminal_shift_closures_cash_session_id_fkey', ['cash_session_id'], 'cash_register_sessions', ['id']>,
         Link<'terminal_shift_closures_closed_by_fkey', ['closed_by'], 'profiles', ['id']>,
+        Link<'terminal_shift_closures_day_end_id_fkey', ['day_end_id'], 'day_end_closures', ['id']>,
         Link<'terminal_shift_closures_excluded_by_fkey', ['excluded_by'], 'profiles', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -5902,6 +5912,9 @@ export type Database = {
         closure_status: string | null
         excluded_reason: string | null
         is_closed: boolean | null
+        last_heard_at: string | null
+        missing_sales: number | null
+        open_since: string | null
         terminal_id: string | null
         terminal_label: string | null
         trading_date: string | null
@@ -5942,7 +5955,10 @@ export type Database = {
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
+      post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
+      post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
+      sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
     }
     Enums: { [_ in never]: never }

@@ -5,8 +5,9 @@ import { journalAppend } from '@/core/shell/desktopBridge'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
 import { notePending } from '@/terminal/queue/pendingHint'
+import { mapClientToServerSessionIds } from '@/terminal/queue/prepareSale'
 import type { SyncCounts } from '@/terminal/queue/queueRecords'
-import { UUID_PATTERN } from '@/terminal/queue/queueRecords'
+import { readQueue, UUID_PATTERN } from '@/terminal/queue/queueRecords'
 import { isNoConnection, REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
 import { withUploadLock } from '@/terminal/queue/uploadLock'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
@@ -35,30 +36,16 @@ const readLocal = (id: string) => offlineStorage.get<LocalShiftClosure>(STORES.T
  */
 export async function queueTerminalShiftClose(
   closure: ShiftClose & Pick<Partial<LocalShiftClosure>, 'shift_number' | 'shift_label'>,
+  { closedAt = backendNow().toISOString() } = {},
 ): Promise<LocalShiftClosure> {
-  const now = backendNow().toISOString()
-  const isOnline = await probeConnectivity({ timeoutMs: 3000, recentSuccessMs: 60_000 })
-  const { branch_id, terminal_id, trading_date } = closure
-  const shift_number = closure.shift_number ?? (await nextShiftNumber(branch_id, terminal_id, trading_date))
-  const record: LocalShiftClosure = {
-    ...closure,
-    shift_number,
-    shift_label: closure.shift_label ?? formatShiftLabel(shift_number, trading_date),
-    client_closure_id: newClientClosureId(),
-    status: 'pending_sync',
-    attempts: 0,
-    last_error: null,
-    closed_at: now,
-    created_at: now,
-    updated_at: now,
-    offline_committed: !isOnline,
-  }
-  await offlineStorage.set(STORES.TERMINAL_SHIFT_CLOSURES, record)
+  const record = await keep(closure, closedAt)
   notePending()
   void journalAppend({ kind: 'terminal_shift_close_queued', payload: record })
-  if (isOnline) {
+  if (await probeConnectivity({ timeoutMs: 3000, recentSuccessMs: 60_000 })) {
     const sending = withUploadLock(syncQueuedShiftClosures)
     await withTimeout(sending, UPLOAD_WAIT_MS, 'shift-close upload').catch(() => {})
+  } else {
+    await change(record, { offline_committed: true }).catch(() => {})
   }
   const saved = (await readLocal(record.client_closure_id).catch(() => null)) ?? record
   if (saved.status !== 'synced') {
@@ -68,12 +55,49 @@ export async function queueTerminalShiftClose(
   return saved
 }
 
+/** Before anything that may take time. An earlier count of the same shift goes in the same write. */
+async function keep(
+  closure: Parameters<typeof queueTerminalShiftClose>[0],
+  closedAt: string,
+): Promise<LocalShiftClosure> {
+  const { branch_id, terminal_id, trading_date, cash_session_id } = closure
+  const known = await listLocalShiftClosures({ branchId: branch_id }).catch(() => [])
+  const earlier = known.filter((one) => cash_session_id && one.cash_session_id === cash_session_id)
+  const shift_number =
+    closure.shift_number ??
+    earlier[0]?.shift_number ??
+    (await nextShiftNumber(branch_id, terminal_id, trading_date))
+  const record: LocalShiftClosure = {
+    ...closure,
+    shift_number,
+    shift_label: closure.shift_label ?? formatShiftLabel(shift_number, trading_date),
+    client_closure_id: newClientClosureId(),
+    status: 'pending_sync',
+    attempts: 0,
+    last_error: null,
+    closed_at: closedAt,
+    created_at: closedAt,
+    updated_at: closedAt,
+    offline_committed: false,
+  }
+  const { client_closure_id: id } = record
+  await offlineStorage.update<LocalShiftClosure>(
+    STORES.TERMINAL_SHIFT_CLOSURES,
+    [...earlier.map(({ client_closure_id }) => client_closure_id), id],
+    (_, key) => (key === id ? record : null),
+  )
+  return record
+}
+
 const hasLine = () => probeConnectivity({ timeoutMs: 5000, recentSuccessMs: 180_000 })
 
 /** Sends the Z-reads that wait. Runs under the lock of all uploads. */
 export async function syncQueuedShiftClosures(): Promise<SyncCounts> {
   if (!(await hasLine())) return { synced: 0, failed: 0 }
-  return sendAll(await getQueuedShiftClosures(), 'Shift-close sync failed')
+  const sessions = mapClientToServerSessionIds(await readQueue())
+  // The shift itself goes first: without it the backend couldn't close what was counted.
+  const isDue = ({ cash_session_id }: LocalShiftClosure) => sessions.get(cash_session_id ?? '') !== null
+  return sendAll((await getQueuedShiftClosures()).filter(isDue), 'Shift-close sync failed')
 }
 
 async function sendAll(closures: readonly LocalShiftClosure[], fallback: string): Promise<SyncCounts> {
@@ -112,15 +136,19 @@ function send(closure: LocalShiftClosure, fallback: string) {
   )
 }
 
-async function note(
+const note = (closure: LocalShiftClosure, result: Pick<LocalShiftClosure, 'status' | 'last_error'>) =>
+  change(closure, { ...result, attempts: (closure.attempts ?? 0) + 1 })
+
+/** One that was counted again meanwhile is gone, and stays so. */
+async function change(
   { client_closure_id }: LocalShiftClosure,
-  change: Pick<LocalShiftClosure, 'status' | 'last_error'>,
+  changes: Partial<LocalShiftClosure>,
 ): Promise<void> {
   const updated_at = new Date().toISOString()
   await offlineStorage.update<LocalShiftClosure>(
     STORES.TERMINAL_SHIFT_CLOSURES,
     [client_closure_id],
-    (current) => current && { ...current, ...change, attempts: (current.attempts ?? 0) + 1, updated_at },
+    (current) => current && { ...current, ...changes, updated_at },
   )
 }
 

@@ -3,7 +3,7 @@ import type { Tables } from '@/core/database.types'
 import { offlineStorage, requestIndexedDBRepair, STORES } from '@/core/offline/offlineStorage'
 import { randomText } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { type ActionFields, selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 /** What the till knows when it closes a shift with a Z-read. */
 export interface ShiftClose {
@@ -25,6 +25,10 @@ export interface ShiftClose {
   transaction_count?: number
   drawer_payouts_total?: number
   notes?: string | null
+  /** The shift that was counted. */
+  cash_session_id?: string | null
+  /** How it was counted. Sent with the Z-read, so that neither stands without the other. */
+  count?: ActionFields<'sync_terminal_shift_close'>['item']['count']
 }
 
 /** A Z-read as this device keeps it until the backend holds it, and after. */
@@ -94,6 +98,15 @@ const isStoreMissing = (error: unknown) =>
 
 export async function getQueuedShiftClosures(): Promise<LocalShiftClosure[]> {
   return (await listLocalShiftClosures()).filter(({ status }) => status !== 'synced')
+}
+
+/** Whether this device has counted a shift, which the backend may not know yet. */
+export async function isShiftCounted(
+  branchId: string,
+  sessionIds: readonly (string | null | undefined)[],
+): Promise<boolean> {
+  const closures = await listLocalShiftClosures({ branchId }).catch(() => [])
+  return closures.some(({ cash_session_id: id }) => id != null && sessionIds.includes(id))
 }
 
 /** When this terminal's drawer was last counted. Null when the device doesn't know. */

@@ -76,7 +76,19 @@ export async function openCashSession(
     ],
   )
   if (closing) await closeSession(sql, rows[0]!.sessionId, closing)
+  if (session.openedAt) await adoptSales(sql, rows[0]!.sessionId)
   return rows[0]!
+}
+
+/** A shift that was opened offline may arrive after sales that were made in it. */
+async function adoptSales(sql: Sql, sessionId: string): Promise<void> {
+  await sql.query(
+    `update sales set cash_session_id = shift.id from cash_register_sessions as shift
+     where shift.id = $1 and sales.terminal_id = shift.terminal_id and sales.branch_id = shift.branch_id
+       and sales.created_at between shift.opened_at and coalesce(shift.closed_at, now())
+       and cash_session_id is null and not is_historical_capture and order_status = 'completed'`,
+    [sessionId],
+  )
 }
 
 const REPLY = `id as "sessionId", to_jsonb(opened_at) #>> '{}' as "openedAt", opening_balance as "openingBalance"`

@@ -13,6 +13,8 @@ const COLUMNS = [
   'tax_amount',
   'payment_method',
   'payment_status',
+  'cash_session_id',
+  'trading_date',
   'created_at',
   'updated_at',
   'table_number',

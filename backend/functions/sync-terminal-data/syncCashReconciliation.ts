@@ -40,7 +40,7 @@ export default terminalAction({
   fields: z.object({ terminalId: z.uuid().nullish(), item: cashUp }),
   async run({ sql, fields, place }) {
     const { item } = fields
-    const terminalId = place.terminalId ?? fields.terminalId ?? null
+    const terminalId = isOfWaiter(item) ? null : (place.terminalId ?? fields.terminalId ?? null)
     const { rows: known } = await sql.query<{ id: string; session_id: string }>(
       `select r.id, session_id from cash_reconciliations r
        join cash_register_sessions s on s.id = session_id and s.branch_id = $2
@@ -65,6 +65,9 @@ export default terminalAction({
   },
 })
 
+/** What a waiter hands in lies in a drawer when that is counted: it is no count of the till at which he did so. */
+const isOfWaiter = ({ client_recon_id }: CashUp) => client_recon_id.startsWith('waiter_')
+
 /** The session that was counted, by either of its ids; else the terminal's last one, else a new one. */
 async function sessionOf(sql: Sql, place: Place, terminalId: string | null, item: CashUp): Promise<string> {
   const { rows } = await sql.query<{ id: string | null }>(
@@ -78,7 +81,11 @@ async function sessionOf(sql: Sql, place: Place, terminalId: string | null, item
   )
   if (rows[0]!.id) return rows[0]!.id
   const userId = item.user_id ?? item.reconciliation.reconciled_by ?? null
-  const opened = await openCashSession(sql, place, { terminalId, userId, openingBalance: 0 })
+  const ownSession = isOfWaiter(item) && {
+    clientSessionId: item.client_recon_id,
+    closing: { closed_at: item.created_at ?? new Date().toISOString() },
+  }
+  const opened = await openCashSession(sql, place, { terminalId, userId, openingBalance: 0, ...ownSession })
   return opened.sessionId
 }
 

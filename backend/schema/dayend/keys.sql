@@ -58,8 +58,12 @@ alter table terminal_shift_closures
   add foreign key (branch_id) references branches,
   add foreign key (terminal_id) references terminals on delete set null,
   add foreign key (closed_by) references profiles on delete set null,
-  add foreign key (excluded_by) references profiles on delete set null;
+  add foreign key (excluded_by) references profiles on delete set null,
+  add foreign key (cash_session_id) references cash_register_sessions on delete set null,
+  add foreign key (day_end_id) references day_end_closures on delete set null;
 create index on terminal_shift_closures (tenant_id);
+create index on terminal_shift_closures (cash_session_id);
+create index on terminal_shift_closures (day_end_id);
 create index on terminal_shift_closures (branch_id, trading_date);
 create index on terminal_shift_closures (terminal_id, trading_date, created_at);
 create index on terminal_shift_closures (closed_by);
@@ -92,7 +96,9 @@ alter table late_sales_reconciliation_queue
   add foreign key (tenant_id) references customers,
   add foreign key (branch_id) references branches,
   add foreign key (terminal_id) references terminals on delete set null,
-  add foreign key (sale_id) references sales on delete set null;
+  add foreign key (sale_id) references sales on delete set null,
+  add foreign key (resolved_by) references profiles on delete set null;
+create index on late_sales_reconciliation_queue (resolved_by) where resolved_by is not null;
 create index on late_sales_reconciliation_queue (tenant_id);
 create index on late_sales_reconciliation_queue (branch_id, status, created_at);
 create index on late_sales_reconciliation_queue (terminal_id);

@@ -19,14 +19,20 @@ create trigger fill_tenant before insert on hdc_sessions
   for each row execute function fill_tenant_from_branch();
 
 -- Closing a day and taking its closure back wait for each other. Neither would else see what the other writes.
-create function internal.lock_day_end(_branch_id uuid, _trading_date date) returns void language sql as $$
-  select pg_advisory_xact_lock(hashtextextended('day end ' || _branch_id || _trading_date, 0))
+create function internal.lock_day_end(_branch_id uuid) returns void language sql as $$
+  select pg_advisory_xact_lock(hashtextextended('day end ' || _branch_id, 0))
+$$;
+
+-- Sales and counted drawers don't wait for each other, but a day end waits for those under way, and they for it: what
+-- is written while it adds up would be in no day end, and nobody would be told that it came late.
+create function internal.join_trading_day(_branch_id uuid) returns void language sql as $$
+  select pg_advisory_xact_lock_shared(hashtextextended('day end ' || _branch_id, 0))
 $$;
 
 create function admit_day_end_closure() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform internal.lock_day_end(new.branch_id, new.trading_date);
+  perform internal.lock_day_end(new.branch_id);
 
   -- A device that was offline may still hold a day end that was removed since. Its insert succeeds without
   -- a row, which tells the device to drop its copy.
@@ -66,6 +72,7 @@ create trigger admit_day_end_closure before insert on day_end_closures
 create function report_late_sale() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  perform internal.join_trading_day(new.branch_id);
   insert into late_sales_reconciliation_queue (
     branch_id, terminal_id, terminal_label, original_trading_date, sale_id, client_sale_id, amount,
     payment_method, reason
@@ -79,12 +86,12 @@ begin
     select trading_date from day_end_closures as closure
     where closure.branch_id = new.branch_id
       and closure.status <> 'reopened'
-      and (closure.trading_date > new.trading_date
+      and (closure.trading_date > own.trading_date
         or closure.id = own.id and (new.created_at <= closure.closed_at or new.is_historical_capture))
     order by trading_date limit 1
   ) as counted
   where own.branch_id = new.branch_id
-    and own.trading_date = new.trading_date
+    and (own.trading_date = new.trading_date or new.trading_date = any (own.covered_dates))
     and own.status <> 'reopened'
     and not exists (select from late_sales_reconciliation_queue where sale_id = new.id);
   return null;
@@ -141,3 +148,21 @@ begin
 end $$;
 create trigger _drawer after update on cash_register_sessions
   for each row when (current_user in ('anon', 'authenticated')) execute function keep_drawer();
+
+-- Managers write these rows too, but not which day end has banked a drawer, nor that a day end is settled.
+create function keep_settlement() returns trigger language plpgsql as $$
+begin
+  if tg_table_name = 'day_end_closures' then
+    new.settled_at := case tg_op when 'UPDATE' then old.settled_at end;
+  elsif tg_op = 'UPDATE' then
+    new.day_end_id := old.day_end_id;
+  -- That of another company is refused where all such references are.
+  elsif exists (select from day_end_closures where id = new.day_end_id and branch_id = new.branch_id) then
+    new.day_end_id := null;
+  end if;
+  return new;
+end $$;
+create trigger keep_settlement before insert or update on terminal_shift_closures
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_settlement();
+create trigger keep_settlement before insert or update on day_end_closures
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_settlement();

@@ -1,38 +1,174 @@
--- Files the sales that a day end counted under its day: those rung since the day end before it and no later than
--- its own close. What another day end has counted stays there, so this may be repeated, and what was captured
--- for a past day carries that day for good.
+-- Sales follow the calendar, cash follows the drawer. A sale belongs to the day on which it was paid; cash belongs to
+-- the shift whose drawer took it, and that to the day on which it began.
+
+-- How a payment counts. Tills know it by the same names.
+create function internal.tender_of(_method text) returns text language sql immutable as $$
+  select case lower(_method)
+    when 'cash' then 'cash'
+    when 'card' then 'card'
+    when 'credit_card' then 'card'
+    when 'debit_card' then 'card'
+    when 'eft' then 'eft'
+    when 'bank_transfer' then 'eft'
+    when 'voucher' then 'voucher'
+    when 'account' then 'account'
+    when 'on_account' then 'account'
+    when 'tab' then 'account'
+    when 'wallet' then 'wallet'
+    when 'app_wallet' then 'wallet'
+    else 'other'
+  end
+$$;
+
+-- What was sold on each day, in one place for day ends, audit, reports and command centres. "As closed" leaves out what
+-- a closed day was counted without: late sales that nobody has looked at, and those rung after the close, which the
+-- next day end takes.
+create function internal.sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
+returns table (
+  branch_id uuid, trading_date date, sales_count integer, total numeric, vat numeric, discount numeric, tips numeric,
+  card_tips numeric, loyalty_earned numeric, loyalty_redeemed numeric, loyalty_discount numeric, loyalty_sales integer,
+  cash numeric, card numeric, eft numeric, voucher numeric, account numeric, wallet numeric, other numeric,
+  cash_count integer, card_count integer, wallet_count integer, other_count integer
+)
+language sql stable set search_path = public as $$
+  with sold as materialized (
+    select
+      id, branch_id, trading_date, total_amount, tax_amount, discount_amount, tip_amount, loyalty_points_earned,
+      loyalty_points_redeemed, loyalty_discount_amount, lower(payment_method) as method
+    from sales
+    where branch_id = any (_branch_ids)
+      and trading_date between _from and _to
+      and payment_status = 'completed'
+      and order_status = 'completed'
+      and not is_historical
+      and not (_as_closed and (
+        exists (
+          select from late_sales_reconciliation_queue as late
+          where late.sale_id = sales.id and late.status = 'awaiting_review')
+        or exists (
+          select from day_end_closures as closure
+          where closure.branch_id = sales.branch_id and closure.trading_date = sales.trading_date
+            and closure.status <> 'reopened' and sales.created_at > closure.closed_at
+            and sales.effective_trading_date is null
+            and internal.day_of(sales.created_at) = sales.trading_date)))
+  ), paid as (
+    select branch_id, trading_date, internal.tender_of(method) as tender, count(*) as sales, sum(total_amount) as amount
+    from sold where method is distinct from 'split'
+    group by 1, 2, 3
+    union all
+    select
+      sold.branch_id, sold.trading_date, internal.tender_of(part.payment_method), count(distinct sold.id),
+      sum(part.amount)
+    from sold join pos_payments as part on part.sale_id = sold.id
+    where method = 'split'
+    group by 1, 2, 3
+  ), tenders as (
+    select
+      branch_id, trading_date,
+      coalesce(sum(amount) filter (where tender = 'cash'), 0) as cash,
+      coalesce(sum(amount) filter (where tender = 'card'), 0) as card,
+      coalesce(sum(amount) filter (where tender = 'eft'), 0) as eft,
+      coalesce(sum(amount) filter (where tender = 'voucher'), 0) as voucher,
+      coalesce(sum(amount) filter (where tender = 'account'), 0) as account,
+      coalesce(sum(amount) filter (where tender = 'wallet'), 0) as wallet,
+      coalesce(sum(amount) filter (where tender = 'other'), 0) as other,
+      coalesce(sum(sales) filter (where tender = 'cash'), 0)::integer as cash_count,
+      coalesce(sum(sales) filter (where tender = 'card'), 0)::integer as card_count,
+      coalesce(sum(sales) filter (where tender = 'wallet'), 0)::integer as wallet_count,
+      coalesce(sum(sales) filter (where tender not in ('cash', 'card', 'wallet')), 0)::integer as other_count
+    from paid
+    group by 1, 2
+  ), days as (
+    select
+      branch_id, trading_date, count(*)::integer as sales_count, sum(total_amount) as total, sum(tax_amount) as vat,
+      sum(discount_amount) as discount, sum(tip_amount) as tips,
+      coalesce(sum(tip_amount) filter (where internal.tender_of(method) = 'card'), 0) as card_tips,
+      sum(loyalty_points_earned) as loyalty_earned, sum(loyalty_points_redeemed) as loyalty_redeemed,
+      sum(loyalty_discount_amount) as loyalty_discount,
+      (count(*) filter (where loyalty_discount_amount > 0))::integer as loyalty_sales
+    from sold
+    group by 1, 2
+  )
+  select
+    days.*, cash, card, eft, voucher, account, wallet, other, cash_count, card_count, wallet_count, other_count
+  from days join tenders using (branch_id, trading_date)
+$$;
+
+create function sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
+returns table (
+  branch_id uuid, trading_date date, sales_count integer, total numeric, vat numeric, discount numeric, tips numeric,
+  card_tips numeric, loyalty_earned numeric, loyalty_redeemed numeric, loyalty_discount numeric, loyalty_sales integer,
+  cash numeric, card numeric, eft numeric, voucher numeric, account numeric, wallet numeric, other numeric,
+  cash_count integer, card_count integer, wallet_count integer, other_count integer
+)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if (select bool_and(access.serves(id, 'manager')) from unnest(_branch_ids) as id) is not true then
+    raise exception 'permission denied for the sales of these branches' using errcode = '42501';
+  end if;
+  return query select * from internal.sales_by_day(_branch_ids, _from, _to, _as_closed);
+end $$;
+
+-- The day that a branch is trading on: that of its last shift until somebody has closed it, also after midnight.
+create function internal.running_day(_branch_id uuid) returns date
+language sql stable set search_path = public as $$
+  select coalesce(
+    (
+      select last.day
+      from (
+        select internal.day_of(max(opened_at)) as day from cash_register_sessions
+        -- A shift that nobody closed in a week is nobody's.
+        where branch_id = _branch_id and terminal_id is not null and opened_at > now() - interval '7 days'
+      ) as last
+      where last.day < internal.day_of(now()) and not exists (
+        select from day_end_closures
+        where branch_id = _branch_id and status <> 'reopened' and (trading_date = last.day or last.day = any (covered_dates)))
+    ),
+    internal.day_of(now()))
+$$;
+
+-- The first day that no day end has closed yet, from today on.
+create function internal.open_day(_branch_id uuid) returns date
+language sql stable set search_path = public as $$
+  select greatest(internal.day_of(now()), max(trading_date) + 1) from day_end_closures
+  where branch_id = _branch_id and status <> 'reopened' and trading_date >= internal.day_of(now())
+$$;
+
+-- Files under a day what its day end counts beside the day's own sales: those rung after the close of the last closed
+-- day, and those of missed days that are closed together with it. Repeated it moves nothing, and what was captured for a
+-- past day carries that day for good.
+create function internal.file_sales(_branch_id uuid, _trading_date date, _covered date[] default null) returns integer
+language plpgsql set search_path = public as $$
+declare
+  _last day_end_closures;
+  _filed integer;
+begin
+  select * into _last from day_end_closures
+  where branch_id = _branch_id and status <> 'reopened' and trading_date <> _trading_date
+  order by trading_date desc limit 1;
+  -- A later day that was closed first has them already.
+  if _last.trading_date > _trading_date then _last := null; end if;
+  update sales set trading_date = _trading_date
+  where branch_id = _branch_id
+    and trading_date = any (_covered || _last.trading_date)
+    and trading_date <> _trading_date
+    and effective_trading_date is null
+    and not is_historical
+    and (trading_date = any (_covered)
+      or created_at > _last.closed_at and internal.day_of(created_at) = _last.trading_date);
+  get diagnostics _filed = row_count;
+  return _filed;
+end $$;
+
+-- For pages of an earlier release, which close a day step by step.
 create function attribute_sales_to_trading_day(_branch_id uuid, _trading_date date, _window_end timestamptz)
 returns table (attributed integer)
-language plpgsql set search_path = public as $$
+language plpgsql security definer set search_path = public as $$
 begin
   if not access.serves(_branch_id, 'manager') then
     raise exception 'permission denied for the trading days of this branch' using errcode = '42501';
   end if;
-  with closures as (
-    select
-      c.trading_date as day,
-      -- A day that was closed after midnight ended at midnight.
-      least(c.closed_at, (c.trading_date + 1 - interval '2 hours') at time zone 'UTC') as boundary
-    from day_end_closures c
-    where c.branch_id = _branch_id and c.status <> 'reopened'
-  ), counted as (
-    select
-      -- Without an earlier day end the window begins with the day: years of sales are not one day's.
-      coalesce(max(boundary) filter (where day < _trading_date),
-        (_trading_date - interval '2 hours') at time zone 'UTC') as since,
-      least(_window_end, max(boundary) filter (where day = _trading_date)) as until
-    from closures
-  )
-  update sales s set trading_date = _trading_date
-  from counted
-  where s.branch_id = _branch_id
-    and s.created_at > counted.since and s.created_at <= counted.until
-    and s.trading_date is distinct from _trading_date
-    and s.effective_trading_date is null
-    and not s.is_historical
-    and not exists (select from closures c where c.day = s.trading_date and s.created_at <= c.boundary);
-  get diagnostics attributed = row_count;
-  return next;
+  return query select internal.file_sales(_branch_id, _trading_date);
 end $$;
 
 -- Puts sales back into the day in which they were rung, for a day end that will be made anew.
@@ -44,6 +180,158 @@ language sql set search_path = public as $$
     and trading_date <> internal.day_of(created_at)
     and effective_trading_date is null
     and not is_historical
+    -- Where a manager has put it, it stays.
+    and not exists (
+      select from late_sales_reconciliation_queue where sale_id = sales.id and status in ('amended', 'rolled_forward'))
+$$;
+
+-- The counted drawers that a day end banks: those of its own day, and those that were counted after theirs was closed.
+create function internal.drawers_to_bank(_branch_id uuid, _trading_date date, _covered date[] default null)
+returns setof terminal_shift_closures
+language sql stable set search_path = public as $$
+  select drawer.*
+  from terminal_shift_closures as drawer
+  left join day_end_closures as own
+    on own.branch_id = drawer.branch_id and own.status <> 'reopened'
+    and (own.trading_date = drawer.trading_date or drawer.trading_date = any (own.covered_dates))
+  where drawer.branch_id = _branch_id
+    and drawer.day_end_id is null
+    and drawer.closure_status is distinct from 'skipped_offline'
+    and (drawer.trading_date = _trading_date or drawer.trading_date = any (_covered)
+      or drawer.trading_date < _trading_date and drawer.created_at >= own.created_at)
+$$;
+
+-- What these drawers took for sales of other days.
+create function internal.other_days_cash(_sessions uuid[], _trading_date date) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(part.amount), 0)
+  from sales join pos_payments as part on part.sale_id = sales.id
+  where cash_session_id = any (_sessions)
+    and trading_date <> _trading_date
+    and payment_status = 'completed'
+    and internal.tender_of(part.payment_method) = 'cash'
+$$;
+
+-- A day end's sales as they are filed now.
+create function internal.sum_day_end(_closure_id uuid) returns day_end_closures
+language plpgsql set search_path = public as $$
+declare
+  _closure day_end_closures;
+begin
+  update day_end_closures as closure set
+    total_revenue = coalesce(sold.total, 0),
+    cash_sales = coalesce(sold.cash, 0),
+    card_sales = coalesce(sold.card, 0),
+    transaction_count = coalesce(sold.sales_count, 0)
+  from day_end_closures as this
+  left join lateral internal.sales_by_day(array[this.branch_id], this.trading_date, this.trading_date, true) as sold on true
+  where this.id = _closure_id and closure.id = this.id
+  returning closure.* into _closure;
+  return _closure;
+end $$;
+
+-- Files and adds up what a day end has closed, and banks its drawers, once. Whatever arrives later is late.
+create function internal.settle_day_end(_closure_id uuid) returns day_end_closures
+language plpgsql set search_path = public as $$
+declare
+  _closure day_end_closures;
+  _given day_end_closures;
+  _drawers uuid[];
+begin
+  select * into _given from day_end_closures where id = _closure_id for no key update;
+  if _given.settled_at is not null then return _given; end if;
+
+  perform internal.file_sales(_given.branch_id, _given.trading_date, _given.covered_dates);
+  update late_sales_reconciliation_queue as late set status = 'counted', resolved_at = now()
+  from sales
+  where sales.id = late.sale_id and late.branch_id = _given.branch_id and late.status = 'awaiting_review'
+    and sales.trading_date = _given.trading_date;
+  update terminal_shift_closures set day_end_id = _closure_id
+  where id in (select id from internal.drawers_to_bank(_given.branch_id, _given.trading_date, _given.covered_dates));
+  _drawers := array(
+    select cash_session_id from terminal_shift_closures where day_end_id = _closure_id and cash_session_id is not null);
+
+  update day_end_closures as closure set
+    opening_float = drawers.float,
+    cash_expected = drawers.expected,
+    cash_counted = drawers.counted,
+    variance = drawers.counted - drawers.expected,
+    card_counted = coalesce(closure.card_counted, drawers.card_counted),
+    card_variance = coalesce(closure.card_counted, drawers.card_counted) - drawers.card_expected,
+    other_days_cash = internal.other_days_cash(_drawers, _given.trading_date)
+  from (
+    select
+      count(*) as number, sum(opening_float) as float, sum(cash_expected) as expected, sum(cash_counted) as counted,
+      sum(card_counted) as card_counted, sum(card_expected) as card_expected
+    from terminal_shift_closures where day_end_id = _closure_id
+  ) as drawers
+  -- Where no till has counted, the count of whoever closes the day stands.
+  where closure.id = _closure_id and drawers.number > 0;
+  _closure := internal.sum_day_end(_closure_id);
+  if _closure.total_revenue <> _given.total_revenue or _closure.cash_counted is distinct from _given.cash_counted then
+    insert into day_end_audit_log (branch_id, trading_date, action, performed_by, notes, metadata)
+    values (
+      _given.branch_id, _given.trading_date, 'figures_differed', _given.closed_by,
+      'The device had other figures than the branch', to_jsonb(_given));
+  end if;
+
+  -- Drawers of the office hold no takings. A till's shift ends when it is counted, and not before.
+  update cash_register_sessions set status = 'closed', closed_at = _closure.closed_at
+  where branch_id = _closure.branch_id and terminal_id is null and status = 'open' and opened_at <= _closure.closed_at;
+  perform internal.bank_day_end(_closure);
+  update day_end_closures set settled_at = now() where id = _closure_id returning * into _closure;
+  return _closure;
+end $$;
+
+-- Account 1010 gives what the drawers should have held above their floats, and the bank gets what was counted. A day end
+-- stands, whatever the books say.
+create function internal.bank_day_end(_closure day_end_closures) returns void
+language plpgsql set search_path = public as $$
+declare
+  _takings constant numeric := coalesce(_closure.cash_expected, 0) - _closure.opening_float;
+  _banked constant numeric := greatest(coalesce(_closure.cash_counted, 0) - _closure.opening_float, 0);
+begin
+  perform post_journal(
+    branches.book_id,
+    jsonb_build_object(
+      'branch_id', branches.id, 'entry_date', _closure.trading_date,
+      'description', 'Cash banking — drawer to bank', 'source_module', 'cash_banking', 'source_type', 'day_end',
+      'source_id', format('DAYEND-%s-%s', branches.id, _closure.trading_date),
+      'reference', format('DAYEND-%s-%s', branches.id, _closure.trading_date), 'created_by', _closure.closed_by),
+    jsonb_build_array(
+      jsonb_build_object('account', '1100', 'amount', _banked, 'description', 'Cash deposited to bank'),
+      jsonb_build_object('account', '1010', 'amount', -_takings, 'description', 'Cash removed from drawers'),
+      jsonb_build_object('account', '6900', 'amount', _takings - _banked, 'description',
+        case when _takings > _banked then 'Cash short on banking' else 'Cash over on banking' end)))
+  from branches where id = _closure.branch_id and book_id is not null;
+exception
+  when others then
+    perform internal.note_unposted('cash_banking', format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date), sqlerrm);
+end $$;
+
+-- What a till's sale, order or shift leaves to be done before the day can be closed. A past day waits for its own alone.
+create function internal.day_end_blockers(_branch_id uuid, _trading_date date) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_build_object(
+    'orders', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'id', sales.id, 'order_number', order_number, 'table_number', table_number, 'total_amount', total_amount,
+        'waiter_name', full_name) order by sales.created_at), '[]')
+      from sales left join profiles on profiles.id = waiter_id
+      where sales.branch_id = _branch_id and payment_status = 'pending' and client_sale_id is null
+        -- Its customer comes for it tomorrow, or has it cooking now.
+        and not exists (
+          select from external_orders where tillora_sale_id = sales.id and state in ('pending', 'accepted', 'ready'))
+        and (is_running or internal.day_of(sales.created_at) = _trading_date)),
+    'tables', (
+      select coalesce(jsonb_agg(jsonb_build_object(
+        'id', pos_tables.id, 'table_number', table_number, 'waiter_name', full_name) order by table_number), '[]')
+      from pos_tables left join profiles on profiles.id = assigned_waiter_id
+      where pos_tables.branch_id = _branch_id and is_running
+        and pos_tables.status not in ('available', 'reserved', 'cleaning', 'closed')),
+    'heldOrders', (
+      select count(*) from held_orders where branch_id = _branch_id and status = 'held' and is_running))
+  from (select _trading_date >= internal.running_day(_branch_id) as is_running) as day
 $$;
 
 -- Cash that leaves a drawer during the day, with what it pays for: a petty cash float, a supplier, or nothing when

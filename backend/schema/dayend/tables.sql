@@ -144,8 +144,12 @@ create table terminal_shift_closures (
   excluded_at timestamptz,
   offline_sync_status text,
   offline_synced_at timestamptz,
+  cash_session_id uuid,
+  day_end_id uuid,
   created_at timestamptz not null default now()
 );
+comment on column terminal_shift_closures.cash_session_id is 'The drawer that was counted. A session has one Z-read: a second count takes the place of the first.';
+comment on column terminal_shift_closures.day_end_id is 'The day end that has banked this drawer. Written by the server alone.';
 comment on table terminal_shift_closures is 'One row for each shift closed at a terminal, or for a terminal that a manager left out of the day end.';
 comment on column terminal_shift_closures.status is 'Of the upload: a row here has arrived. Whether the shift was closed or left out is closure_status.';
 
@@ -175,10 +179,14 @@ create table day_end_closures (
   reopen_reason text,
   offline_sync_status text,
   offline_synced_at timestamptz,
+  other_days_cash numeric(12, 2),
+  settled_at timestamptz,
   created_at timestamptz not null default now(),
   unique (branch_id, trading_date)
 );
-comment on column day_end_closures.status is 'A reopened day is not closed: its row only waits for the next closure, which replaces it.';
+comment on column day_end_closures.status is 'A reopened day is not closed: its row only waits for the next closure, which replaces it. An amended one holds late sales that a manager has added.';
+comment on column day_end_closures.other_days_cash is 'What the counted drawers took for sales of other days, such as those after midnight.';
+comment on column day_end_closures.settled_at is 'When its sales were filed and summed and its drawers banked. Written by the server alone.';
 
 create table day_end_closure_tombstones (
   id uuid primary key default gen_random_uuid(),
@@ -223,6 +231,9 @@ create table late_sales_reconciliation_queue (
   payment_method text,
   reason text,
   status text not null default 'awaiting_review',
+  notes text,
+  resolved_by uuid,
+  resolved_at timestamptz,
   created_at timestamptz not null default now()
 );
 

@@ -1,22 +1,50 @@
--- Every active terminal has a row for every day that can be asked for, closed or not: a day end waits for
--- those that are still open. 400 days cover the longest look-back of a year with its comparison month.
+-- Every active till has a row for every day that can be asked for. "Closed" says that a day end need not wait for it: its
+-- last shift was counted or left out, or it reports and had none. A till that doesn't report may hold a shift of which
+-- nobody knows; one that has never been used holds none. 400 days cover the longest look-back of a year with its
+-- comparison month.
 create view v_terminal_shift_status with (security_invoker = true) as
 select
   terminals.branch_id,
   day::date as trading_date,
   terminals.id as terminal_id,
   terminals.terminal_code as terminal_label,
-  closure.id is not null as is_closed,
+  case
+    when shift.status = 'open' then closure.closure_status = 'skipped_offline' and closure.created_at > shift.opened_at
+    else closure.id is not null
+      or coalesce(terminals.last_activity, terminals.last_login_at) is null
+      -- It reports every five minutes at the least. One that was heard of since has told what it did on a past day.
+      or terminals.last_activity > least(
+        now() - interval '12 minutes', (day::date + 1 - interval '2 hours') at time zone 'UTC')
+  end is true as is_closed,
   closure.closure_status,
-  closure.excluded_reason
+  closure.excluded_reason,
+  case when shift.status = 'open' then shift.opened_at end as open_since,
+  terminals.last_activity as last_heard_at,
+  -- Sales that its Z-reads have counted and that are still on their way.
+  (
+    select sum(greatest(drawer.transaction_count - (
+      select count(*) from sales where cash_session_id = drawer.cash_session_id), 0))::integer
+    from terminal_shift_closures as drawer
+    where drawer.terminal_id = terminals.id and drawer.trading_date = day::date and cash_session_id is not null
+  ) as missing_sales
 from terminals
 cross join generate_series(current_date - 400, current_date + 1, interval '1 day') as day
 left join lateral (
-  select id, closure_status, excluded_reason
+  select id, closure_status, excluded_reason, created_at
   from terminal_shift_closures
   -- What was counted at another branch says nothing of the drawer here.
   where terminal_id = terminals.id and branch_id = terminals.branch_id and trading_date = day::date
   order by created_at desc
   limit 1
 ) as closure on true
-where terminals.is_active;
+left join lateral (
+  select status, opened_at
+  from cash_register_sessions
+  where terminal_id = terminals.id and branch_id = terminals.branch_id
+    and opened_at < (day::date + 1 - interval '2 hours') at time zone 'UTC'
+    -- A shift that nobody closed in a week is nobody's.
+    and opened_at > (day::date - 7 - interval '2 hours') at time zone 'UTC'
+  order by opened_at desc
+  limit 1
+) as shift on true
+where terminals.is_active and terminals.kind = 'pos';

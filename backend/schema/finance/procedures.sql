@@ -47,6 +47,79 @@ begin
 end $$;
 revoke execute on function apply_journal_entry_balances(uuid) from public, anon;
 
+-- A period that was closed since stays as it is: what comes late is booked today.
+create function internal.open_date(_book_id uuid, _date date) returns date
+language sql stable set search_path = public as $$
+  select case
+    when access.is_server() and exists (
+      select from fiscal_periods where book_id = _book_id and is_closed and _date between start_date and end_date
+    ) then internal.day_of(now())
+    else _date
+  end
+$$;
+
+-- Writes a journal whole, or not at all. The entry has the columns of `journal_entries`; each line names its account by
+-- `account` (the code) or `account_id`, and its `amount` is a debit above zero and a credit below. Nothing is written
+-- where all lines are nought. Returns null for a source that has posted already.
+create function post_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns uuid
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _new journal_entries;
+  _id uuid;
+  _missing text;
+begin
+  if not access.is_server() and not exists (
+    select from accounting_books
+    where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
+  ) then
+    raise exception 'permission denied for this book' using errcode = '42501';
+  end if;
+  _new := jsonb_populate_record(null::journal_entries, _entry);
+  if not access.is_server() then _new.created_by := access.caller(); end if;
+  if not exists (
+    select from jsonb_array_elements(_lines) as line where round((line ->> 'amount')::numeric, 2) <> 0
+  ) then
+    return null;
+  end if;
+  insert into journal_entries (
+    book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
+  ) values (
+    _book_id, _new.branch_id, internal.open_date(_book_id, coalesce(_new.entry_date, internal.day_of(now()))),
+    _new.description, _new.reference, _new.source_module, _new.source_type, _new.source_id, _new.created_by
+  )
+  on conflict do nothing
+  returning id into _id;
+  if _id is null then return null; end if;
+
+  with given as (
+    select line, place, line ->> 'account' as code, round((line ->> 'amount')::numeric, 2) as amount
+    from jsonb_array_elements(_lines) with ordinality as given(line, place)
+  ), found as (
+    select
+      given.*,
+      coalesce(
+        (line ->> 'account_id')::uuid,
+        (select id from accounts where book_id = _book_id and account_code = code),
+        -- Some books number their bank otherwise.
+        (select id from accounts where code = '1100' and book_id = _book_id and sub_type = 'bank'
+         order by account_code limit 1)) as account_id
+    from given where amount <> 0
+  ), written as (
+    insert into journal_lines (journal_entry_id, account_id, debit, credit, description, tax_code, class_id, project_id)
+    select
+      _id, account_id, greatest(amount, 0), greatest(-amount, 0), line ->> 'description', line ->> 'tax_code',
+      (line ->> 'class_id')::uuid, (line ->> 'project_id')::uuid
+    from found where account_id is not null
+    order by place
+  )
+  select string_agg(distinct code, ', ') into _missing from found where account_id is null;
+  if _missing is not null then
+    raise exception 'The book has no account %', _missing using errcode = 'check_violation';
+  end if;
+  return _id;
+end $$;
+revoke execute on function post_journal(uuid, jsonb, jsonb) from public, anon;
+
 -- Takes back what a source has posted. The source is free afterwards, for the same thing may be booked anew.
 create function internal.reverse_journals(_source_module text, _source_id text, _person uuid) returns void
 language plpgsql set search_path = public as $$
@@ -64,14 +137,7 @@ begin
       book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
     ) values (
       _entry.book_id, _entry.branch_id,
-      case
-        -- A period that was closed since stays as it is.
-        when exists (
-          select from fiscal_periods
-          where book_id = _entry.book_id and is_closed and _entry.entry_date between start_date and end_date
-        ) then internal.day_of(now())
-        else _entry.entry_date
-      end,
+      internal.open_date(_entry.book_id, _entry.entry_date),
       concat_ws(': ', 'Reversal of ' || _entry.entry_number, _entry.description),
       _entry.reference, _source_module, _entry.source_type,
       _source_id || ':' || _entry.entry_number || ':reversal',
@@ -107,7 +173,7 @@ end $$;
 revoke execute on function rebuild_account_balances(uuid) from public, anon;
 
 -- The chart of accounts that a new book starts with. Screens and postings rely on the codes 1010 to 1160, 1190,
--- 1300, 4100, 5300 and 6900, on the sub-types, and on the one VAT account among the assets for input tax. It runs
+-- 1300, 2200, 2320, 2330, 4100, 5300 and 6900, on the sub-types, and on the one VAT account among the assets for input tax. It runs
 -- with the caller's rights: who may not keep the book may not fill it.
 create function seed_default_coa(_book_id uuid) returns void
 language plpgsql volatile set search_path = public as $$
@@ -155,6 +221,8 @@ begin
     ('2000', '2200', 'VAT output', 'vat'),
     ('2000', '2300', 'PAYE, UIF and SDL', 'tax'),
     ('2000', '2310', 'Salaries payable', 'accrual'),
+    ('2000', '2320', 'Wallets of members', 'accrual'),
+    ('2000', '2330', 'Tips payable', 'accrual'),
     ('2000', '2400', 'Accrued expenses', 'accrual'),
     ('2000', '2500', 'Loans', 'loan'),
     ('3000', '3100', 'Capital', 'capital'),
@@ -177,3 +245,166 @@ begin
   ) as child (parent, code, name, sub_type)
   join accounts as header on header.book_id = _book_id and header.account_code = child.parent;
 end $$;
+
+-- What the books still lack, and why. The next attempt that succeeds takes the note away.
+create function internal.note_unposted(_source_module text, _source_id text, _reason text) returns void
+language sql set search_path = public as $$
+  insert into internal.unposted_sources (source_module, source_id, reason) values (_source_module, _source_id, _reason)
+  on conflict (source_module, source_id) do update set reason = excluded.reason, noted_at = now()
+$$;
+
+create function internal.account_of_tender(_method text) returns text language sql immutable as $$
+  select case lower(_method)
+    when 'yoco' then '1120'
+    when 'zapper' then '1130'
+    when 'snapscan' then '1140'
+    when 'loyalty' then '1160'
+    else case internal.tender_of(_method)
+      when 'cash' then '1010'
+      when 'card' then '1110'
+      when 'voucher' then '1160'
+      when 'account' then '1300'
+      when 'wallet' then '2320'
+      else '1150'
+    end
+  end
+$$;
+
+create function internal.tax_code_of(_vat_type text) returns text language sql immutable as $$
+  select case
+    when lower(_vat_type) ~ 'zero' then 'ZER'
+    when lower(trim(_vat_type)) ~ 'exempt|^none$|^no_vat$' then 'EXM'
+    else 'STD'
+  end
+$$;
+
+-- What a sale means for the books, debits above zero: [{account, tax_code, amount}], one line for each account and code.
+create function internal.journal_of_sale(_sale sales) returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  _paid constant jsonb := (
+    select jsonb_agg(jsonb_build_object('account', internal.account_of_tender(payment_method), 'amount', amount))
+    from pos_payments where sale_id = _sale.id);
+  _cash numeric;
+  _lines jsonb;
+  _vat_free numeric;
+begin
+  if _sale.payment_status = 'voided' and _sale.offline_sync_status = 'discarded' then
+    -- The goods are no sale, but what was paid for them lies in the drawer.
+    select sum((part ->> 'amount')::numeric) into _cash from jsonb_array_elements(_paid) as part
+    where part ->> 'account' = '1010';
+    _lines := jsonb_build_array(
+      jsonb_build_object('account', '1010', 'amount', _cash), jsonb_build_object('account', '6900', 'amount', -_cash));
+  elsif _sale.payment_status = 'completed' then
+    _lines := coalesce(_paid, jsonb_build_array(jsonb_build_object(
+      'account', internal.account_of_tender(_sale.payment_method), 'amount', _sale.total_amount)));
+    if _sale.tip_amount <> 0 and internal.tender_of(_sale.payment_method) = 'card' then
+      _lines := _lines || jsonb_build_array(
+        jsonb_build_object('account', internal.account_of_tender(_sale.payment_method), 'amount', _sale.tip_amount),
+        jsonb_build_object('account', '2330', 'amount', -_sale.tip_amount));
+    end if;
+
+    -- Goods without VAT bring what was paid for them after discounts; the rest is that of the others.
+    with goods as (
+      select internal.tax_code_of(vat_type) as code, sum(subtotal) as amount
+      from sale_items left join products on products.id = product_id
+      where sale_id = _sale.id
+      group by 1
+    ), shares as (
+      select code, round(amount * _sale.total_amount / nullif(sum(amount) over (), 0), 2) as amount from goods
+    )
+    select
+      coalesce(sum(amount), 0),
+      _lines || coalesce(jsonb_agg(jsonb_build_object('account', '4100', 'tax_code', code, 'amount', -amount)), '[]')
+    into _vat_free, _lines
+    from shares where code <> 'STD' and amount <> 0;
+    _lines := _lines || jsonb_build_array(
+      jsonb_build_object(
+        'account', '4100', 'tax_code', 'STD', 'amount', _vat_free + _sale.tax_amount - _sale.total_amount),
+      jsonb_build_object('account', '2200', 'tax_code', 'STD', 'amount', -_sale.tax_amount),
+      -- Payments that don't come to the total are kept as the till made them.
+      jsonb_build_object('account', '1150', 'amount', _sale.total_amount - coalesce(
+        (select sum((part ->> 'amount')::numeric) from jsonb_array_elements(_paid) as part), _sale.total_amount)));
+  end if;
+  return internal.merged_lines(_lines);
+end $$;
+
+create function internal.merged_lines(_lines jsonb) returns jsonb
+language sql immutable set search_path = public as $$
+  select coalesce(jsonb_agg(
+    jsonb_build_object('account', account, 'tax_code', tax_code, 'amount', amount) order by account, tax_code), '[]')
+  from (
+    select line ->> 'account' as account, line ->> 'tax_code' as tax_code, sum((line ->> 'amount')::numeric(14, 2)) as amount
+    from jsonb_array_elements(_lines) as line
+    group by 1, 2
+  ) as merged
+  where amount <> 0
+$$;
+
+-- Makes the books say what a sale is now: posts it, and what was posted for it before is reversed where it differs. So it
+-- may be asked for at any time. Returns the entry in force, if any.
+create function internal.post_sale(_sale_id uuid) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  _sale sales;
+  _book_id uuid;
+  _entry_id uuid;
+  _lines jsonb;
+  _posted jsonb;
+  _moved numeric;
+begin
+  select * into _sale from sales where id = _sale_id;
+  select book_id into _book_id from branches where id = _sale.branch_id;
+  if _book_id is null or _sale.is_sandbox or _sale.is_historical or _sale.order_status <> 'completed'
+    or exists (select from late_sales_reconciliation_queue where sale_id = _sale_id and status = 'awaiting_review') then
+    return null;
+  end if;
+  _lines := internal.journal_of_sale(_sale);
+  select id into _entry_id from journal_entries
+  where source_id = _sale_id::text and source_module = 'pos' and book_id = _book_id and is_posted;
+  if found then
+    select internal.merged_lines(jsonb_agg(
+      jsonb_build_object('account', account_code, 'tax_code', tax_code, 'amount', debit - credit)))
+    into _posted
+    from journal_lines join accounts on accounts.id = account_id
+    where journal_entry_id = _entry_id;
+    -- A drawer that was banked has given account 1010 what the sale had brought it. What changes since is a difference of
+    -- that count, or of the drawer from which cash was given back.
+    if exists (
+      select from terminal_shift_closures where cash_session_id = _sale.cash_session_id and day_end_id is not null
+    ) then
+      select coalesce(sum((line ->> 'amount')::numeric) filter (where was), 0)
+        - coalesce(sum((line ->> 'amount')::numeric) filter (where not was), 0)
+      into _moved
+      from (
+        select line, true as was from jsonb_array_elements(_posted) as line
+        union all select line, false from jsonb_array_elements(_lines) as line
+      ) as cash
+      where line ->> 'account' = '1010';
+      _lines := internal.merged_lines(_lines || jsonb_build_array(
+        jsonb_build_object('account', '1010', 'amount', _moved), jsonb_build_object('account', '6900', 'amount', -_moved)));
+    end if;
+    if _posted = _lines then return _entry_id; end if;
+    perform internal.reverse_journals('pos', _sale_id::text, _sale.user_id);
+  end if;
+  _entry_id := post_journal(
+    _book_id,
+    jsonb_build_object(
+      'branch_id', _sale.branch_id, 'entry_date', _sale.trading_date,
+      'description', 'Sale ' || coalesce(_sale.order_number, _sale.id::text), 'reference', _sale.order_number,
+      'source_module', 'pos', 'source_type', 'sale', 'source_id', _sale.id, 'created_by', _sale.user_id),
+    _lines);
+  delete from internal.unposted_sources where source_module = 'pos' and source_id = _sale_id::text;
+  return _entry_id;
+end $$;
+
+-- For the balance audit. Asked again it changes nothing.
+create function post_sale_to_gl(_sale_id uuid) returns uuid
+language plpgsql volatile security definer set search_path = public as $$
+begin
+  if not access.serves((select branch_id from sales where id = _sale_id), 'manager') then
+    raise exception 'permission denied for the sales of this branch' using errcode = '42501';
+  end if;
+  return internal.post_sale(_sale_id);
+end $$;
+revoke execute on function post_sale_to_gl(uuid) from public, anon;

@@ -102,6 +102,15 @@ create table journal_lines (
 );
 comment on column journal_lines.tax_code is 'A code of the book''s tax_codes, not an id';
 
+-- What the books should hold and could not take.
+create table internal.unposted_sources (
+  source_module text not null,
+  source_id text not null,
+  reason text,
+  noted_at timestamptz not null default now(),
+  primary key (source_module, source_id)
+);
+
 create table recurring_journals (
   id uuid primary key default gen_random_uuid(),
   book_id uuid not null,

@@ -93,6 +93,17 @@ begin
   );
 end $$;
 
+-- The shift whose drawer took the cash, for a till that doesn't name it.
+create function internal.shift_at(_terminal_id uuid, _at timestamptz) returns uuid
+language plpgsql stable strict set search_path = public as $$
+begin
+  return (
+    select id from cash_register_sessions
+    where terminal_id = _terminal_id and opened_at <= _at and coalesce(closed_at, 'infinity') >= _at
+    order by opened_at desc limit 1
+  );
+end $$;
+
 -- What doesn't agree in the sale, as text; null when all is well. The goods and the money have changed hands, so
 -- the sale is kept as the till made it, and says so.
 create function internal.sale_differences(_item jsonb, _total numeric, _reductions numeric) returns text
@@ -262,6 +273,8 @@ begin
   end if;
   -- A device whose clock is fast must not sell in the future: no cash-up would find it.
   _paid_at := least(coalesce(_given.created_at, now()), now());
+  -- Before any row is locked: the day end that it may have to wait for locks some of them.
+  perform internal.join_trading_day(_branch_id);
   -- Often it is for its missing lines that a sale is discarded.
   if _line_count = 0 and _discarded is not true then
     raise exception 'Refused to sync sale with zero line items — item payload missing (needs review).';
@@ -326,7 +339,13 @@ begin
   _given.user_id := internal.known_person(_given.user_id, _tenant_id);
   _given.waiter_id := internal.known_person(_given.waiter_id, _tenant_id);
   _given.hdc_activated_by := internal.known_person(_given.hdc_activated_by, _tenant_id);
-  _given.cash_session_id := internal.known_session(_header ->> 'cash_session_id', _branch_id);
+  -- What is captured for a past day was paid into no drawer of today.
+  _given.cash_session_id := case
+    when _given.is_historical_capture then null
+    -- One that was opened offline and hasn't arrived yet takes its sales when it does.
+    when _header ? 'cash_session_id' then internal.known_session(_header ->> 'cash_session_id', _branch_id)
+    else internal.shift_at(_terminal_id, _paid_at)
+  end;
 
   if _sale.id is null then
     -- Offline a till counts for itself. The number on the slip stays readable in the notes.

@@ -5,7 +5,7 @@ import type { Till } from '../till/till'
 
 /** What is being paid, as it stands now. Throws when there is nothing to pay. */
 export function takeSnapshot(till: Till, voucherAmount?: number): SaleSnapshot {
-  const { place, sale, staff } = till.read()
+  const { place, sale, staff, shift } = till.read()
   const clientSaleId = till.cart.startPayment()
   const { lines, discountReason, voucher } = till.cart.readCart()
   if (lines.length === 0 || !place.session?.branch_id) {
@@ -15,6 +15,7 @@ export function takeSnapshot(till: Till, voucherAmount?: number): SaleSnapshot {
   const { terminal_id, branch_id, customer_id = null, user_id } = place.session
   return {
     clientSaleId,
+    cashSessionId: shift.cashSessionId,
     cart: lines,
     totals: till.readTotals(),
     discountReason,

@@ -126,6 +126,7 @@ function saleHeader(sale: SaleToRecord): SaleHeader {
     terminal_id: session.terminal_id,
     user_id: sale.userId,
     waiter_id: snapshot.activeWaiter?.id ?? null,
+    cash_session_id: snapshot.cashSessionId ?? null,
     order_number: sale.orderNumber,
     invoice_number: sale.invoiceNumber ?? null,
     order_type: snapshot.orderType,

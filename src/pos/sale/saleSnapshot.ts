@@ -81,6 +81,8 @@ export type LoyaltySettings = Row<'loyalty_settings'>
 /** The sale as it stood when its payment was accepted. The till is empty by then and may ring up the next one. */
 export interface SaleSnapshot {
   clientSaleId: string
+  /** The shift whose drawer takes the cash, by the backend's id or the device's own. */
+  cashSessionId?: string | null
   cart: CartLine[]
   totals: SaleTotals
   discountReason: string | null

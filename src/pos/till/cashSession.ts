@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { isShiftCounted } from '@/dayend/terminalShiftClosures'
 import { withTimeout } from '@/shared/withTimeout'
 import { closeCachedOpenSession, findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
 import { type RememberedSession, rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
@@ -32,7 +33,8 @@ export async function checkCashSession(
         'cash-session-check',
       )
       isAnswered = true
-      if (open) {
+      // The Z-read that closes it may still be on its way.
+      if (open && !(await isShiftCounted(branchId, [open.id, open.client_session_id]))) {
         const opening_balance = Number(open.opening_balance) || 0
         const { id, branch_id, user_id, opened_at, created_at } = open
         rememberOpenCashSession({

@@ -7,20 +7,22 @@ import {
 import { backendNow } from '../backendClock'
 import { type CachedSale, isDiscarded } from '../history/cachedSales'
 import { getNewestClosure } from '../history/closureCache'
-import { cachedSalesSince } from '../history/readSales'
+import { cachedSalesOfDay, cachedSalesSince } from '../history/readSales'
 import { readWholeQueue } from '../queue/emergencySales'
 import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '../queue/queueRecords'
 
 /*
- * Which sales a drawer or a branch is held to. A time belongs to a window when it lies after its start and not after
- * its end. A branch's day end counts by trading date, and closes missed days one by one. A terminal's drawer holds
- * what came in since it was last counted, midnight or not.
+ * Which sales a drawer or a branch is held to: sales follow the calendar, cash follows the drawer. A branch's day counts
+ * the sales that are filed under it. A terminal's drawer holds what came in since its shift was opened, midnight or not. A
+ * time belongs to a window when it lies after its start and not after its end.
  */
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
 interface DatedSale {
   created_at: string
+  /** Missing while the sale waits on the till. */
+  trading_date?: TradingDate | null
   effective_trading_date?: string | null
   is_historical_capture?: boolean | null
 }
@@ -33,13 +35,8 @@ interface WindowRule {
   earliest: number
 }
 
-export function isSaleInTradingDay(sale: DatedSale, tradingDate: TradingDate, isInWindow: boolean): boolean {
-  if (sale.is_historical_capture) return sale.effective_trading_date === tradingDate
-  return isInWindow && hasNoOtherDay(sale, tradingDate) && safeTradingDate(sale.created_at) === tradingDate
-}
-
-const hasNoOtherDay = (sale: DatedSale, tradingDate: TradingDate) =>
-  !sale.effective_trading_date || sale.effective_trading_date === tradingDate
+const dayOf = (sale: DatedSale): TradingDate =>
+  sale.trading_date ?? sale.effective_trading_date ?? safeTradingDate(sale.created_at)
 
 async function windowRule(
   branchId: string,
@@ -50,14 +47,11 @@ async function windowRule(
 ): Promise<WindowRule> {
   const [start, end] = [Date.parse(windowStartIso), Date.parse(windowEndIso)]
   const isInWindow: Test = ({ created_at }) => Date.parse(created_at) > start && Date.parse(created_at) <= end
-  if (!tradingDate) return { belongs: isInWindow, earliest: start }
   if (terminalId) {
-    const belongs: Test = (sale) =>
-      sale.is_historical_capture
-        ? sale.effective_trading_date === tradingDate
-        : isInWindow(sale) && hasNoOtherDay(sale, tradingDate)
-    return { belongs, earliest: start }
+    // What is captured for a past day was paid into no drawer of today.
+    return { belongs: (sale) => !sale.is_historical_capture && isInWindow(sale), earliest: start }
   }
+  if (!tradingDate) return { belongs: isInWindow, earliest: start }
 
   // What was sold after a day's close belongs to the next day that is closed, and to no later one.
   const last = await getNewestClosure(branchId, (closure) => closure.trading_date !== tradingDate)
@@ -68,9 +62,12 @@ async function windowRule(
     Date.parse(sale.created_at) > lastBoundary &&
     safeTradingDate(sale.created_at) === lastDate
   return {
-    belongs: (sale) =>
-      isSaleInTradingDay(sale, tradingDate, isInWindow(sale)) ||
-      (isLate(sale) && isInWindow(sale) && hasNoOtherDay(sale, tradingDate)),
+    belongs(sale) {
+      const day = dayOf(sale)
+      if (day !== tradingDate) return day === lastDate && isLate(sale) && isInWindow(sale)
+      // Filed here from another day, it may have been rung before the window.
+      return isInWindow(sale) || safeTradingDate(sale.created_at) !== tradingDate
+    },
     earliest: Date.parse(startOfTradingDayIso(lastDate ?? tradingDate)),
   }
 }
@@ -98,6 +95,7 @@ export async function readCashUpWindow(
   const rule = await windowRule(branchId, windowStartIso, windowEndIso, tradingDate, terminalId)
   // The two copies of a sale may be dated by different clocks, and must meet here all the same.
   const known = await cachedSalesSince(branchId, rule.earliest - DAY_MS)
+  if (tradingDate && !terminalId) known.push(...(await cachedSalesOfDay(branchId, tradingDate)))
   const sales = new Map<string, CachedSale>()
   for (const sale of known) {
     const key = sale.client_sale_id ?? sale.id

@@ -43,6 +43,12 @@ export interface CashUpWindow {
 
 /** What should have come in, in rand. */
 export interface CashUpTenderTotals extends Record<TenderBucket, number> {
+  /** Of all sales, with VAT. */
+  total: number
+  vat: number
+  discount: number
+  /** Tips taken on cards: the card machine's total holds them, `card` doesn't. */
+  cardTips: number
   txCount: number
   syncedCount: number
   /** Sales that the backend doesn't hold yet. */
@@ -65,6 +71,9 @@ interface Payment {
 interface CountedSale {
   method: string | null | undefined
   total: number
+  vat: number
+  discount: number
+  tip: number
   payments: readonly Payment[]
 }
 
@@ -111,9 +120,20 @@ export async function computeExpectedTendersForCashUpWindow(
   }
 }
 
-const countedQueuedSale = ({ sale, pos_payments }: QueuedSale): CountedSale => ({
+const headerFigures = (
+  sale: Partial<
+    Pick<CachedSale, 'payment_method' | 'total_amount' | 'tax_amount' | 'discount_amount' | 'tip_amount'>
+  >,
+) => ({
   method: sale.payment_method,
   total: Number(sale.total_amount ?? 0),
+  vat: Number(sale.tax_amount ?? 0),
+  discount: Number(sale.discount_amount ?? 0),
+  tip: Number(sale.tip_amount ?? 0),
+})
+
+const countedQueuedSale = ({ sale, pos_payments }: QueuedSale): CountedSale => ({
+  ...headerFigures(sale),
   payments: pos_payments ?? [],
 })
 
@@ -124,16 +144,24 @@ async function withPayments(
   const split = sales.filter(({ payment_method }) => isSplit(payment_method))
   const legs = groupBySale(await getPaymentLegsForSales(split.map(({ id }) => id)))
   const inQueue = new Map(queued.map((record) => [record.client_sale_id, record.pos_payments]))
-  return sales.map(({ id, client_sale_id, payment_method, total_amount }) => ({
-    method: payment_method,
-    total: total_amount,
-    payments: legs.get(id) ?? inQueue.get(client_sale_id ?? id) ?? [],
+  return sales.map((sale) => ({
+    ...headerFigures(sale),
+    payments: legs.get(sale.id) ?? inQueue.get(sale.client_sale_id ?? sale.id) ?? [],
   }))
 }
 
-function sumTenders(sales: readonly CountedSale[]): Record<TenderBucket, number> {
-  const sums = { cash: 0, card: 0, eft: 0, voucher: 0, account: 0, wallet: 0, other: 0 }
-  for (const { method, total, payments } of sales) {
+type Sums = Pick<CashUpTenderTotals, TenderBucket | 'total' | 'vat' | 'discount' | 'cardTips'>
+
+function sumTenders(sales: readonly CountedSale[]): Sums {
+  const sums: Sums = {
+    ...{ cash: 0, card: 0, eft: 0, voucher: 0, account: 0, wallet: 0, other: 0 },
+    ...{ total: 0, vat: 0, discount: 0, cardTips: 0 },
+  }
+  for (const { method, total, vat, discount, tip, payments } of sales) {
+    sums.total += total
+    sums.vat += vat
+    sums.discount += discount
+    if (normaliseTenderMethod(method) === 'card') sums.cardTips += tip
     const bucket = normaliseTenderMethod(method)
     if (bucket) {
       sums[bucket] += total
@@ -146,6 +174,6 @@ function sumTenders(sales: readonly CountedSale[]): Record<TenderBucket, number>
       sums.card += total - cash
     }
   }
-  for (const bucket of Object.keys(sums) as TenderBucket[]) sums[bucket] = roundCents(sums[bucket])
+  for (const name of Object.keys(sums) as (keyof Sums)[]) sums[name] = roundCents(sums[name])
   return sums
 }

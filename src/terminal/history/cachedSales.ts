@@ -9,6 +9,7 @@ type SaleRow = SalesHistory['sales'][number]
 
 /** A sale of the branch as this device remembers it. One that still waits here has the status "queued". */
 export interface CachedSale extends SaleRow {
+  /** As the backend has filed it; until then the day of its payment. */
   trading_date: TradingDate
 }
 
@@ -54,6 +55,8 @@ export function toCachedSaleRow(sale: SaleToCache): CachedSale {
     effective_trading_date: sale.effective_trading_date?.slice(0, 10) || null,
     is_historical_capture: Boolean(sale.is_historical_capture),
     offline_sync_status: sale.offline_sync_status || null,
-    trading_date: safeTradingDate(created_at),
+    cash_session_id: sale.cash_session_id || null,
+    trading_date:
+      (sale.trading_date ?? sale.effective_trading_date)?.slice(0, 10) || safeTradingDate(created_at),
   }
 }

@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { TradingDate } from '@/shared/tradingDay'
 import type { CachedPaymentLeg, CachedSale } from './cachedSales'
 
 /** The branch's cached sales since a time, whatever their state. */
@@ -6,6 +7,11 @@ export async function cachedSalesSince(branchId: string, since: number): Promise
   // The device and the backend write the same moment alike only up to the second.
   const second = new Date(since).toISOString().slice(0, 19)
   const sales = await offlineStorage.getByRange<CachedSale>(STORES.SALES_HISTORY, 'created_at', second)
+  return sales.filter((sale) => sale.branch_id === branchId)
+}
+
+export async function cachedSalesOfDay(branchId: string, day: TradingDate): Promise<CachedSale[]> {
+  const sales = await offlineStorage.getByIndex<CachedSale>(STORES.SALES_HISTORY, 'trading_date', day)
   return sales.filter((sale) => sale.branch_id === branchId)
 }
 

@@ -1,0 +1,144 @@
+import type { Tables } from '../../../src/core/database.types'
+import type { Row } from '../../../src/core/writes'
+import type { Sql } from '../../db/database'
+import { jsonRows } from '../sync-terminal-data/rows'
+
+/** One day of a branch, from `internal.sales_by_day`: the only place where a day is added up. */
+export type DaySales = typeof NOTHING_SOLD
+
+export type CountedDrawer = Row<'terminal_shift_closures'>
+
+/** The cash of a day end: the sums of the drawers that it banks. */
+export interface DayCash {
+  drawers: number
+  float: number
+  expected: number
+  counted: number
+  payouts: number
+  card_expected: number
+  card_counted: number
+  /** Of `expected`, what was taken for sales of other days, such as those after midnight. */
+  other_days: number
+}
+
+export type TillStatus = Tables<'v_terminal_shift_status'>
+
+/** What is still to be done at the tills before the day can be closed. */
+export interface DayBlockers {
+  orders: {
+    id: string
+    order_number: string | null
+    table_number: string | null
+    total_amount: number
+    waiter_name: string | null
+  }[]
+  tables: { id: string; table_number: string; waiter_name: string | null }[]
+  heldOrders: number
+}
+
+export interface ClosedDay {
+  id: string
+  status: string
+  closed_at: string
+  closed_by_name: string | null
+  cash_counted: number | null
+  total_revenue: number
+}
+
+export interface Day {
+  branchId: string
+  tradingDate: string
+  /** Missed days that are closed with it. */
+  covered?: readonly string[] | null
+}
+
+/** The day end of a day, and who made it. Also of one that was closed together with a later day. */
+export async function closedDay(sql: Sql, { branchId, tradingDate }: Day): Promise<ClosedDay | null> {
+  const [closed] = await jsonRows<ClosedDay>(
+    sql,
+    `select closure.id, closure.status, closed_at, full_name as closed_by_name, cash_counted, total_revenue
+     from day_end_closures as closure left join profiles on profiles.id = closed_by
+     where closure.branch_id = $1 and closure.status <> 'reopened'
+       and (trading_date = $2::date or $2::date = any (covered_dates))
+     order by trading_date = $2::date desc limit 1`,
+    [branchId, tradingDate],
+  )
+  return closed ?? null
+}
+
+/** What a day end would count now. Filing the sales is tried and undone, so that both come to the same. */
+export async function dayFigures(sql: Sql, day: Day): Promise<{ sales: DaySales; cash: DayCash }> {
+  const { branchId, tradingDate, covered } = day
+  const place = [branchId, tradingDate, covered ?? null]
+  await sql.query('savepoint filing')
+  await sql.query('select internal.file_sales($1, $2, $3)', place)
+  const sales = await daySales(sql, day)
+  const [cash] = await jsonRows<DayCash>(
+    sql,
+    `select
+       count(*) as drawers, coalesce(sum(opening_float), 0) as float, coalesce(sum(cash_expected), 0) as expected,
+       coalesce(sum(cash_counted), 0) as counted, coalesce(sum(drawer_payouts_total), 0) as payouts,
+       coalesce(sum(card_expected), 0) as card_expected, coalesce(sum(card_counted), 0) as card_counted,
+       internal.other_days_cash(array_agg(cash_session_id), $2) as other_days
+     from internal.drawers_to_bank($1, $2, $3)`,
+    place,
+  )
+  await sql.query('rollback to savepoint filing')
+  return { sales, cash: cash! }
+}
+
+async function daySales(sql: Sql, { branchId, tradingDate }: Day): Promise<DaySales> {
+  const [sales] = await jsonRows<DaySales>(
+    sql,
+    'select * from internal.sales_by_day(array[$1::uuid], $2, $2)',
+    [branchId, tradingDate],
+  )
+  return sales ?? NOTHING_SOLD
+}
+
+const NOTHING_SOLD = {
+  sales_count: 0,
+  total: 0,
+  vat: 0,
+  discount: 0,
+  tips: 0,
+  card_tips: 0,
+  loyalty_earned: 0,
+  loyalty_redeemed: 0,
+  loyalty_discount: 0,
+  loyalty_sales: 0,
+  cash: 0,
+  card: 0,
+  eft: 0,
+  voucher: 0,
+  account: 0,
+  wallet: 0,
+  other: 0,
+  cash_count: 0,
+  card_count: 0,
+  wallet_count: 0,
+  other_count: 0,
+}
+
+export const drawersToBank = (sql: Sql, { branchId, tradingDate, covered }: Day): Promise<CountedDrawer[]> =>
+  jsonRows<CountedDrawer>(sql, 'select * from internal.drawers_to_bank($1, $2, $3) order by closed_at', [
+    branchId,
+    tradingDate,
+    covered ?? null,
+  ])
+
+/** The tills of the branch, and which of them a day end waits for (`is_closed` false). */
+export const tillsOfDay = (sql: Sql, { branchId, tradingDate }: Day): Promise<TillStatus[]> =>
+  jsonRows<TillStatus>(
+    sql,
+    'select * from v_terminal_shift_status where branch_id = $1 and trading_date = $2 order by terminal_label',
+    [branchId, tradingDate],
+  )
+
+export async function dayBlockers(sql: Sql, { branchId, tradingDate }: Day): Promise<DayBlockers> {
+  const { rows } = await sql.query<{ blockers: DayBlockers }>(
+    'select internal.day_end_blockers($1, $2) as blockers',
+    [branchId, tradingDate],
+  )
+  return rows[0]!.blockers
+}

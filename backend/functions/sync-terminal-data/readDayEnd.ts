@@ -1,0 +1,32 @@
+import { z } from 'zod'
+import { closedDay, dayBlockers, dayFigures, drawersToBank, tillsOfDay } from '../day-end/dayState'
+import { terminalAction } from './action'
+
+/**
+ * Everything that a day end is made of, as it stands now: one request, so that nobody closes a day on figures of
+ * different times. Without a date it is the day that the branch is trading on.
+ */
+export default terminalAction({
+  fields: z.object({
+    tradingDate: z.iso.date().nullish(),
+    /** Missed days that shall be closed with it. */
+    coveredDates: z.array(z.iso.date()).nullish(),
+  }),
+  async run({ sql, place, fields: { tradingDate, coveredDates } }) {
+    const { rows } = await sql.query<{ runningDay: string }>(
+      'select internal.running_day($1)::text as "runningDay"',
+      [place.branchId],
+    )
+    const { runningDay } = rows[0]!
+    const day = { branchId: place.branchId, tradingDate: tradingDate ?? runningDay, covered: coveredDates }
+    return {
+      tradingDate: day.tradingDate,
+      runningDay,
+      closed: await closedDay(sql, day),
+      figures: await dayFigures(sql, day),
+      drawers: await drawersToBank(sql, day),
+      tills: await tillsOfDay(sql, day),
+      blockers: await dayBlockers(sql, day),
+    }
+  },
+})

@@ -1,0 +1,268 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { checkCashSession } from '@/pos/till/cashSession'
+import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { readDrawer } from '@/terminal/cashup/drawer'
+import { drainAll } from '@/terminal/queue/drainAll'
+import { newDevice, signInTerminal } from '@/testing/device'
+import { till } from '@/testing/tillClient'
+import { asker, newSale, openShop, type Shop } from '../../backend/functions/sync-terminal-data/fixtures'
+import { type Backend, clientFor, startTestBackend, trustDevice } from '../../backend/testing'
+import { closeDay, readDayEnd } from './closeDay'
+import { newDayEndClosureId } from './offlineCashUp'
+import { makeZRead } from './zRead'
+
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/shared/withTimeout', async (original) => ({
+  ...(await original<object>()),
+  withTimeout: (work: Promise<unknown>) => work,
+}))
+vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+let backend: Backend
+let shop: Shop
+const device = newDevice()
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  till.url = backend.url
+  vi.stubGlobal('window', { fetch, location: { href: backend.url }, dispatchEvent: () => true })
+})
+afterAll(() => backend.close())
+
+const FRIDAY = addDays(sastDateString(), -3)
+const SATURDAY = addDays(FRIDAY, 1)
+const at = (day: TradingDate, time: string) => new Date(`${day}T${time}:00+02:00`).toISOString()
+
+const sql = async <Row = Record<string, unknown>>(text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Row>(text, params)).rows
+const value = async (text: string, ...params: unknown[]) =>
+  Object.values((await sql(text, ...params))[0] ?? {})[0]
+
+beforeEach(async () => {
+  localStorage.clear()
+  device.onLine = true
+  await Promise.all(Object.values(STORES).map((store) => offlineStorage.clear(store)))
+  shop = await openShop(backend)
+  signInTerminal(shop.identity)
+  till.client = shop.client
+  await sql(
+    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
+       kept as (update branches set book_id = book.id from book where branches.id = $2)
+     select seed_default_coa(id) from book`,
+    shop.tenant.id,
+    shop.tenant.branchId,
+  )
+  await sql('update terminals set last_activity = now() where branch_id = $1', shop.tenant.branchId)
+})
+
+const balance = (code: string) =>
+  value(
+    `select balance from accounts join branches using (book_id) where branches.id = $1 and account_code = $2`,
+    shop.tenant.branchId,
+    code,
+  )
+
+async function openShift(openedAt: string, float: number, terminalId = shop.tenant.terminalId) {
+  const { branchId } = shop.tenant
+  const id = (await value(
+    `insert into cash_register_sessions (branch_id, terminal_id, opening_balance, opened_at) values ($1, $2, $3, $4)
+     returning id`,
+    branchId,
+    terminalId,
+    float,
+    openedAt,
+  )) as string
+  return { id, branchId, terminalId, openedAt, openingFloat: float }
+}
+type Shift = Awaited<ReturnType<typeof openShift>>
+
+async function sell(amount: number, created_at: string, { id, terminalId }: Shift, method = 'cash') {
+  const header = { total_amount: amount, tax_amount: 0, created_at, payment_method: method }
+  const item = newSale(shop, { ...header, cash_session_id: id, terminal_id: terminalId })
+  item.pos_payments = [{ id: crypto.randomUUID(), payment_method: method, amount }]
+  const identity =
+    terminalId === shop.tenant.terminalId
+      ? shop.identity
+      : await trustDevice(backend, { ...shop.tenant, terminalId })
+  const reply = await asker(shop.client, { terminalAuth: identity })('sync_sale', { item })
+  expect(reply).toMatchObject({ ok: true })
+  return reply.saleId
+}
+
+const counter = () => ({
+  tenantId: shop.tenant.id,
+  terminalLabel: 'T1',
+  staffId: shop.tenant.people.cashier.id,
+  staffName: 'Thabo',
+})
+
+async function count(shift: Shift, cash: number, countedAt?: string) {
+  const drawer = await readDrawer(shift)
+  const zRead = await makeZRead(
+    { ...drawer, countedAt: countedAt ?? drawer.countedAt },
+    { cash, card: 0, denominations: [{ denomination: 100, quantity: Math.floor(cash / 100) }] },
+    counter(),
+  )
+  return { drawer, zRead }
+}
+
+async function close(tradingDate: TradingDate, more: object = {}) {
+  const { id: tenantId, branchId, people } = shop.tenant
+  const state = await readDayEnd(branchId, tradingDate)
+  return closeDay({
+    id: newDayEndClosureId(),
+    branchId,
+    tenantId,
+    state,
+    closedBy: people.branch_manager.id,
+    clockOutStaff: false,
+    ...more,
+  })
+}
+
+const soldOn = async (day: TradingDate) =>
+  (
+    await sql('select total from internal.sales_by_day(array[$1::uuid], $2, $2)', shop.tenant.branchId, day)
+  )[0]?.total ?? 0
+
+describe('sales follow the calendar, cash follows the drawer', () => {
+  it('in a night past midnight', async () => {
+    const night = await openShift(at(FRIDAY, '17:00'), 500)
+    await sell(1000, at(FRIDAY, '20:00'), night)
+    await sell(800, at(SATURDAY, '00:45'), night)
+    const { drawer, zRead } = await count(night, 2300, at(SATURDAY, '01:30'))
+    expect([drawer.expected.cash, drawer.tradingDate, zRead.status]).toEqual([2300, FRIDAY, 'synced'])
+    expect(await checkCashSession(shop.tenant.branchId, shop.tenant.terminalId)).toBeNull()
+
+    expect(await close(FRIDAY)).toMatchObject({
+      ...{ total_revenue: 1000, cash_expected: 2300, cash_counted: 2300, variance: 0, opening_float: 500 },
+      other_days_cash: 800,
+    })
+    expect([await soldOn(FRIDAY), await soldOn(SATURDAY)]).toEqual([1000, 800])
+    expect([await balance('1010'), await balance('1100'), await balance('4100')]).toEqual([0, 1800, 1800])
+
+    // The next float holds none of it.
+    const next = await openShift(at(SATURDAY, '08:00'), 500)
+    expect((await readDrawer(next)).expected.cash).toBe(500)
+    await count(next, 500, at(SATURDAY, '12:00'))
+    expect(await close(SATURDAY)).toMatchObject({ total_revenue: 800, cash_expected: 500, variance: 0 })
+    expect(await balance('1010')).toBe(0)
+  })
+
+  it('with two shifts on one till, each with its own float', async () => {
+    const morning = await openShift(at(FRIDAY, '08:00'), 500)
+    await sell(1000, at(FRIDAY, '10:00'), morning)
+    await count(morning, 1500, at(FRIDAY, '15:00'))
+    const evening = await openShift(at(FRIDAY, '15:10'), 300)
+    await sell(800, at(FRIDAY, '20:00'), evening)
+    await expect(close(FRIDAY)).rejects.toMatchObject({ reply: { code: 'TILLS_OPEN' } })
+    await count(evening, 1090, at(FRIDAY, '22:00'))
+    expect(await close(FRIDAY)).toMatchObject({ cash_expected: 2600, cash_counted: 2590, variance: -10 })
+    expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([0, 1790, 10])
+  })
+
+  it('at a till that is left out: it counts when it is back, and its late sales go where a manager says', async () => {
+    const { branchId, people } = shop.tenant
+    const other = (await value(
+      `insert into terminals (branch_id, terminal_code, last_activity) values ($1, 'T2', $2) returning id`,
+      branchId,
+      at(FRIDAY, '18:00'),
+    )) as string
+    const first = await openShift(at(FRIDAY, '08:00'), 500)
+    const second = await openShift(at(FRIDAY, '08:00'), 500, other)
+    await sell(1000, at(FRIDAY, '10:00'), first)
+    await count(first, 1500, at(FRIDAY, '21:00'))
+    const manager = await clientFor(backend, people.branch_manager)
+    const exclude = { action: 'exclude_terminal', branchId, terminalId: other, tradingDate: FRIDAY }
+    await manager.functions.invoke('sync-terminal-data', {
+      body: { ...exclude, reasonCode: 'terminal_offline' },
+    })
+    const friday = await close(FRIDAY)
+    expect(friday).toMatchObject({ total_revenue: 1000, cash_counted: 1500 })
+
+    await sql('update terminals set last_activity = now() where id = $1', other)
+    await sell(2500, at(FRIDAY, '19:00'), second)
+    await sell(30, at(FRIDAY, '20:00'), second)
+    expect(await balance('4100')).toBe(1000)
+    const { drawer } = await count(second, 3030, at(SATURDAY, '08:00'))
+    expect(drawer.expected.cash).toBe(3030)
+
+    const late = await sql('select id from late_sales_reconciliation_queue where branch_id = $1', branchId)
+    const settle = { branchId, queueId: late[0]!.id, action: 'amend_prior', wholeTill: true }
+    const { data } = await manager.functions.invoke('reconcile-late-sales', { body: settle })
+    expect(data).toEqual({ ok: true, settled: 2 })
+    expect(
+      await sql('select status, total_revenue, cash_counted from day_end_closures where id = $1', friday!.id),
+    ).toEqual([{ status: 'amended', total_revenue: 3530, cash_counted: 1500 }])
+    expect(await soldOn(FRIDAY)).toBe(3530)
+    expect(await close(SATURDAY)).toMatchObject({
+      total_revenue: 0,
+      cash_counted: 3030,
+      other_days_cash: 2530,
+    })
+    expect([await balance('1010'), await balance('1100')]).toEqual([0, 3530])
+  })
+})
+
+it('refuses figures that are no longer true, and tells the second who has closed the day', async () => {
+  const { branchId, people } = shop.tenant
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(100, at(FRIDAY, '10:00'), shift)
+  await count(shift, 600, at(FRIDAY, '21:00'))
+  const state = await readDayEnd(branchId, FRIDAY)
+  await sell(50, at(FRIDAY, '20:00'), shift)
+  await expect(close(FRIDAY, { state })).rejects.toMatchObject({
+    reply: { code: 'CHANGED', figures: { sales: { total: 150 } } },
+  })
+  expect(await sql('select from day_end_closures where branch_id = $1', branchId)).toEqual([])
+  const id = newDayEndClosureId()
+  expect(await close(FRIDAY, { id })).toMatchObject({ total_revenue: 150 })
+  // The answer was lost.
+  expect(await close(FRIDAY, { id })).toMatchObject({ total_revenue: 150 })
+  await expect(close(FRIDAY)).rejects.toMatchObject({
+    reply: { code: 'CLOSED', closed: { closed_by_name: people.branch_manager.fullName, cash_counted: 600 } },
+  })
+})
+
+it('banks a day that is counted and closed anew once, by its new figures', async () => {
+  const { branchId, people } = shop.tenant
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(1000, at(FRIDAY, '10:00'), shift)
+  await count(shift, 1400, at(FRIDAY, '21:00'))
+  await close(FRIDAY)
+  expect([await balance('1100'), await balance('6900')]).toEqual([900, 100])
+  const manager = await clientFor(backend, people.branch_manager)
+  await manager.functions.invoke('manage-day-end', {
+    body: { action: 'redo', branchId, tradingDate: FRIDAY, reason: 'Miscounted' },
+  })
+  await count(shift, 1500, at(FRIDAY, '21:10'))
+  expect(await close(FRIDAY)).toMatchObject({ cash_counted: 1500, variance: 0 })
+  expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([0, 1000, 0])
+  expect(
+    await sql('select action from day_end_audit_log where branch_id = $1 order by created_at', branchId),
+  ).toEqual([{ action: 'reopened' }, { action: 'recounted' }, { action: 'replaced' }])
+})
+
+it('keeps a count that was made without a line once, with its shift, and the newest of two', async () => {
+  const { branchId, terminalId } = shop.tenant
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  device.onLine = false
+  await count(shift, 400, at(FRIDAY, '21:00'))
+  await count(shift, 500, at(FRIDAY, '21:05'))
+  device.onLine = true
+  // The backend still calls the shift open.
+  expect(await checkCashSession(branchId, terminalId)).toBeNull()
+  expect(await drainAll()).toMatchObject({ shiftClosures: { synced: 1 } })
+  expect(await drainAll()).toMatchObject({ shiftClosures: { synced: 0 } })
+  expect(
+    await sql(
+      `select z.cash_counted, session.status, session.closing_balance, recon.cash_in_drawer, quantity
+       from terminal_shift_closures z join cash_register_sessions session on session.id = cash_session_id
+       join cash_reconciliations recon on recon.session_id = session.id
+       join cash_counts coins on coins.session_id = session.id where z.branch_id = $1`,
+      branchId,
+    ),
+  ).toEqual([{ cash_counted: 500, status: 'closed', closing_balance: 500, cash_in_drawer: 500, quantity: 5 }])
+})

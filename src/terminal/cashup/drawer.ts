@@ -1,0 +1,63 @@
+import { roundCents } from '@/shared/money'
+import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { withTimeout } from '@/shared/withTimeout'
+import { backendNow } from '../backendClock'
+import { pullSalesDelta } from '../history/pullSalesHistory'
+import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
+import {
+  type CashUpTenderTotals,
+  computeExpectedTendersForCashUpWindow,
+  type TenderBucket,
+} from './expectedTenders'
+
+/** The cashier waits for the count dialog. What the branch knows beyond this device matters little to one drawer. */
+const REFRESH_LIMIT_MS = 700
+
+/** The shift that is open at a till. */
+export interface Shift {
+  /** The backend's id, or the device's own while it is on its way. */
+  id: string
+  branchId: string
+  terminalId: string
+  openedAt: string
+  openingFloat: number
+}
+
+export interface Drawer extends Omit<CashUpTenderTotals, 'windowStartIso' | 'windowEndIso'> {
+  shift: Shift
+  /** On which the shift was opened, and under which its cash is banked. */
+  tradingDate: TradingDate
+  countedAt: string
+  /** What each tender should be counted at: cash with float and without pay-outs, cards with tips. */
+  expected: Record<TenderBucket, number>
+  payouts: Awaited<ReturnType<typeof getDrawerPayoutsForCashUpWindow>>
+}
+
+/**
+ * What a till's drawer must hold: the float of its shift and all since. Count dialog, shift report, X and Z take it from
+ * here. It needs no network.
+ */
+export async function readDrawer(shift: Shift): Promise<Drawer> {
+  const { branchId, terminalId, openedAt, openingFloat } = shift
+  await withTimeout(pullSalesDelta(branchId), REFRESH_LIMIT_MS, 'drawer refresh').catch(() => {})
+  const countedAt = backendNow().toISOString()
+  const window = { windowStartIso: openedAt, windowEndIso: countedAt, terminalId, openingFloat }
+  const {
+    windowStartIso: _,
+    windowEndIso: __,
+    ...totals
+  } = await computeExpectedTendersForCashUpWindow(branchId, window)
+  const { card, eft, voucher, account, wallet, other, cardTips, expectedCashInDrawer } = totals
+  return {
+    ...totals,
+    shift,
+    tradingDate: sastDateString(openedAt),
+    countedAt,
+    expected: {
+      cash: expectedCashInDrawer,
+      card: roundCents(card + cardTips),
+      ...{ eft, voucher, account, wallet, other },
+    },
+    payouts: await getDrawerPayoutsForCashUpWindow(branchId, openedAt, countedAt, terminalId),
+  }
+}

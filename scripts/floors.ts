@@ -49,7 +49,9 @@ const FLOORS: Record<string, readonly string[]> = {
   areas: [
     'catalogue',
     'clients',
+    'dayend/audit',
     'dayend/cashup',
+    'dayend/hub',
     'dayend/schedule',
     'dayend/wizard',
     'documents',

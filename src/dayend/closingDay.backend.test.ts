@@ -3,6 +3,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { checkCashSession } from '@/pos/till/cashSession'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { readDrawer } from '@/terminal/cashup/drawer'
+import { makeZRead } from '@/terminal/cashup/zRead'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
@@ -10,7 +11,6 @@ import { asker, newSale, openShop, type Shop } from '../../backend/functions/syn
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../../backend/testing'
 import { closeDay, readDayEnd } from './closeDay'
 import { newDayEndClosureId } from './offlineCashUp'
-import { makeZRead } from './zRead'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/shared/withTimeout', async (original) => ({

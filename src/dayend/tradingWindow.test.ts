@@ -15,7 +15,9 @@ describe('the open trading window', () => {
     ['2024-03-07T22:00:00Z', 'manager-override', ['2024-03-05', '2024-03-06', '2024-03-07']],
   ])('closed on the 4th at 20:00 UTC, at %s: %s', (now, level, missedDays) => {
     const closures = [closure('2024-03-04', '2024-03-04T20:00:00Z')]
-    expect(evaluateTradingWindow(closures, null, new Date(now))).toMatchObject({ level, missedDays })
+    // The shift runs on through the close.
+    const status = evaluateTradingWindow(closures, '2024-03-04T15:00:00Z', new Date(now))
+    expect(status).toMatchObject({ level, missedDays })
   })
 
   it('starts at the end of the day that was closed after midnight, and misses nothing', () => {
@@ -48,10 +50,23 @@ describe('the open trading window', () => {
     ])
   })
 
-  it('leaves days out on which the branch is closed, but not the hours', () => {
-    const closures = [closure('2024-03-02', '2024-03-02T19:00:00Z')]
-    const status = evaluateTradingWindow(closures, null, new Date('2024-03-04T06:00:00Z'), () => true)
-    expect(status).toMatchObject({ missedDays: [], level: 'hard-lock' })
+  it('leaves days out on which the branch is closed, with their hours', () => {
+    const saturday = [closure('2024-03-02', '2024-03-02T18:00:00Z')]
+    const monday = new Date('2024-03-04T06:05:00Z')
+    const isSunday = (date: string) => date === '2024-03-03'
+    for (const shift of [null, '2024-03-04T06:00:00Z']) {
+      expect(getMissedDayPlan(saturday, [], shift, monday, isSunday)).toMatchObject({
+        requiresDecision: false,
+        missedDates: [],
+      })
+    }
+    // Dinner after an early close.
+    const early = [closure('2024-03-03', '2024-03-03T13:00:00Z')]
+    const lunch = [{ total_amount: 10, created_at: '2024-03-04T10:00:00Z' }]
+    expect(getMissedDayPlan(early, lunch, null, new Date('2024-03-04T16:00:00Z'))).toMatchObject({
+      requiresDecision: false,
+      windowAgeHours: 6,
+    })
   })
 
   it('stays usable with a clock that runs behind the last closure', () => {

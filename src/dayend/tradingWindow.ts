@@ -46,9 +46,13 @@ export const sastYmd = (instant: Date | string | number): TradingDate => sastDat
 
 const isOpen = () => false
 
+/**
+ * `tradingSince` is the first sale or shift since the last day end: a branch that was closed on Sunday has not been open
+ * since Saturday.
+ */
 export function evaluateTradingWindow(
   closures: readonly CachedClosureTimes[] = [],
-  sessionStart: string | null = null,
+  tradingSince: string | null = null,
   now: Date = new Date(),
   isClosedDay: (date: TradingDate) => boolean = isOpen,
 ): TradingWindowStatus {
@@ -63,9 +67,9 @@ export function evaluateTradingWindow(
       (latest, boundary) => (latest && Date.parse(latest) >= Date.parse(boundary) ? latest : boundary),
       null,
     )
-  const windowStartAt = lastClosureAt ?? sessionStart ?? null
-  const ageMs = windowStartAt ? now.getTime() - Date.parse(windowStartAt) : 0
-  const hoursOpen = Math.max(0, ageMs / HOUR_MS)
+  const windowStartAt = lastClosureAt ?? tradingSince
+  const openSince = tradingSince && Math.max(Date.parse(tradingSince), Date.parse(lastClosureAt ?? '') || 0)
+  const hoursOpen = openSince ? Math.max(0, (now.getTime() - openSince) / HOUR_MS) : 0
   const closedDates = new Set(
     closed.map(({ trading_date, closed_at }) => trading_date?.slice(0, 10) ?? sastDateString(closed_at!)),
   )
@@ -127,12 +131,14 @@ function judge(
 /** What a till that starts must know about days that nobody closed. `sales` are those of the open window. */
 export function getMissedDayPlan(
   closures: readonly CachedClosureTimes[] = [],
-  sales: readonly { total_amount?: unknown }[] = [],
-  sessionStart: string | null = null,
+  sales: readonly { total_amount?: unknown; created_at?: string }[] = [],
+  shiftStart: string | null = null,
   now: Date = new Date(),
   isClosedDay: (date: TradingDate) => boolean = isOpen,
 ): MissedDayPlan {
-  const status = evaluateTradingWindow(closures, sessionStart, now, isClosedDay)
+  const beginnings = [shiftStart, ...sales.map(({ created_at }) => created_at)].flatMap((at) => at ?? [])
+  const first = beginnings.sort((a, b) => Date.parse(a) - Date.parse(b))[0]
+  const status = evaluateTradingWindow(closures, first, now, isClosedDay)
   const isNewBranch = closures.length === 0 && sales.length === 0
   return {
     requiresDecision: !isNewBranch && (status.missedDays.length > 0 || status.hoursOpen > HARD_LOCK_HOURS),

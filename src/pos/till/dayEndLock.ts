@@ -8,8 +8,17 @@ import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
 import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
 import { readCachedOpenSession } from '@/terminal/sessions/rememberedSession'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { checkCashSession, type OpenCashSession } from './cashSession'
 
-export type DayEndLock = { locked: false } | { locked: true; tradingDate: TradingDate; closedAt: string }
+export type DayEndLock =
+  | { locked: false }
+  | {
+      locked: true
+      tradingDate: TradingDate
+      closedAt: string
+      /** The day was closed without this till. Its drawer is counted first, and the next day end banks it. */
+      uncounted: OpenCashSession | null
+    }
 
 export const dayEndLockKey = (branchId?: string | null, terminalId?: string | null) =>
   ['day-end-lock-check', branchId, terminalId] as const
@@ -41,7 +50,8 @@ export async function checkDayEndLock(branchId: string, terminalId: string | nul
     clearDayEndTerminalLock(branchId, terminalId)
     return OPEN
   }
-  return { locked: true, ...closing }
+  const uncounted = terminalId ? await checkCashSession(branchId, terminalId) : null
+  return { locked: true, ...closing, uncounted }
 }
 
 /** Today's closing of the branch, by the till's own note or by the day end that the device has read. */

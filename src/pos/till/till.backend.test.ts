@@ -285,7 +285,7 @@ describe('the shift of a till', () => {
 
     setDayEndTerminalLock({ ...closing, tradingDate: sastDateString() })
     remember(new Date(Date.now() - 3_600_000).toISOString())
-    expect(await lock()).toEqual({ locked: true, tradingDate: sastDateString(), closedAt })
+    expect(await lock()).toMatchObject({ locked: true, tradingDate: sastDateString(), closedAt })
     remember(new Date().toISOString())
     expect(await lock()).toEqual({ locked: false })
     expect(getDayEndTerminalLock(branchId, terminalId)).toBeNull()

@@ -3,9 +3,13 @@ import { clientOperationId } from '@/shared/ids'
 import { backendNow } from '../backendClock'
 import { lastStaffId } from '../lastStaff'
 import { notePending } from '../queue/pendingHint'
-import { mapClientToServerSessionIds } from '../queue/prepareSale'
 import type { SyncCounts } from '../queue/queueRecords'
-import { type CashUpItem, type QueuedReconciliation, readQueue } from '../queue/queueRecords'
+import {
+  type CashUpItem,
+  mapClientToServerSessionIds,
+  type QueuedReconciliation,
+  readQueue,
+} from '../queue/queueRecords'
 import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'

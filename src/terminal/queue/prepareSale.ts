@@ -1,24 +1,8 @@
 import { readOfflineSale } from '@/pos/sale/offlineSale'
 import { lastStaffId } from '../lastStaff'
 import { type MemberIds, withMemberId } from './newMembers'
-import { MAX_SYNC_ATTEMPTS, type PendingQueueItem, type QueuedSale, sanitiseHdcIds } from './queueRecords'
+import { type QueuedSale, type SessionIds, sanitiseHdcIds } from './queueRecords'
 import { UnsendableError } from './uploadErrors'
-
-/**
- * The backend's id of each cash session that was opened on this device; null while it is on its way. One that is
- * refused again and again is left out: its sales must arrive all the same.
- */
-export type SessionIds = Map<string, string | null>
-
-export function mapClientToServerSessionIds(queue: readonly PendingQueueItem[]): SessionIds {
-  return new Map(
-    queue.flatMap((record) =>
-      record.kind === 'cash_session_open' && (record.server_session_id || record.attempts < MAX_SYNC_ATTEMPTS)
-        ? [[record.client_session_id, record.server_session_id ?? null] as const]
-        : [],
-    ),
-  )
-}
 
 /** Who made a sale, else who signed in last at the till of its branch. */
 export const resolveSaleStaffId = (

@@ -246,3 +246,19 @@ export async function clearSyncedPendingItem(record: object): Promise<void> {
     await offlineStorage.set(STORES.PENDING_SALES, synced).catch(() => {})
   }
 }
+
+/**
+ * The backend's id of each cash session that was opened on this device; null while it is on its way. One that is
+ * refused again and again is left out: its sales must arrive all the same.
+ */
+export type SessionIds = Map<string, string | null>
+
+export function mapClientToServerSessionIds(queue: readonly PendingQueueItem[]): SessionIds {
+  return new Map(
+    queue.flatMap((record) =>
+      record.kind === 'cash_session_open' && (record.server_session_id || record.attempts < MAX_SYNC_ATTEMPTS)
+        ? [[record.client_session_id, record.server_session_id ?? null] as const]
+        : [],
+    ),
+  )
+}

@@ -3,13 +3,15 @@ import { type FailureKind, ServerFunctionError } from '@/core/serverFunctions'
 import { dropExtras } from '../catalogue/storedExtras'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
-import { mapClientToServerSessionIds, prepareQueuedSaleForSync, type SessionIds } from './prepareSale'
+import { prepareQueuedSaleForSync } from './prepareSale'
 import {
   isQueuedAnew,
   isQueuedSale,
+  mapClientToServerSessionIds,
   noteSales,
   type PendingQueueItem,
   type QueuedSale,
+  type SessionIds,
   sanitiseHdcIds,
 } from './queueRecords'
 import { isOfSameTerminal, type SaleOutcome, sendSales } from './sendSales'

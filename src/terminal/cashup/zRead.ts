@@ -1,8 +1,8 @@
+import { queueTerminalShiftClose } from '@/dayend/syncShiftClosures'
+import type { LocalShiftClosure } from '@/dayend/terminalShiftClosures'
 import { roundCents } from '@/shared/money'
-import type { Drawer } from '@/terminal/cashup/drawer'
-import { closeCachedOpenSession } from '@/terminal/sessions/offlineCashSessions'
-import { queueTerminalShiftClose } from './syncShiftClosures'
-import type { LocalShiftClosure } from './terminalShiftClosures'
+import { closeCachedOpenSession } from '../sessions/offlineCashSessions'
+import type { Drawer } from './drawer'
 
 export interface DrawerCount {
   /** Notes and coins, by their value in rand. */

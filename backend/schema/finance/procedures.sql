@@ -76,11 +76,27 @@ begin
   end if;
   _new := jsonb_populate_record(null::journal_entries, _entry);
   if not access.is_server() then _new.created_by := access.caller(); end if;
-  if not exists (
-    select from jsonb_array_elements(_lines) as line where round((line ->> 'amount')::numeric, 2) <> 0
-  ) then
-    return null;
+  select
+    jsonb_agg(line || jsonb_build_object('account_id', account_id, 'amount', amount) order by place),
+    string_agg(distinct line ->> 'account', ', ') filter (where account_id is null)
+  into _lines, _missing
+  from (
+    select
+      line, place, round((line ->> 'amount')::numeric, 2) as amount,
+      coalesce(
+        (line ->> 'account_id')::uuid,
+        (select id from accounts where book_id = _book_id and account_code = line ->> 'account'),
+        -- Some books number their bank otherwise.
+        (select id from accounts where line ->> 'account' = '1100' and book_id = _book_id and sub_type = 'bank'
+         order by account_code limit 1)) as account_id
+    from jsonb_array_elements(_lines) with ordinality as given(line, place)
+  ) as found
+  where amount <> 0;
+  if _missing is not null then
+    raise exception 'The book has no account %', _missing using errcode = 'check_violation';
   end if;
+  if _lines is null then return null; end if;
+
   insert into journal_entries (
     book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
   ) values (
@@ -90,32 +106,11 @@ begin
   on conflict do nothing
   returning id into _id;
   if _id is null then return null; end if;
-
-  with given as (
-    select line, place, line ->> 'account' as code, round((line ->> 'amount')::numeric, 2) as amount
-    from jsonb_array_elements(_lines) with ordinality as given(line, place)
-  ), found as (
-    select
-      given.*,
-      coalesce(
-        (line ->> 'account_id')::uuid,
-        (select id from accounts where book_id = _book_id and account_code = code),
-        -- Some books number their bank otherwise.
-        (select id from accounts where code = '1100' and book_id = _book_id and sub_type = 'bank'
-         order by account_code limit 1)) as account_id
-    from given where amount <> 0
-  ), written as (
-    insert into journal_lines (journal_entry_id, account_id, debit, credit, description, tax_code, class_id, project_id)
-    select
-      _id, account_id, greatest(amount, 0), greatest(-amount, 0), line ->> 'description', line ->> 'tax_code',
-      (line ->> 'class_id')::uuid, (line ->> 'project_id')::uuid
-    from found where account_id is not null
-    order by place
-  )
-  select string_agg(distinct code, ', ') into _missing from found where account_id is null;
-  if _missing is not null then
-    raise exception 'The book has no account %', _missing using errcode = 'check_violation';
-  end if;
+  insert into journal_lines (journal_entry_id, account_id, debit, credit, description, tax_code, class_id, project_id)
+  select
+    _id, account_id, greatest(amount, 0), greatest(-amount, 0), description, tax_code, class_id, project_id
+  from jsonb_to_recordset(_lines) as line(
+    account_id uuid, amount numeric, description text, tax_code text, class_id uuid, project_id uuid);
   return _id;
 end $$;
 revoke execute on function post_journal(uuid, jsonb, jsonb) from public, anon;

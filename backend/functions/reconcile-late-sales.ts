@@ -92,7 +92,7 @@ async function settle({ sql, input, caller }: Call, day: ClosedDay, late: LateSa
       `update sales set trading_date = case when $2 then $4::date else internal.open_day($3) end where id = any ($1)`,
       [saleIds, input.action === 'amend_prior', branchId, tradingDate],
     )
-    await sql.query('select count(internal.post_sale(id)) from unnest($1::uuid[]) as id', [saleIds])
+    await sql.query('select internal.try_to_post_sale(id) from unnest($1::uuid[]) as id', [saleIds])
   }
   if (input.action === 'amend_prior' && closureId) {
     await sql.query('select internal.sum_day_end($1)', [closureId])

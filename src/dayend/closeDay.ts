@@ -32,6 +32,10 @@ export const readDayEnd = (
     { fallback: 'The day could not be read', timeoutMs: ANSWER_LIMIT_MS },
   )
 
+/** Whether the tills have done their part, so that only the day end is missing. */
+export const isDayEndPending = ({ closed, drawers, tills }: DayEndState): boolean =>
+  !closed && drawers.length > 0 && tills.every(({ is_closed }) => is_closed)
+
 export interface DayToClose {
   /** From `newDayEndClosureId`, made once for this day end however often it is tried. */
   id: string

@@ -5,7 +5,7 @@
 create schema if not exists internal;
 
 -- Trading days are calendar days at UTC+2.
-create function internal.day_of(_at timestamptz) returns date language sql immutable as $$
+create function internal.day_of(_at timestamptz) returns date language sql immutable parallel safe as $$
   select (_at at time zone interval '2 hours')::date
 $$;
 

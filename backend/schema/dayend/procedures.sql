@@ -2,7 +2,7 @@
 -- the shift whose drawer took it, and that to the day on which it began.
 
 -- How a payment counts. Tills know it by the same names.
-create function internal.tender_of(_method text) returns text language sql immutable as $$
+create function internal.tender_of(_method text) returns text language sql immutable parallel safe as $$
   select case lower(_method)
     when 'cash' then 'cash'
     when 'card' then 'card'
@@ -22,7 +22,7 @@ $$;
 
 -- What was sold on each day, in one place for day ends, audit, reports and command centres. "As closed" leaves out what
 -- a closed day was counted without: late sales that nobody has looked at, and those rung after the close, which the
--- next day end takes.
+-- next day end takes. In plpgsql, because Postgres shares out no work of an sql function among its processes.
 create function internal.sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
 returns table (
   branch_id uuid, trading_date date, sales_count integer, total numeric, vat numeric, discount numeric, tips numeric,
@@ -30,8 +30,26 @@ returns table (
   cash numeric, card numeric, eft numeric, voucher numeric, account numeric, wallet numeric, other numeric,
   cash_count integer, card_count integer, wallet_count integer, other_count integer
 )
-language sql stable set search_path = public as $$
-  with sold as materialized (
+language plpgsql stable set search_path = public as $$
+#variable_conflict use_column
+declare
+  _uncounted uuid[] := '{}';
+begin
+  if _as_closed then
+    _uncounted := array(
+      select sale_id from late_sales_reconciliation_queue
+      where branch_id = any (_branch_ids) and status = 'awaiting_review' and sale_id is not null
+      union all
+      select sales.id
+      from day_end_closures as closure
+      join sales on sales.branch_id = closure.branch_id and sales.trading_date = closure.trading_date
+        and sales.created_at > closure.closed_at
+        and sales.created_at < (closure.trading_date + 1 - interval '2 hours') at time zone 'UTC'
+      where closure.branch_id = any (_branch_ids) and closure.trading_date between _from and _to
+        and closure.status <> 'reopened' and effective_trading_date is null);
+  end if;
+  return query
+  with sold as not materialized (
     select
       id, branch_id, trading_date, total_amount, tax_amount, discount_amount, tip_amount, loyalty_points_earned,
       loyalty_points_redeemed, loyalty_discount_amount, lower(payment_method) as method
@@ -41,20 +59,19 @@ language sql stable set search_path = public as $$
       and payment_status = 'completed'
       and order_status = 'completed'
       and not is_historical
-      and not (_as_closed and (
-        exists (
-          select from late_sales_reconciliation_queue as late
-          where late.sale_id = sales.id and late.status = 'awaiting_review')
-        or exists (
-          select from day_end_closures as closure
-          where closure.branch_id = sales.branch_id and closure.trading_date = sales.trading_date
-            and closure.status <> 'reopened' and sales.created_at > closure.closed_at
-            and sales.effective_trading_date is null
-            and internal.day_of(sales.created_at) = sales.trading_date)))
-  ), paid as (
-    select branch_id, trading_date, internal.tender_of(method) as tender, count(*) as sales, sum(total_amount) as amount
-    from sold where method is distinct from 'split'
+      and id <> all (_uncounted)
+  -- A busy month of a company is a million sales, and a few hundred of these.
+  ), methods as materialized (
+    select
+      branch_id, trading_date, method, count(*) as sales, sum(total_amount) as total, sum(tax_amount) as vat,
+      sum(discount_amount) as discount, sum(tip_amount) as tips, sum(loyalty_points_earned) as earned,
+      sum(loyalty_points_redeemed) as redeemed, sum(loyalty_discount_amount) as loyalty_discount,
+      count(*) filter (where loyalty_discount_amount > 0) as loyalty_sales
+    from sold
     group by 1, 2, 3
+  ), paid as (
+    select branch_id, trading_date, internal.tender_of(method) as tender, sales, total as amount
+    from methods where method is distinct from 'split'
     union all
     select
       sold.branch_id, sold.trading_date, internal.tender_of(part.payment_method), count(distinct sold.id),
@@ -80,19 +97,18 @@ language sql stable set search_path = public as $$
     group by 1, 2
   ), days as (
     select
-      branch_id, trading_date, count(*)::integer as sales_count, sum(total_amount) as total, sum(tax_amount) as vat,
-      sum(discount_amount) as discount, sum(tip_amount) as tips,
-      coalesce(sum(tip_amount) filter (where internal.tender_of(method) = 'card'), 0) as card_tips,
-      sum(loyalty_points_earned) as loyalty_earned, sum(loyalty_points_redeemed) as loyalty_redeemed,
-      sum(loyalty_discount_amount) as loyalty_discount,
-      (count(*) filter (where loyalty_discount_amount > 0))::integer as loyalty_sales
-    from sold
+      branch_id, trading_date, sum(sales)::integer as sales_count, sum(total) as total, sum(vat) as vat,
+      sum(discount) as discount, sum(tips) as tips,
+      coalesce(sum(tips) filter (where internal.tender_of(method) = 'card'), 0) as card_tips,
+      sum(earned) as loyalty_earned, sum(redeemed) as loyalty_redeemed, sum(loyalty_discount) as loyalty_discount,
+      sum(loyalty_sales)::integer as loyalty_sales
+    from methods
     group by 1, 2
   )
   select
     days.*, cash, card, eft, voucher, account, wallet, other, cash_count, card_count, wallet_count, other_count
-  from days join tenders using (branch_id, trading_date)
-$$;
+  from days left join tenders using (branch_id, trading_date);
+end $$;
 
 create function sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
 returns table (
@@ -237,15 +253,19 @@ declare
   _closure day_end_closures;
   _given day_end_closures;
   _drawers uuid[];
+  _late uuid[];
 begin
   select * into _given from day_end_closures where id = _closure_id for no key update;
   if _given.settled_at is not null then return _given; end if;
 
   perform internal.file_sales(_given.branch_id, _given.trading_date, _given.covered_dates);
-  update late_sales_reconciliation_queue as late set status = 'counted', resolved_at = now()
-  from sales
-  where sales.id = late.sale_id and late.branch_id = _given.branch_id and late.status = 'awaiting_review'
-    and sales.trading_date = _given.trading_date;
+  -- A day that is closed anew has them in time.
+  _late := array(
+    select late.id from late_sales_reconciliation_queue as late join sales on sales.id = sale_id
+    where late.branch_id = _given.branch_id and late.status = 'awaiting_review'
+      and sales.trading_date = _given.trading_date);
+  update late_sales_reconciliation_queue set status = 'counted', resolved_at = now() where id = any (_late);
+  perform internal.try_to_post_sale(sale_id) from late_sales_reconciliation_queue where id = any (_late);
   update terminal_shift_closures set day_end_id = _closure_id
   where id in (select id from internal.drawers_to_bank(_given.branch_id, _given.trading_date, _given.covered_dates));
   _drawers := array(
@@ -303,7 +323,7 @@ begin
       jsonb_build_object('account', '1010', 'amount', -_takings, 'description', 'Cash removed from drawers'),
       jsonb_build_object('account', '6900', 'amount', _takings - _banked, 'description',
         case when _takings > _banked then 'Cash short on banking' else 'Cash over on banking' end)))
-  from branches where id = _closure.branch_id and book_id is not null;
+  from branches where id = _closure.branch_id and book_id is not null and not is_sandbox;
 exception
   when others then
     perform internal.note_unposted('cash_banking', format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date), sqlerrm);

@@ -104,17 +104,12 @@ end $$;
 create trigger move_petty_cash after insert or delete on petty_cash_transactions
   for each row execute function move_petty_cash();
 
--- A sale posts when its transaction ends: an upload of many would else hold the company's accounts all the while. The
--- ledger refuses no sale. What it can't take is noted, and the balance audit names it.
+-- A sale posts when its transaction ends: an upload of many would else hold the company's accounts all the while.
 create function post_sale_at_last() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform internal.post_sale(new.id);
+  perform internal.try_to_post_sale(new.id);
   return null;
-exception
-  when others then
-    perform internal.note_unposted('pos', new.id::text, sqlerrm);
-    return null;
 end $$;
 create constraint trigger post_sale after update of order_status, payment_status, payment_method on sales
   deferrable initially deferred

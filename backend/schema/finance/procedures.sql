@@ -393,6 +393,15 @@ begin
   return _entry_id;
 end $$;
 
+-- The ledger refuses no sale and no day end. What it can't take is noted, and the balance audit names it.
+create function internal.try_to_post_sale(_sale_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform internal.post_sale(_sale_id);
+exception
+  when others then perform internal.note_unposted('pos', _sale_id::text, sqlerrm);
+end $$;
+
 -- For the balance audit. Asked again it changes nothing.
 create function post_sale_to_gl(_sale_id uuid) returns uuid
 language plpgsql volatile security definer set search_path = public as $$

@@ -46,7 +46,12 @@ begin
         and sales.created_at > closure.closed_at
         and sales.created_at < (closure.trading_date + 1 - interval '2 hours') at time zone 'UTC'
       where closure.branch_id = any (_branch_ids) and closure.trading_date between _from and _to
-        and closure.status <> 'reopened' and effective_trading_date is null);
+        and closure.status <> 'reopened' and effective_trading_date is null
+        -- A day that was closed after a later one has nobody to leave them to.
+        and not exists (
+          select from day_end_closures as next
+          where next.branch_id = closure.branch_id and next.trading_date > closure.trading_date
+            and next.status <> 'reopened'));
   end if;
   return query
   with sold as not materialized (

@@ -266,3 +266,41 @@ it('keeps a count that was made without a line once, with its shift, and the new
     ),
   ).toEqual([{ cash_counted: 500, status: 'closed', closing_balance: 500, cash_in_drawer: 500, quantity: 5 }])
 })
+
+it('offers the day of the last shift after midnight, and closes missed days together with it', async () => {
+  const { branchId } = shop.tenant
+  const yesterday = addDays(sastDateString(), -1)
+  expect(await readDayEnd(branchId)).toMatchObject({ runningDay: sastDateString() })
+  const missed = await openShift(at(FRIDAY, '08:00'), 100)
+  await sell(40, at(FRIDAY, '10:00'), missed)
+  await count(missed, 140, at(FRIDAY, '21:00'))
+  const night = await openShift(at(yesterday, '17:00'), 100)
+  await sell(60, at(yesterday, '20:00'), night)
+  await count(night, 160)
+
+  const coveredDates = [FRIDAY]
+  const state = await readDayEnd(branchId, null, coveredDates)
+  expect(state).toMatchObject({ runningDay: yesterday, tradingDate: yesterday, closed: null })
+  expect(await close(yesterday, { state, coveredDates })).toMatchObject({
+    ...{ total_revenue: 100, cash_counted: 300, covered_dates: coveredDates },
+  })
+  expect((await readDayEnd(branchId, FRIDAY)).closed).toMatchObject({ total_revenue: 100 })
+  expect((await readDayEnd(branchId)).runningDay).toBe(sastDateString())
+})
+
+it('takes the cash-up of a waiter for no count of the till', async () => {
+  const { branchId, people } = shop.tenant
+  await openShift(at(FRIDAY, '08:00'), 500)
+  const item = { client_recon_id: `waiter_${branchId}`, user_id: people.waiter.id }
+  const reply = await shop.ask('sync_cash_reconciliation', {
+    item: { ...item, reconciliation: { cash_in_drawer: 180 } },
+  })
+  expect(reply).toMatchObject({ ok: true })
+  expect(
+    await sql(
+      `select terminal_id, status from cash_reconciliations recon join cash_register_sessions session on session.id = session_id
+       where recon.id = $1`,
+      reply.reconciliationId,
+    ),
+  ).toEqual([{ terminal_id: null, status: 'closed' }])
+})

@@ -19,6 +19,6 @@ vi.stubGlobal(
 )
 
 // And nothing lies anywhere.
-document.elementFromPoint = () => null
+if (globalThis.document) document.elementFromPoint = () => null
 
 afterEach(cleanup)

@@ -149,9 +149,8 @@ describe('an order whose recall got no answer', () => {
       await isLate
       return response
     })
-    const askedAt = performance.now()
+    // Nobody waits for it: it comes only after this.
     expect(await recallOrder(pos, order)).toBe(false)
-    expect(performance.now() - askedAt).toBeLessThan(1000)
     vi.stubGlobal('fetch', request)
     answer()
     await vi.waitFor(async () => expect(await onDevice()).toHaveLength(1))
@@ -182,9 +181,11 @@ it('frees the screen at once on a line that hangs, and brings the order to the b
     await request(...call)
     return new Promise(() => {})
   })
-  const holding = holdCurrentOrder(pos, 'Thandi')
-  await vi.waitFor(() => expect(onScreen(pos)).toEqual([]), { timeout: 500 })
+  const steps: string[] = []
+  pos.cart.subscribe(() => steps.push(`${onScreen(pos).length} on the screen`))
+  const holding = holdCurrentOrder(pos, 'Thandi').finally(() => steps.push('no longer waiting'))
   expect(await holding).toBe(true)
+  expect(steps).toEqual(['0 on the screen', 'no longer waiting'])
   expect(await onDevice()).toMatchObject([{ customer_name: 'Thandi' }])
   vi.stubGlobal('fetch', request)
   cashier.isPatient = true

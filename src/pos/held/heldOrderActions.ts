@@ -1,14 +1,16 @@
 import { failureText } from '@/shared/failures/failures'
+import { forgetRecall, replaceRecall } from '@/terminal/queue/heldOrderRecalls'
 import { notify } from '@/ui/toast'
 import { isRefundLine, normaliseCartLines } from '../cart/cartLine'
 import { REFUND_STAYS } from '../cart/cartStore'
+import { recalledCart } from '../till/autosave'
 import { cartToHold, holdCart, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import {
   type HeldOrder,
   isKioskVoucher,
-  isOnScreen,
+  recallOf,
   refreshHeldOrders,
   removeOrder,
   takeOrder,
@@ -34,19 +36,29 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
 export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean> {
   const branchId = till.read().place.session?.branch_id
   if (!branchId || till.cart.refusesChange()) return false
+  let isOurs: Awaited<ReturnType<typeof takeOrder>>
   try {
-    await takeOrder(branchId, order)
+    isOurs = await takeOrder(branchId, order)
   } catch (error) {
     notify.error(error)
     refreshHeldOrders()
     return false
   }
-  const isBack = await recallHeldOrder(till, order.cart_data, order)
-  // The present sale keeps the screen when there is no other place for it.
-  if (!isBack) await holdAgain(till, order)
-  await isOnScreen(order)
+  if (!(await recallHeldOrder(till, order.cart_data, order))) {
+    // The present sale keeps the screen when there is no other place for it.
+    await holdAgain(till, order)
+    await forgetRecall(recallOf(order))
+    refreshHeldOrders()
+    return false
+  }
+  await replaceRecall(recallOf(order), recalledCart(till))
   refreshHeldOrders()
-  if (!isBack) return false
+  if (isOurs === 'perhaps') {
+    notify.warning(`${order.customer_name ?? 'This order'} may be on another till too`, {
+      description: 'The server does not answer. Ask there before the guest pays.',
+    })
+    return true
+  }
   notify.success(
     isKioskVoucher(order)
       ? `Kiosk voucher ${order.voucher_code} loaded — take payment now`

@@ -1,12 +1,17 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { drainAll } from '@/terminal/queue/drainAll'
+import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { newDevice } from '@/testing/device'
 import { cashier } from '@/testing/patientCashier'
 import { signedInTill } from '@/testing/signedInTill'
+import { notify } from '@/ui/toast'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
+import type { OfflineSaleRecord } from '../sale/offlineSale'
+import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from '../till/autosave'
+import { discardSale } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from './heldOrderActions'
@@ -162,6 +167,43 @@ describe('an order whose recall got no answer', () => {
   })
 })
 
+describe('a power cut right after an order was recalled', () => {
+  let pos: Till
+  beforeEach(async () => {
+    pos = opened()
+    ringUp(pos, 'Cola')
+    await holdCurrentOrder(pos, 'Thandi')
+    await recallOrder(pos, (await ofBranch())[0]!)
+  })
+  /** What local storage knew of the last minute is gone. */
+  async function startAgain() {
+    localStorage.removeItem(AUTOSAVE_KEY)
+    await recoverAutosavedCart(opened())
+    await drainAll()
+  }
+
+  it('puts it back into the list', async () => {
+    await startAgain()
+    expect(await ofBranch()).toMatchObject([{ cart_data: [{ name: 'Cola' }] }])
+    expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toEqual([])
+  })
+
+  it.each([
+    ['held again', () => holdCurrentOrder(pos, 'Thandi'), 1],
+    [
+      'paid',
+      () => keepOfflineSale({ sale: { client_sale_id: pos.cart.startPayment() } } as OfflineSaleRecord),
+      0,
+    ],
+    ['discarded', async () => discardSale(pos), 0],
+  ])('leaves it alone when it was %s', async (_, act, orders) => {
+    await act()
+    if (orders === 0) autosaveCart(pos)
+    await startAgain()
+    expect(await ofBranch()).toHaveLength(orders)
+  })
+})
+
 it('leaves on the screen what is scanned while an order is on its way to the branch', async () => {
   const pos = opened()
   ringUp(pos, 'Cola')
@@ -254,6 +296,23 @@ it('parks without a line, and leaves an order that was uploaded since to whoever
   expect(await recallOrder(pos, bread)).toBe(false)
   expect([...onScreen(pos), ...onScreen(other)]).toEqual(['Bread'])
 })
+
+it.each([true, false])(
+  'warns of another till that may have the order too; it had left this one: %s',
+  async (hasLeft) => {
+    const pos = opened()
+    const warn = vi.spyOn(notify, 'warning')
+    device.onLine = hasLeft
+    ringUp(pos, 'Cola')
+    await withoutAnswer(() => holdCurrentOrder(pos, 'Thandi'))
+    device.onLine = false
+    expect(await recallOrder(pos, (await onDevice())[0]!)).toBe(true)
+    expect(warn.mock.calls.map(([text]) => text)).toEqual(
+      hasLeft ? ['Thandi may be on another till too'] : [],
+    )
+    warn.mockRestore()
+  },
+)
 
 it('keeps an order away that reaches the backend after it was taken back or removed', async () => {
   const pos = opened()

@@ -55,18 +55,24 @@ export function refreshHeldOrders(): void {
 }
 
 /**
- * Takes an order out of the list, so that no other till can bill it too. Throws when it can't be had. The caller calls
- * `isOnScreen` once the order is there.
+ * Takes an order out of the list, so that no other till can bill it too. Throws when it can't be had. The caller settles
+ * `recallOf` it once the order has found its place. Gives "perhaps" for an order of this till that had reached the branch
+ * before the line failed: another one may have taken it, and the guest can't wait for the line.
  */
-export async function takeOrder(branchId: string, order: HeldOrder): Promise<void> {
-  if (!isOnDevice(order)) return takeFromBranch(branchId, order)
-  const isTaken = await isTakenFromBranch(branchId, order)
-  const isHere = await markLocalHeldRecalled(order.id)
-  if (!isTaken && !isHere)
-    throw new Error('This order is no longer on this till. Look for it in the list again.')
+export async function takeOrder(branchId: string, order: HeldOrder): Promise<'alone' | 'perhaps'> {
+  if (!isOnDevice(order)) {
+    await takeFromBranch(branchId, order)
+    return 'alone'
+  }
+  const answer = await askBranchToo(branchId, order)
+  const held = await markLocalHeldRecalled(order.id)
+  if (answer === 'taken') return 'alone'
+  if (!held) throw new Error('This order is no longer on this till. Look for it in the list again.')
+  return answer === 'none' && held.sent ? 'perhaps' : 'alone'
 }
 
-export const isOnScreen = ({ id, server_id }: HeldOrder): Promise<void> => forgetRecall(server_id ?? id)
+/** By which the till knows that it has asked for the order. */
+export const recallOf = ({ id, server_id }: HeldOrder): string => server_id ?? id
 
 async function takeFromBranch(branchId: string, order: HeldOrder, { isHereToo = false } = {}): Promise<void> {
   if (!navigator.onLine)
@@ -87,14 +93,15 @@ async function takeFromBranch(branchId: string, order: HeldOrder, { isHereToo = 
 }
 
 /** An order on this device may have been uploaded by an attempt that got no answer, and been taken by another till. */
-async function isTakenFromBranch(branchId: string, order: HeldOrder): Promise<boolean> {
+async function askBranchToo(branchId: string, order: HeldOrder): Promise<'taken' | 'not there' | 'none'> {
   const { id, server_id: serverId } = order
-  if (!navigator.onLine || !serverId) return false
+  if (!navigator.onLine || !serverId) return 'none'
   try {
     await takeFromBranch(branchId, { ...order, id: serverId }, { isHereToo: true })
-    return true
+    return 'taken'
   } catch (error) {
-    if (!(error instanceof ServerFunctionError) || error.reply.code !== 'TAKEN') return false
+    if (!(error instanceof ServerFunctionError)) return 'none'
+    if (error.reply.code !== 'TAKEN') return 'not there'
     await deleteLocalHeldOrder(id)
     throw error
   }

@@ -1,15 +1,18 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { storedJson, storedKeys } from '@/shared/stored'
-import { withTimeout } from '@/shared/withTimeout'
+import { RECALLED_CART } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
+import { isOfSameCart } from '../cart/cart'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { itemsText } from '../cart/itemsText'
 import { isPaid } from '../completion/paymentUnderWay'
-import { readOrdersOfBranch, readOrdersOnDevice } from '../held/heldOrders'
+import { readOrdersOnDevice } from '../held/heldOrders'
 import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
+import { wasHeld } from './heldCarts'
 import { holdCart } from './holdCart'
 import { isOpenElsewhere, tagOf } from './openTills'
 import type { Till } from './till'
@@ -35,48 +38,71 @@ interface AutosavedCart {
   heldId: string
 }
 
+/**
+ * Local storage is written down up to a minute late, and an order that was recalled stands in no list any more. So its cart
+ * is also in the device's own database, as it was when it came to the screen.
+ */
+interface RecalledCart extends AutosavedCart {
+  id: string
+  kind: typeof RECALLED_CART
+  created_at: string
+  attempts: 0
+}
+
 interface Autosave {
   /** Where the sale on the screen is saved; null while there is none. */
   key: string | null
+  /** Of the cart that was seen last: another one is held under another id. */
+  clientSaleId: string
   heldId: string
+  recalled: RecalledCart | null
 }
 
 const autosaves = new WeakMap<Till, Autosave>()
 
 function autosaveOf(till: Till): Autosave {
-  const autosave = autosaves.get(till) ?? { key: null, heldId: newId() }
+  const autosave = autosaves.get(till) ?? { key: null, clientSaleId: '', heldId: newId(), recalled: null }
   autosaves.set(till, autosave)
   return autosave
 }
 
+function cartOnScreen(till: Till): AutosavedCart {
+  const { place, sale } = till.read()
+  const { lines, discountAmount, clientSaleId } = till.cart.readCart()
+  return {
+    sessionTag: tagOf(till),
+    branch_id: place.session?.branch_id ?? '',
+    terminal_id: place.session?.terminal_id ?? null,
+    cart: lines,
+    discountAmount,
+    orderType: sale.orderType,
+    selectedTable: sale.selectedTable,
+    openOrder: sale.openOrder,
+    savedAt: new Date().toISOString(),
+    clientSaleId,
+    heldId: autosaveOf(till).heldId,
+  }
+}
+
 /** False when the sale on the screen does not stand on the device. */
 export function autosaveCart(till: Till): boolean {
-  const { place, sale } = till.read()
   const autosave = autosaveOf(till)
-  if (!place.session?.branch_id) return false
-  const { lines, discountAmount, clientSaleId } = till.cart.readCart()
+  if (!till.read().place.session?.branch_id) return false
+  const { lines, clientSaleId } = till.cart.readCart()
+  if (!isOfSameCart(autosave.clientSaleId, clientSaleId ?? '')) {
+    if (autosave.recalled) void forgetRecalledCart(autosave.recalled)
+    Object.assign(autosave, { heldId: newId(), recalled: null })
+  }
+  autosave.clientSaleId = clientSaleId ?? ''
   try {
     if (lines.length === 0) {
       if (autosave.key) localStorage.removeItem(autosave.key)
-      Object.assign(autosave, { key: null, heldId: newId() })
+      autosave.key = null
       return true
-    }
-    const saved: AutosavedCart = {
-      sessionTag: tagOf(till),
-      branch_id: place.session.branch_id,
-      terminal_id: place.session.terminal_id ?? null,
-      cart: lines,
-      discountAmount,
-      orderType: sale.orderType,
-      selectedTable: sale.selectedTable,
-      openOrder: sale.openOrder,
-      savedAt: new Date().toISOString(),
-      clientSaleId,
-      heldId: autosave.heldId,
     }
     // The sale of another window, or of another branch, may lie there. It stays until it is recovered.
     autosave.key ??= readAutosaved(AUTOSAVE_KEY) ? `${AUTOSAVE_KEY}.${tagOf(till)}` : AUTOSAVE_KEY
-    localStorage.setItem(autosave.key, JSON.stringify(saved))
+    localStorage.setItem(autosave.key, JSON.stringify(cartOnScreen(till)))
     return true
   } catch {
     // A full store must not stop the sale.
@@ -86,19 +112,53 @@ export function autosaveCart(till: Till): boolean {
 
 const readAutosaved = (key: string) => storedJson<Partial<AutosavedCart> | null>(key, null)
 
+/** For the database, of a cart that has just come to the screen. Goes when the cart does. */
+export function recalledCart(till: Till): RecalledCart {
+  // Also lets go of the one before.
+  autosaveCart(till)
+  const cart = cartOnScreen(till)
+  const recalled: RecalledCart = {
+    ...cart,
+    id: `recalled_${cart.clientSaleId}`,
+    kind: RECALLED_CART,
+    created_at: cart.savedAt,
+    attempts: 0,
+  }
+  autosaveOf(till).recalled = recalled
+  return recalled
+}
+
+const forgetRecalledCart = ({ id }: RecalledCart): Promise<void> =>
+  offlineStorage
+    .delete(STORES.PENDING_SALES, id)
+    .catch((error) => console.warn('[POS] recalled cart not forgotten:', error))
+
+async function readRecalledCarts(): Promise<RecalledCart[]> {
+  const records = await offlineStorage.getAll<RecalledCart>(STORES.PENDING_SALES).catch(() => [])
+  return records.filter(({ kind }) => kind === RECALLED_CART)
+}
+
 const TOAST_MS = 8000
 
 /** Sales that a power cut or a crash broke off go to the held orders. */
 export async function recoverAutosavedCart(till: Till): Promise<void> {
+  const recovered: string[] = []
   for (const key of storedKeys(AUTOSAVE_KEY)) {
-    if (await recover(till, key).catch(() => false)) localStorage.removeItem(key)
+    const saved = readAutosaved(key)
+    if (!(await recover(till, saved).catch(() => false))) continue
+    localStorage.removeItem(key)
+    recovered.push(saved?.clientSaleId ?? '')
+  }
+  for (const cart of await readRecalledCarts()) {
+    // Local storage knew what has been rung up since.
+    const isKnown = recovered.some((id) => isOfSameCart(id, cart.clientSaleId ?? ''))
+    if (isKnown || (await recover(till, cart).catch(() => false))) await forgetRecalledCart(cart)
   }
   autosaveCart(till)
 }
 
 /** False for a sale that stays where it is. */
-async function recover(till: Till, key: string): Promise<boolean> {
-  const saved = readAutosaved(key)
+async function recover(till: Till, saved: Partial<AutosavedCart> | null): Promise<boolean> {
   const lines = normaliseCartLines(saved?.cart)
   const branchId = till.read().place.session?.branch_id
   if (lines.length === 0) return true
@@ -109,7 +169,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
   const { clientSaleId, savedAt = '' } = saved
   if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) return true
   const { openOrder, selectedTable } = saved
-  if (!openOrder && (await isHeld(branchId, lines))) return true
+  if (!openOrder && (await isHeld(branchId, lines, clientSaleId))) return true
   try {
     await holdCart(till, {
       label: `Recovered · Power cut / crash · ${clockTime(saved.savedAt)}`,
@@ -118,6 +178,7 @@ async function recover(till: Till, key: string): Promise<boolean> {
       tableId: selectedTable?.id,
       terminalId: saved.terminal_id,
       id: saved.heldId,
+      clientSaleId,
       openOrder,
       table: selectedTable,
     })
@@ -140,16 +201,14 @@ async function recover(till: Till, key: string): Promise<boolean> {
   return true
 }
 
-/** Nobody waits for it: the till has opened. */
-const ANSWER_LIMIT_MS = 6000
-
-/** Held a moment before the power went: the device writes down late that the screen was empty by then. */
-async function isHeld(branchId: string, lines: readonly CartLine[]): Promise<boolean> {
-  const lists = [
-    readOrdersOnDevice(branchId),
-    withTimeout(readOrdersOfBranch(branchId), ANSWER_LIMIT_MS, 'held orders'),
-  ]
-  const orders = (await Promise.all(lists.map((list) => list.catch(() => [])))).flat()
+/** Held a moment before the power went: local storage doesn't know yet that the screen was empty by then. */
+async function isHeld(
+  branchId: string,
+  lines: readonly CartLine[],
+  clientSaleId: string | null | undefined,
+): Promise<boolean> {
+  if (clientSaleId && (await wasHeld(clientSaleId).catch(() => false))) return true
+  const orders = await readOrdersOnDevice(branchId).catch(() => [])
   return orders.some((order) => {
     const held = new Map(normaliseCartLines(order.cart_data).map(({ key, quantity }) => [key, quantity]))
     return lines.every(({ key, quantity }) => held.get(key) === quantity)

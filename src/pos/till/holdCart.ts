@@ -17,6 +17,7 @@ import { refreshHeldOrders } from '../held/heldOrders'
 import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
 import type { OpenOrder, OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
+import { noteHeldCart } from './heldCarts'
 import { NOBODY, type Till } from './till'
 
 export interface CartToHold {
@@ -28,6 +29,8 @@ export interface CartToHold {
   terminalId?: string | null
   /** For one that may be held already: it then stays the only one. */
   id?: string
+  /** Of the cart that it was: a power cut may bring that back. */
+  clientSaleId?: string | null
   /** Set for lines of a stored order. They are saved to it: a held copy would be billed a second time. */
   openOrder?: OpenOrder | null
   /** What else was changed of that order. */
@@ -69,6 +72,7 @@ export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> 
     refreshHeldOrders()
     return async () => 'branch'
   }
+  if (order.clientSaleId) await noteHeldCart(order.clientSaleId)
   refreshHeldOrders()
   const arrival = sendToBranch(held)
   underWay.add(arrival)
@@ -97,7 +101,8 @@ async function sendToBranch(order: LocalHeldOrder): Promise<'branch' | 'device'>
 export function cartToHold(till: Till, label: string | null): CartToHold {
   const { orderType } = till.read().sale
   const order = orderOnScreen(till)
-  return { ...order, label, orderType, tableId: order.table?.id }
+  const { clientSaleId } = till.cart.readCart()
+  return { ...order, label, orderType, tableId: order.table?.id, clientSaleId }
 }
 
 /** The same under a reason of the till's own. */

@@ -232,6 +232,17 @@ describe('a till that starts after a power cut', () => {
     expect(localStorage.getItem('tillora_autosave_cart')).toBeNull()
   })
 
+  it('holds none again that was held a moment before, and that another till has billed since', async () => {
+    const unflushed = localStorage.getItem('tillora_autosave_cart')!
+    await suspendCart(till, 'Lock', { silent: true })
+    await heldOrdersSent()
+    await backend.context.db.query(`update held_orders set status = 'recalled'`)
+    localStorage.setItem('tillora_autosave_cart', unflushed)
+    await recoverAutosavedCart(openTill())
+    expect(await heldOnline()).toHaveLength(1)
+    expect(await heldHere()).toEqual([])
+  })
+
   it('holds the sales of both windows that were open', async () => {
     const other = openTill()
     other.cart.addToCart(STEW)

@@ -102,7 +102,15 @@ export async function askForOrder({
   await askForBranch('recall_held_order', branchId, terminalAuth, fields, { timeoutMs: REQUEST_LIMIT_MS })
 }
 
-/** For an order that is on the screen, or that the till can't have. */
+/** Once the order is on the screen. Whenever the power fails, there is either the note or the cart. */
+export const replaceRecall = (orderId: string, cart: { id: string }): Promise<unknown> =>
+  offlineStorage
+    .update<object>(STORES.PENDING_SALES, [keyOf(orderId), cart.id], (_, key) =>
+      key === cart.id ? cart : null,
+    )
+    .catch((error) => console.warn('[heldOrders] recalled cart not noted:', error))
+
+/** For an order that the till can't have, or that is held again. */
 export const forgetRecall = (orderId: string): Promise<void> =>
   offlineStorage
     .delete(STORES.PENDING_SALES, keyOf(orderId))

@@ -67,14 +67,14 @@ async function change(
   )
 }
 
-/** False when it isn't here any more: it has been uploaded, and then another till may have it. */
-export async function markLocalHeldRecalled(id: string): Promise<boolean> {
-  let isHere = false
-  await change(id, ({ status }) => {
-    isHere = status === 'held'
+/** The order as it was. Null when it isn't here any more: it has been uploaded, and then another till may have it. */
+export async function markLocalHeldRecalled(id: string): Promise<LocalHeldOrder | null> {
+  let held: LocalHeldOrder | null = null
+  await change(id, (order) => {
+    if (order.status === 'held') held = order
     return { status: 'recalled' }
   })
-  return isHere
+  return held
 }
 
 export const deleteLocalHeldOrder = (id: string): Promise<void> =>
@@ -100,6 +100,10 @@ export async function syncLocalHeldOrders(): Promise<SyncCounts> {
 
 /** Several attempts may be under way at once: the branch knows the order by its id. */
 export async function uploadHeldOrder(order: LocalHeldOrder): Promise<void> {
+  if (!order.sent && !order.save) {
+    const noted = change(order.id, () => ({ sent: true }))
+    await noted.catch((error) => console.warn('[heldOrders] upload not noted:', error))
+  }
   await (order.save ? uploadSave(order, order.save) : sendHeldOrder(order))
   const [changed] = await offlineStorage.update<LocalHeldOrder>(
     STORES.PENDING_SALES,

@@ -223,7 +223,7 @@ describe('an order parked offline', () => {
   it('belongs to all tills once it is uploaded, also for one that still shows its own list', async () => {
     const order: LocalHeldOrder = await park()
     await drainAll()
-    expect(await markLocalHeldRecalled(order.id)).toBe(false)
+    expect(await markLocalHeldRecalled(order.id)).toBeNull()
     await drainAll()
     expect(await stored()).toHaveLength(1)
     expect(await offlineStorage.getAll(STORES.PENDING_SALES)).toEqual([])

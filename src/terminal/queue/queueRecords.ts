@@ -117,6 +117,8 @@ export interface LocalHeldOrder extends QueueFields {
   cart_data: object[]
   held_by: string | null
   held_at: string
+  /** On its way to the branch, or there without an answer: other tills may have it in their lists. */
+  sent?: true
   /** Set where these are lines of an open order, with what the till had read of it. The backend joins what was changed. */
   open_order?: OpenOrder
   save?: ActionFields<'save_order'>
@@ -149,7 +151,10 @@ export const PAYMENT_UNDER_WAY = 'sale_payment'
 /** And an order of the branch while it is being taken back. */
 export const HELD_ORDER_RECALL = 'held_order_recall'
 
-const isNote = (kind: string | undefined) => kind === PAYMENT_UNDER_WAY || kind === HELD_ORDER_RECALL
+/** And the cart that it has become, for as long as it stands on the screen. */
+export const RECALLED_CART = 'recalled_cart'
+
+const NOTES: (string | undefined)[] = [PAYMENT_UNDER_WAY, HELD_ORDER_RECALL, RECALLED_CART]
 
 export const isQueuedSale = (record: PendingQueueItem): record is QueuedSale =>
   !record.kind && Boolean(record.sale) && Array.isArray(record.sale_items)
@@ -158,7 +163,7 @@ export const readQueue = (): Promise<PendingQueueItem[]> => offlineStorage.getAl
 
 /** Whether something in the record has yet to reach the backend. */
 export function isWaiting(record: PendingQueueItem): boolean {
-  if (record.synced || record.status === 'synced' || isNote(record.kind)) return false
+  if (record.synced || record.status === 'synced' || NOTES.includes(record.kind)) return false
   if (record.kind === 'held_order') return record.status !== 'recalled'
   return record.kind !== 'cash_session_open' || !record.server_session_id
 }

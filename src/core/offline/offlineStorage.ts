@@ -248,6 +248,15 @@ export class OfflineStorage {
     return this.withRetry((db) => db.get(store, key))
   }
 
+  /** In one go: thousands of single reads take seconds. A key without a record is left out. */
+  async getEach<T = OfflineRecord>(store: StoreName, keys: readonly IDBValidKey[]): Promise<T[]> {
+    const records = await this.withRetry((db) => {
+      const source = db.transaction(store).store
+      return Promise.all(keys.map((key) => source.get(key)))
+    })
+    return records.filter((record) => record !== undefined)
+  }
+
   getAll<T = OfflineRecord>(store: StoreName): Promise<T[]> {
     return this.withRetry((db) => db.getAll(store))
   }

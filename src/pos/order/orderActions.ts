@@ -1,4 +1,4 @@
-import { Globe, Inbox, type LucideIcon } from 'lucide-react'
+import { Banknote, ChartNoAxesColumn, Globe, Inbox, type LucideIcon } from 'lucide-react'
 
 interface OrderAction {
   /** The property by which the till hands it over. Without it the button isn't there. */
@@ -36,6 +36,13 @@ export const ORDER_ACTIONS = [
 /** What stands under "More". A section shows when one of its buttons does. */
 export const MORE_ACTIONS = [
   { title: 'Orders', actions: [{ name: 'onOnlineOrders', label: 'Online orders', icon: Globe }] },
+  {
+    title: 'Money',
+    actions: [
+      { name: 'onPayFromDrawer', label: 'Pay from Drawer', icon: Banknote },
+      { name: 'onReports', label: 'Reports', icon: ChartNoAxesColumn },
+    ],
+  },
   { title: 'Shift', actions: [{ name: 'onOpenDrawer', label: 'Open Till', icon: Inbox }] },
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]
 

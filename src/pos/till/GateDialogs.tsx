@@ -1,7 +1,11 @@
+import { lazy, Suspense } from 'react'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
+import { useFetchedDialog } from './TerminalDialogs'
 import { useTillDialog, useTillState } from './useTill'
+
+const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
 
 /** Those that open over the gates as well as over the sale. */
 export function GateDialogs() {
@@ -11,9 +15,15 @@ export function GateDialogs() {
       <OfflineExitQuestion />
       <OfflineResetQuestion />
       <DamagedStoreQuestion />
+      <SalesReports />
       <ManagerOverride />
     </>
   )
+}
+
+function SalesReports() {
+  const isWanted = useFetchedDialog('salesReports') !== null
+  return <Suspense>{isWanted && <SalesReportsDialog />}</Suspense>
 }
 
 function ManagerOverride() {

@@ -20,7 +20,7 @@ import {
   requestClearSale,
   unlockLine,
 } from './saleOperations'
-import { hasTillPermission } from './tillRights'
+import { hasTillPermission, mayReadReports } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
 
 /** The right of the till: the order, and what can be done with it. */
@@ -85,6 +85,10 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onOpenDrawer: () => void requestDrawerOpen(till, 'pos_payment_bar_more'),
       onPatronLookup: () => void till.ask('patronLookup'),
       onClearPatron: () => clearPatron(till),
+      onPayFromDrawer: till.read().place.session?.terminal_id
+        ? () => void till.ask('payFromDrawer')
+        : undefined,
+      onReports: mayReadReports(till) ? () => void till.ask('salesReports') : undefined,
       onHistoricalDayCapture: () => void till.ask('pastDay'),
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,
     }

@@ -12,16 +12,19 @@ const CompleteSyncPanel = lazy(() =>
 
 const ExternalOrdersDialog = lazy(() => import('../external-orders/ExternalOrdersDialog'))
 const OnlineOrdersSheet = lazy(() => import('../external-orders/OnlineOrdersSheet'))
+const PayFromDrawerDialog = lazy(() => import('../payouts/PayFromDrawerDialog'))
 
 /** Those of the terminal itself. Few shifts need one, so each is fetched when it is first opened. */
 export function TerminalDialogs() {
   const session = useTillState(({ place }) => place.session)
   const completeSync = useFetchedDialog('completeSync')
   const pastDay = useFetchedDialog('pastDay')
+  const payFromDrawer = useFetchedDialog('payFromDrawer')
   const { branch_id: branchId, customer_id: tenantId, terminal_id: terminalId } = session ?? {}
   if (!branchId || !tenantId) return null
   return (
     <Suspense>
+      {payFromDrawer && <PayFromDrawerDialog />}
       {completeSync && (
         <CompleteSyncPanel
           {...completeSync}
@@ -58,7 +61,7 @@ export function OutsideOrders() {
   )
 }
 
-function useFetchedDialog(name: DialogName) {
+export function useFetchedDialog(name: DialogName) {
   const { open, onOpenChange } = useTillDialog(name)
   const [isWanted, want] = useState(false)
   if (open && !isWanted) want(true)

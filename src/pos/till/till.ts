@@ -1,3 +1,4 @@
+import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
 import type { POSSession } from '@/terminal/session/usePOSSession'
@@ -137,6 +138,9 @@ export interface TillDialogs {
   }
   /** "pay" leads on to the payment. */
   serialPicker: { input: { purpose: 'add' | 'pay' }; answer: undefined }
+  /** `corrected` from a list of pay-outs elsewhere: the dialog then closes with its correction. */
+  payFromDrawer: { input: { corrected: CachedPayout } | undefined; answer: undefined }
+  salesReports: { input: undefined; answer: undefined }
   completeSync: { input: undefined; answer: undefined }
   pastDay: { input: undefined; answer: undefined }
   clearSale: { input: undefined; answer: undefined }

@@ -52,6 +52,9 @@ export function hasTillPermission(till: Till, ...anyOf: TillPermission[]): boole
   return Boolean(session?.branch_id) || anyOf.some((key) => permissions[key])
 }
 
+export const mayReadReports = (till: Till): boolean =>
+  hasTillPermission(till, 'view_analytics', 'print_waiter_report')
+
 /** What allowed an action, as the audit log takes it. */
 export type Allowance = NonNullable<PosAuditEntry['override']>
 

@@ -19,6 +19,7 @@ export interface CachedPayout
     | 'reference'
     | 'supplier_id'
     | 'petty_cash_account_id'
+    | 'expense_account_id'
     | 'banking_destination'
     | 'banking_bag_number'
     | 'client_payout_id'
@@ -50,6 +51,7 @@ const cachedPayout = (row: PayoutRow, madeAt: string): CachedPayout => ({
   reference: row.reference,
   supplier_id: row.supplier_id,
   petty_cash_account_id: row.petty_cash_account_id,
+  expense_account_id: row.expense_account_id,
   banking_destination: row.banking_destination,
   banking_bag_number: row.banking_bag_number,
   client_payout_id: row.client_payout_id,
@@ -92,6 +94,15 @@ export async function forgetVoidedPayouts(
     const recorded = Date.parse(recorded_at ?? '')
     if (recorded > Date.parse(from) && recorded < Date.parse(to) && !held.has(id)) {
       await offlineStorage.delete(STORES.DRAWER_PAYOUTS_CACHE, id)
+    }
+  }
+}
+
+/** Takes a pay-out off this device's figures. `id` is the backend's or the one that it was given here. */
+export async function forgetPayout(branchId: string, id: string): Promise<void> {
+  for (const copy of await payoutsOf(branchId)) {
+    if (copy.id === id || copy.client_payout_id === id) {
+      await offlineStorage.delete(STORES.DRAWER_PAYOUTS_CACHE, copy.id)
     }
   }
 }

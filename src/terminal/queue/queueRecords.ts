@@ -89,6 +89,10 @@ export interface QueuedPayout extends QueueFields {
   client_payout_id: string
   status: QueueStatus
   payload: DrawerPayout
+  /** The pay-out that this one corrects. */
+  replaces?: string | null
+  /** Who has made it. */
+  staffId?: string | null
 }
 
 export type CashUpItem = ActionFields<'sync_cash_reconciliation'>['item']

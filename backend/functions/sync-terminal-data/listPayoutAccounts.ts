@@ -1,0 +1,40 @@
+import { z } from 'zod'
+import type { Row } from '../../../src/core/writes'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+/** The books that are kept for the branch: its own, and those of its franchisee or company as a whole. */
+const OF_BRANCH = `is_active and book_id in (
+  select book.id from accounting_books as book join branches on branches.id = $1
+  where book.is_active and (book.branch_id = branches.id or book.id = branches.book_id
+    or book.branch_id is null and (
+      scope_type = 'customer' and book.customer_id = branches.customer_id
+      or scope_type = 'franchisee' and book.franchisee_id = branches.franchisee_id)))`
+
+/** What the cash of a drawer may pay for. */
+export default terminalAction({
+  fields: z.object({}),
+  async run({ sql, place }) {
+    const read = <Found>(columns: string, from: string, order: string) =>
+      jsonRows<Found>(sql, `select ${columns} from ${from} and ${OF_BRANCH} order by ${order}`, [
+        place.branchId,
+      ])
+    return {
+      pettyCashAccounts: await read<Pick<Row<'petty_cash_accounts'>, 'id' | 'name' | 'current_balance'>>(
+        'id, name, current_balance',
+        'petty_cash_accounts where true',
+        'name',
+      ),
+      suppliers: await read<Pick<Row<'fin_suppliers'>, 'id' | 'name'>>(
+        'id, name',
+        'fin_suppliers where true',
+        'name',
+      ),
+      expenseAccounts: await read<Pick<Row<'accounts'>, 'id' | 'account_code' | 'name'>>(
+        'id, account_code, name',
+        `accounts where account_type = 'expense'`,
+        'account_code',
+      ),
+    }
+  },
+})

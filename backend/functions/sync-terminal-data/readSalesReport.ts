@@ -1,0 +1,102 @@
+import { z } from 'zod'
+import { terminalAction } from './action'
+import { jsonRows } from './rows'
+
+export interface SalesTotals {
+  count: number
+  /** With VAT, without tips. */
+  total: number
+  subtotal: number
+  vat: number
+  discount: number
+  tips: number
+}
+
+export interface MethodTotals {
+  method: string
+  count: number
+  total: number
+}
+
+export interface ProductTotals {
+  /** Null for goods without a product, such as a combo. Their name tells them apart. */
+  id: string | null
+  name: string | null
+  sku: string | null
+  category: string | null
+  quantity: number
+  revenue: number
+}
+
+export interface StaffTotals {
+  id: string | null
+  name: string | null
+  count: number
+  total: number
+  discount: number
+}
+
+/** Those that a day end counts, by the days under which they are filed. */
+const SOLD = `sold as materialized (
+  select id, created_at, total_amount, subtotal, tax_amount, discount_amount, tip_amount, payment_method,
+    coalesce(waiter_id, user_id) as staff_id
+  from sales
+  where branch_id = $1 and trading_date between $2::date and $3::date
+    and payment_status = 'completed' and order_status = 'completed' and not is_historical)`
+
+/** What the branch has sold from one day to another, added up here: a month is 18,000 sales. */
+export default terminalAction({
+  fields: z.object({
+    from: z.iso.date(),
+    to: z.iso.date(),
+    /** Sales that wait on the device. Those that have arrived all the same are in these sums. */
+    waiting: z.array(z.string()).nullish(),
+  }),
+  async run({ sql, place, fields: { from, to, waiting } }) {
+    const period = [place.branchId, from, to]
+    const [sums] = await jsonRows<{ totals: SalesTotals; methods: MethodTotals[]; staff: StaffTotals[] }>(
+      sql,
+      `with ${SOLD}, methods as (
+         select coalesce(lower(payment_method), 'unknown') as method, count(*) as count, sum(total_amount) as total,
+           sum(subtotal) as subtotal, sum(tax_amount) as vat, sum(discount_amount) as discount, sum(tip_amount) as tips,
+           max(created_at) as latest
+         from sold group by 1
+       ), staff as (
+         select staff_id as id, count(*) as count, sum(total_amount) as total, sum(discount_amount) as discount
+         from sold group by 1
+       )
+       select
+         (select to_json(whole) from (
+            select coalesce(sum(count), 0) as count, coalesce(sum(total), 0) as total,
+              coalesce(sum(subtotal), 0) as subtotal, coalesce(sum(vat), 0) as vat,
+              coalesce(sum(discount), 0) as discount, coalesce(sum(tips), 0) as tips
+            from methods) as whole) as totals,
+         (select coalesce(json_agg(json_build_object('method', method, 'count', count, 'total', total)
+            order by latest desc), '[]') from methods) as methods,
+         (select coalesce(json_agg(json_build_object('id', staff.id, 'name', coalesce(full_name, email),
+            'count', count, 'total', total, 'discount', discount)), '[]')
+          from staff left join profiles on profiles.id = staff.id) as staff`,
+      period,
+    )
+    const products = await jsonRows<ProductTotals>(
+      sql,
+      `with ${SOLD}, lines as (
+         select product_id, case when product_id is null then product_name end as own_name,
+           sum(quantity) as quantity, sum(sale_items.subtotal) as revenue
+         from sold join sale_items on sale_id = sold.id
+         group by 1, 2
+       )
+       select product_id as id, coalesce(name, own_name) as name, sku, category, quantity, revenue
+       from lines left join products on products.id = product_id`,
+      period,
+    )
+    const arrived = waiting?.length
+      ? await jsonRows<{ id: string }>(
+          sql,
+          'select client_sale_id as id from sales where branch_id = $1 and client_sale_id = any ($2)',
+          [place.branchId, waiting],
+        )
+      : []
+    return { ...sums!, products, arrived: arrived.map(({ id }) => id) }
+  },
+})

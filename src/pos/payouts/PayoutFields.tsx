@@ -1,0 +1,149 @@
+import { formatMoney } from '@/shared/money'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { Select } from '@/ui/Select'
+import { Textarea } from '@/ui/Textarea'
+import { AmountInput } from '../payment/AmountInput'
+import { DESTINATIONS, PAYOUT_KINDS, type PayoutAccounts, type PayoutForm } from './payouts'
+
+interface PayoutFieldsProps {
+  form: PayoutForm
+  onChange: (changes: Partial<PayoutForm>) => void
+  accounts: PayoutAccounts | undefined
+}
+
+export function PayoutFields({ form, onChange, accounts }: PayoutFieldsProps) {
+  const OfKind = FIELDS[form.kind]
+  return (
+    <>
+      <Field label="Amount (R)">
+        {(aria) => (
+          <AmountInput
+            {...aria}
+            autoFocus
+            placeholder="0.00"
+            className="text-2xl"
+            value={form.amount}
+            onChange={(amount) => onChange({ amount })}
+          />
+        )}
+      </Field>
+      <OfKind {...{ form, onChange, accounts }} />
+      <Field label="Reference / receipt #">
+        {(aria) => (
+          <Input
+            {...aria}
+            placeholder="optional"
+            autoComplete="off"
+            value={form.reference}
+            onValueChange={(reference) => onChange({ reference })}
+          />
+        )}
+      </Field>
+      <Field label="Reason">
+        {(aria) => (
+          <Textarea
+            {...aria}
+            rows={2}
+            className="max-h-20 min-h-18"
+            placeholder={PAYOUT_KINDS[form.kind].example}
+            value={form.reason}
+            onValueChange={(reason) => onChange({ reason })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+const named = (rows: readonly { id: string; name: string }[] = []) =>
+  rows.map(({ id, name }) => ({ value: id, label: name }))
+
+const nothing = (label: string) => [{ value: '', label, disabled: true }]
+
+function PettyFields({ form, onChange, accounts }: PayoutFieldsProps) {
+  const pettyCash = (accounts?.pettyCashAccounts ?? []).map(({ id, name, current_balance }) => ({
+    value: id,
+    label: `${name} — balance ${formatMoney(current_balance)}`,
+  }))
+  const expenses = (accounts?.expenseAccounts ?? []).map(({ id, account_code, name }) => ({
+    value: id,
+    label: `${account_code} — ${name}`,
+  }))
+  return (
+    <>
+      <Field label="Petty cash account">
+        {(aria) => (
+          <Select
+            {...aria}
+            placeholder="Select…"
+            options={pettyCash.length > 0 ? pettyCash : nothing('No petty cash accounts set up')}
+            value={form.pettyCashAccountId}
+            onValueChange={(pettyCashAccountId) => onChange({ pettyCashAccountId })}
+          />
+        )}
+      </Field>
+      <Field label="Expense account (optional)">
+        {(aria) => (
+          <SearchSelect
+            {...aria}
+            options={[{ value: '', label: 'Unallocated for now' }, ...expenses]}
+            value={form.expenseAccountId ?? ''}
+            onValueChange={(id) => onChange({ expenseAccountId: id || null })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+function SupplierFields({ form, onChange, accounts }: PayoutFieldsProps) {
+  const suppliers = named(accounts?.suppliers)
+  return (
+    <Field
+      label="Supplier"
+      hint="Booked as a cash payment in Creditors. It pays the supplier’s oldest invoices first."
+    >
+      {(aria) => (
+        <SearchSelect
+          {...aria}
+          placeholder="Select supplier…"
+          options={suppliers.length > 0 ? suppliers : nothing('No suppliers set up')}
+          value={form.supplierId}
+          onValueChange={(supplierId) => onChange({ supplierId })}
+        />
+      )}
+    </Field>
+  )
+}
+
+function BankingFields({ form, onChange }: PayoutFieldsProps) {
+  return (
+    <>
+      <Field label="Destination">
+        {(aria) => (
+          <Select
+            {...aria}
+            options={Object.entries(DESTINATIONS).map(([value, label]) => ({ value, label }))}
+            value={form.destination}
+            onValueChange={(destination) => onChange({ destination })}
+          />
+        )}
+      </Field>
+      <Field label="Bag number">
+        {(aria) => (
+          <Input
+            {...aria}
+            placeholder="optional"
+            autoComplete="off"
+            value={form.bagNumber}
+            onValueChange={(bagNumber) => onChange({ bagNumber })}
+          />
+        )}
+      </Field>
+    </>
+  )
+}
+
+const FIELDS = { petty: PettyFields, supplier: SupplierFields, banking: BankingFields }

@@ -1,0 +1,38 @@
+import { formatMoney, roundCents } from '@/shared/money'
+import type { SalesReport } from './salesReport'
+
+export const REPORTS = {
+  sales: { tab: 'Sales', title: 'Sales Summary' },
+  products: { tab: 'Products', title: 'Product Sales' },
+  staff: { tab: 'Staff', title: 'Staff Performance' },
+} as const
+
+export type ReportKind = keyof typeof REPORTS
+
+/** What is shown and printed of a report. */
+export interface ReportInput {
+  kind: ReportKind
+  /** Its first and last day. */
+  period: string
+  branchName: string
+  report: SalesReport
+}
+
+/** A discount is written as what it takes away, also where there was none. */
+export const discountText = (amount: number): string => `-${formatMoney(amount)}`
+
+export const averageOf = (total: number, count: number): number => (count === 0 ? 0 : total / count)
+
+export const sumOf = (amounts: readonly number[]): number =>
+  roundCents(amounts.reduce((sum, amount) => sum + amount, 0))
+
+/** How a total is made up, in the order in which it is read. */
+export const breakdownOf = ({ totals }: SalesReport): [label: string, amount: string][] => [
+  ['Subtotal', formatMoney(totals.subtotal)],
+  ['VAT (15%)', formatMoney(totals.vat)],
+  ['Discounts', discountText(totals.discount)],
+  ['Tips', formatMoney(totals.tips)],
+]
+
+export const methodLabel = ({ method, count }: SalesReport['methods'][number]): string =>
+  `${method.toUpperCase()} (${count})`

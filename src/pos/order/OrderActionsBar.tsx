@@ -106,7 +106,7 @@ const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
                     <Button
                       key={action.name}
                       variant="outline"
-                      className="h-16 justify-start px-4"
+                      className="h-16 justify-start whitespace-normal px-4 text-left"
                       onClick={() => {
                         setOpen(false)
                         callbackOf(action, callbacks)?.()

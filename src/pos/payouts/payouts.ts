@@ -15,6 +15,7 @@ import { readExtras, replaceCatalogExtras } from '@/terminal/catalogue/storedExt
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { businessOf } from '../completion/saleReceipt'
+import { sendWaitingSoon } from '../completion/sendWaiting'
 import { amountOf } from '../payment/tenderChoice'
 import type { Till } from '../till/till'
 
@@ -154,7 +155,7 @@ export async function savePayout(till: Till, form: PayoutForm, corrected?: Cache
   const { session } = till.read().place
   const { kind } = form
   const isBanking = kind === 'banking'
-  return logDrawerPayout({
+  const logged = await logDrawerPayout({
     branchId: session!.branch_id!,
     terminalId: session!.terminal_id,
     // A correction belongs where the pay-out belonged.
@@ -171,6 +172,8 @@ export async function savePayout(till: Till, form: PayoutForm, corrected?: Cache
     replaces: corrected && (corrected.client_payout_id ?? corrected.id),
     staffId: till.read().staff.activeWaiter?.id,
   })
+  if (!logged.isBooked) sendWaitingSoon()
+  return logged
 }
 
 type SlipPayout = Pick<CachedPayout, 'id' | 'client_payout_id' | 'created_at'>

@@ -85,23 +85,25 @@ function SalesReports({ branchId }: { branchId: string }) {
             <CustomDay label="To" value={custom.to} onChange={(to) => setCustom({ ...custom, to })} />
           </span>
         )}
-        <span className="ml-auto flex items-baseline gap-3 tabular-nums">
-          {report?.isOffline && <State needs="soon">Offline cache</State>}
-          {periodLabel(days)}
-        </span>
       </div>
       <Tabs
         value={kind}
         onValueChange={(value) => setKind(value as ReportKind)}
         className="min-h-0 flex-1 gap-2"
       >
-        <TabsList className="mx-4 sm:mx-6">
-          {Object.entries(REPORTS).map(([value, { tab }]) => (
-            <TabsTrigger key={value} value={value} className="min-w-28">
-              {tab}
-            </TabsTrigger>
-          ))}
-        </TabsList>
+        <div className="flex flex-wrap items-center gap-x-6 px-4 sm:px-6">
+          <TabsList>
+            {Object.entries(REPORTS).map(([value, { tab }]) => (
+              <TabsTrigger key={value} value={value} className="min-w-28">
+                {tab}
+              </TabsTrigger>
+            ))}
+          </TabsList>
+          <span className="ml-auto flex items-baseline gap-3 tabular-nums">
+            {report?.isOffline && <State needs="soon">Offline cache</State>}
+            {periodLabel(days)}
+          </span>
+        </div>
         {Object.entries(TABS).map(([value, Report]) => (
           <TabsContent key={value} value={value} asChild>
             <DialogBody>

@@ -7,9 +7,9 @@ import { type Random, randomFrom } from './random'
 import { ON_THE_SHELF, openShop, type Shop } from './shop'
 
 /*
- * Goods come back, are exchanged, voided and paid for with vouchers, while the line and the power fail. At the end each
- * refund was paid out once, and everybody has what he paid less what he brought back: in his hand, in his wallet, on his
- * account and on vouchers.
+ * Goods come back, are exchanged, voided and paid for with vouchers, and cash leaves the drawer, while the line and the
+ * power fail. At the end each refund was paid out once, and everybody has what he paid less what he brought back: in his
+ * hand, in his wallet, on his account and on vouchers. Backend and drawer know of the same pay-outs as the cashier.
  */
 
 vi.mock('@/ui/toast', () => {
@@ -17,6 +17,7 @@ vi.mock('@/ui/toast', () => {
   return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss: say }) }
 })
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
+vi.mock('@/printing/slips/payoutSlip', () => ({ printPayoutSlip: async () => {} }))
 vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
   routeKitchenTicket: async () => ({ printed: 0, skipped: 0, errors: [] }),
@@ -46,12 +47,15 @@ const loadTill = async () => ({
   ...(await import('@/pos/completion/paymentUnderWay')),
   ...(await import('@/pos/held/heldOrderActions')),
   ...(await import('@/pos/held/heldOrders')),
+  ...(await import('@/pos/payouts/payouts')),
   ...(await import('@/pos/refunds/askForRefund')),
   ...(await import('@/pos/refunds/refundCart')),
   ...(await import('@/pos/till/autosave')),
   ...(await import('@/pos/till/saleOperations')),
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/pos/vouchers/applyVoucher')),
+  ...(await import('@/terminal/cashup/expectedTenders')),
+  ...(await import('@/terminal/cashup/offlineDrawerPayouts')),
   ...(await import('@/terminal/terminalProxy')),
   ...(await import('@/terminal/terminalAuth')),
 })
@@ -225,6 +229,30 @@ async function drill(random: Random) {
     await request('void_sale', { saleId: sold.id, reason: 'Error', allowed }).catch(() => {})
   }
 
+  /** By the reason that was given for each. */
+  const paidOut = new Map<string, number>()
+
+  /** Cash leaves the drawer, or what was said of it is corrected or taken back. */
+  async function payFromDrawer() {
+    device.line = () => random.pick(['answered', 'unheard', 'late', 'cut'])
+    const known = await pos.readPayouts(tenant.branchId, tenant.terminalId, pos.payoutDay(pos.till))
+    const wrong = random.chance(0.6) ? known[random.upTo(known.length)] : undefined
+    if (wrong && random.chance(0.4)) {
+      told.push(`void pay-out of R${wrong.amount}`)
+      const take = () => pos.voidDrawerPayout(tenant.branchId, wrong).then(() => true)
+      while (!(await take().catch(() => false)));
+      paidOut.delete(wrong.reason!)
+      return
+    }
+    const [amount, reason] = [1 + random.upTo(500), randomUUID()]
+    told.push(wrong ? `correct pay-out of R${wrong.amount} to R${amount}` : `pay out R${amount}`)
+    const form = { ...pos.emptyForm('banking'), amount: String(amount), reason }
+    await pos.savePayout(pos.till, form, wrong)
+    if (wrong) paidOut.delete(wrong.reason!)
+    paidOut.set(reason, amount)
+    return random.chance(0.3) ? 'power cut' : undefined
+  }
+
   const answering = () => {
     device.line = () => 'answered'
   }
@@ -236,7 +264,15 @@ async function drill(random: Random) {
     })
   }
   for (let step = 0; step < STEPS; step++) {
-    const act = random.pick([takeBack, takeBack, takeBack, spendVoucher, spendVoucher, voidOne])
+    const act = random.pick([
+      takeBack,
+      takeBack,
+      spendVoucher,
+      spendVoucher,
+      voidOne,
+      payFromDrawer,
+      payFromDrawer,
+    ])
     const end = await pos.run<unknown>(act)
     answering()
     await device.settle()
@@ -266,13 +302,19 @@ async function drill(random: Random) {
     }
     await pos.drain.drainAll()
   })
+  const window = { windowStartIso: '2020-01-01T00:00:00Z', terminalId: tenant.terminalId }
+  const drawer = await pos.run(() => pos.computeExpectedTendersForCashUpWindow(tenant.branchId, window))
+  const leftDrawer = {
+    cashier: [...paidOut.values()].reduce((sum, amount) => sum + amount, 0),
+    drawer: drawer.drawerPayoutsTotal,
+  }
   // What it reads behind would find the backend gone.
   pos.kill()
-  return { tenant, member, told }
+  return { tenant, member, told, leftDrawer }
 }
 
 it.each(SEEDS)('what comes back is paid out once, to where it came from (seed %i)', async (seed) => {
-  const { tenant, member, told } = await drill(randomFrom(seed))
+  const { tenant, member, told, leftDrawer } = await drill(randomFrom(seed))
   const story = told.join(', ')
 
   const [refunds] = await rows(
@@ -300,6 +342,12 @@ it.each(SEEDS)('what comes back is paid out once, to where it came from (seed %i
     ),
     story,
   ).toEqual([])
+
+  const [booked] = await rows(
+    'select coalesce(sum(amount), 0)::float8 as cashier from drawer_payouts where branch_id = $1',
+    tenant.branchId,
+  )
+  expect(leftDrawer, story).toEqual({ ...booked, drawer: booked!.cashier })
 
   const parts = `select coalesce(sum(amount), 0)::float8 from pos_payments join sales on sales.id = sale_id
     where branch_id = $1 and payment_status = 'completed' and pos_payments.payment_method =`

@@ -36,10 +36,9 @@ export interface StaffTotals {
   discount: number
 }
 
-/** Those that a day end counts, by the days under which they are filed. */
-const SOLD = `sold as materialized (
-  select id, created_at, total_amount, subtotal, tax_amount, discount_amount, tip_amount, payment_method,
-    coalesce(waiter_id, user_id) as staff_id
+/** The sales that `internal.sales_by_day` counts, one by one. */
+const SOLD = `sold as (
+  select id, created_at, total_amount, discount_amount, payment_method, coalesce(waiter_id, user_id) as staff_id
   from sales
   where branch_id = $1 and trading_date between $2::date and $3::date
     and payment_status = 'completed' and order_status = 'completed' and not is_historical)`
@@ -54,28 +53,29 @@ export default terminalAction({
   }),
   async run({ sql, place, fields: { from, to, waiting } }) {
     const period = [place.branchId, from, to]
-    const [sums] = await jsonRows<{ totals: SalesTotals; methods: MethodTotals[]; staff: StaffTotals[] }>(
+    const [totals] = await jsonRows<SalesTotals>(
       sql,
-      `with ${SOLD}, methods as (
-         select coalesce(lower(payment_method), 'unknown') as method, count(*) as count, sum(total_amount) as total,
-           sum(subtotal) as subtotal, sum(tax_amount) as vat, sum(discount_amount) as discount, sum(tip_amount) as tips,
-           max(created_at) as latest
-         from sold group by 1
-       ), staff as (
-         select staff_id as id, count(*) as count, sum(total_amount) as total, sum(discount_amount) as discount
+      `select coalesce(sum(sales_count), 0) as count, coalesce(sum(total), 0) as total,
+         coalesce(sum(total + loyalty_discount - vat), 0) as subtotal, coalesce(sum(vat), 0) as vat,
+         coalesce(sum(discount), 0) as discount, coalesce(sum(tips), 0) as tips
+       from internal.sales_by_day(array[$1::uuid], $2, $3)`,
+      period,
+    )
+    const methods = await jsonRows<MethodTotals>(
+      sql,
+      `with ${SOLD}
+       select coalesce(lower(payment_method), 'unknown') as method, count(*) as count, sum(total_amount) as total
+       from sold group by 1 order by max(created_at) desc`,
+      period,
+    )
+    const staff = await jsonRows<StaffTotals>(
+      sql,
+      `with ${SOLD}, staff as (
+         select staff_id, count(*) as count, sum(total_amount) as total, sum(discount_amount) as discount
          from sold group by 1
        )
-       select
-         (select to_json(whole) from (
-            select coalesce(sum(count), 0) as count, coalesce(sum(total), 0) as total,
-              coalesce(sum(subtotal), 0) as subtotal, coalesce(sum(vat), 0) as vat,
-              coalesce(sum(discount), 0) as discount, coalesce(sum(tips), 0) as tips
-            from methods) as whole) as totals,
-         (select coalesce(json_agg(json_build_object('method', method, 'count', count, 'total', total)
-            order by latest desc), '[]') from methods) as methods,
-         (select coalesce(json_agg(json_build_object('id', staff.id, 'name', coalesce(full_name, email),
-            'count', count, 'total', total, 'discount', discount)), '[]')
-          from staff left join profiles on profiles.id = staff.id) as staff`,
+       select staff_id as id, coalesce(full_name, email) as name, count, total, discount
+       from staff left join profiles on profiles.id = staff_id`,
       period,
     )
     const products = await jsonRows<ProductTotals>(
@@ -97,6 +97,6 @@ export default terminalAction({
           [place.branchId, waiting],
         )
       : []
-    return { ...sums!, products, arrived: arrived.map(({ id }) => id) }
+    return { totals: totals!, methods, staff, products, arrived: arrived.map(({ id }) => id) }
   },
 })

@@ -1,9 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { roundCents } from '@/shared/money'
-import { sastDateString, startOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
+import { sastDateString } from '@/shared/tradingDay'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { CachedSaleItems } from '@/terminal/history/cachedSales'
-import { cachedSalesSince } from '@/terminal/history/readSales'
+import { cachedSalesOfDays } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { isQueuedSale, isWaiting, type QueuedSale } from '@/terminal/queue/queueRecords'
 import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
@@ -78,32 +78,20 @@ export interface Sold {
 
 const fromQueue = ({ sale, sale_items }: QueuedSale): Sold => ({ sale, lines: sale_items })
 
-interface DatedSale {
-  trading_date?: TradingDate | null
-  effective_trading_date?: TradingDate | null
-}
-
-const isWithin = ({ from, to }: Days, { effective_trading_date, trading_date }: DatedSale) => {
-  const day = (effective_trading_date || trading_date)?.slice(0, 10) ?? ''
-  return day >= from && day <= to
-}
-
-async function waitingSales(branchId: string, days: Days): Promise<QueuedSale[]> {
+async function waitingSales(branchId: string, { from, to }: Days): Promise<QueuedSale[]> {
   const queue = (await readWholeQueue()).filter(isQueuedSale)
   return queue.filter((record) => {
-    const { sale, created_at } = record
-    const trading_date = sastDateString(sale.created_at ?? created_at)
-    const counts = isWaiting(record) && !record.discarded && sale.payment_status !== 'voided'
-    return counts && sale.branch_id === branchId && isWithin(days, { ...sale, trading_date })
+    const { sale, created_at, discarded } = record
+    const day = sale.effective_trading_date ?? sastDateString(sale.created_at ?? created_at)
+    const counts = isWaiting(record) && !discarded && sale.payment_status !== 'voided'
+    return counts && sale.branch_id === branchId && day >= from && day <= to
   })
 }
 
 async function salesOnDevice(branchId: string, days: Days, waiting: readonly QueuedSale[]): Promise<Sold[]> {
-  const known = await cachedSalesSince(branchId, Date.parse(startOfTradingDayIso(days.from)))
+  const known = await cachedSalesOfDays(branchId, days.from, days.to)
   const held = new Set(known.map(({ id, client_sale_id }) => client_sale_id ?? id))
-  const sold = known.filter(
-    (sale) => /^(completed|queued)$/.test(sale.payment_status) && isWithin(days, sale),
-  )
+  const sold = known.filter(({ payment_status }) => /^(completed|queued)$/.test(payment_status))
   const stored = await offlineStorage.getEach<CachedSaleItems>(
     STORES.SALE_ITEMS_HISTORY,
     sold.map(({ id }) => id),

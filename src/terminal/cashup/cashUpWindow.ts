@@ -7,7 +7,7 @@ import {
 import { backendNow } from '../backendClock'
 import { type CachedSale, isDiscarded } from '../history/cachedSales'
 import { getNewestClosure } from '../history/closureCache'
-import { cachedSalesOfDay, cachedSalesSince } from '../history/readSales'
+import { cachedSalesOfDays, cachedSalesSince } from '../history/readSales'
 import { readWholeQueue } from '../queue/emergencySales'
 import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '../queue/queueRecords'
 
@@ -95,7 +95,7 @@ export async function readCashUpWindow(
   const rule = await windowRule(branchId, windowStartIso, windowEndIso, tradingDate, terminalId)
   // The two copies of a sale may be dated by different clocks, and must meet here all the same.
   const known = await cachedSalesSince(branchId, rule.earliest - DAY_MS)
-  if (tradingDate && !terminalId) known.push(...(await cachedSalesOfDay(branchId, tradingDate)))
+  if (tradingDate && !terminalId) known.push(...(await cachedSalesOfDays(branchId, tradingDate)))
   const sales = new Map<string, CachedSale>()
   for (const sale of known) {
     const key = sale.client_sale_id ?? sale.id

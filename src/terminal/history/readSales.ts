@@ -10,8 +10,14 @@ export async function cachedSalesSince(branchId: string, since: number): Promise
   return sales.filter((sale) => sale.branch_id === branchId)
 }
 
-export async function cachedSalesOfDay(branchId: string, day: TradingDate): Promise<CachedSale[]> {
-  const sales = await offlineStorage.getByIndex<CachedSale>(STORES.SALES_HISTORY, 'trading_date', day)
+/** Those that are filed under a day, or under any from one day to another. */
+export async function cachedSalesOfDays(
+  branchId: string,
+  from: TradingDate,
+  to: TradingDate = from,
+): Promise<CachedSale[]> {
+  if (from > to) return []
+  const sales = await offlineStorage.getByRange<CachedSale>(STORES.SALES_HISTORY, 'trading_date', from, to)
   return sales.filter((sale) => sale.branch_id === branchId)
 }
 

@@ -20,7 +20,7 @@ export default terminalAction({
         place.branchId,
       ])
     return {
-      pettyCashAccounts: await read<Pick<Row<'petty_cash_accounts'>, 'id' | 'name' | 'current_balance'>>(
+      pettyCash: await read<Pick<Row<'petty_cash_accounts'>, 'id' | 'name' | 'current_balance'>>(
         'id, name, current_balance',
         'petty_cash_accounts where true',
         'name',
@@ -30,7 +30,7 @@ export default terminalAction({
         'fin_suppliers where true',
         'name',
       ),
-      expenseAccounts: await read<Pick<Row<'accounts'>, 'id' | 'account_code' | 'name'>>(
+      expenses: await read<Pick<Row<'accounts'>, 'id' | 'account_code' | 'name'>>(
         'id, account_code, name',
         `accounts where account_type = 'expense'`,
         'account_code',

@@ -63,11 +63,11 @@ const named = (rows: readonly { id: string; name: string }[] = []) =>
 const nothing = (label: string) => [{ value: '', label, disabled: true }]
 
 function PettyFields({ form, onChange, accounts }: PayoutFieldsProps) {
-  const pettyCash = (accounts?.pettyCashAccounts ?? []).map(({ id, name, current_balance }) => ({
+  const pettyCash = (accounts?.pettyCash ?? []).map(({ id, name, current_balance }) => ({
     value: id,
     label: `${name} — balance ${formatMoney(current_balance)}`,
   }))
-  const expenses = (accounts?.expenseAccounts ?? []).map(({ id, account_code, name }) => ({
+  const expenses = (accounts?.expenses ?? []).map(({ id, account_code, name }) => ({
     value: id,
     label: `${account_code} — ${name}`,
   }))

@@ -180,7 +180,7 @@ it('offers a till what cash can pay for, also once the line is gone', async () =
   const accounts = await readPayoutAccounts(tenant.branchId)
   expect(accounts).toMatchObject({
     suppliers: [{ id: supplier.id, name: "Joe's Veg" }],
-    pettyCashAccounts: [{ name: 'Kitchen', current_balance: 0 }],
+    pettyCash: [{ name: 'Kitchen', current_balance: 0 }],
   })
   expect(await withoutAnswer(() => readPayoutAccounts(tenant.branchId))).toEqual(accounts)
 })

@@ -198,7 +198,7 @@ export function payoutSlip(
     reason: form.reason.trim(),
     reference: form.reference.trim() || null,
     supplierName: nameIn(accounts?.suppliers, form.supplierId),
-    pettyAccountName: nameIn(accounts?.pettyCashAccounts, form.pettyCashAccountId),
+    pettyAccountName: nameIn(accounts?.pettyCash, form.pettyCashAccountId),
     bankingDestination: DESTINATIONS[form.destination as keyof typeof DESTINATIONS] ?? form.destination,
     bagNumber: form.bagNumber.trim() || null,
     // What a device's ids begin with is the same for all of them.

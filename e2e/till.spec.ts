@@ -60,8 +60,11 @@ test('an order that a power cut interrupts is found in the held orders', async (
   const restarted = await context.newPage()
   await restarted.goto(`${backend.url}/pos`)
   await expect(restarted.getByText('Previous unfinished sale recovered to Suspended Sales')).toBeVisible()
-  const { rows } = await backend.context.db.query(
-    `select cart_data->0->>'name' as name from held_orders where customer_name like 'Recovered%'`,
-  )
-  expect(rows).toEqual([{ name: 'Brown bread 700 g' }])
+  const held = async () => {
+    const { rows } = await backend.context.db.query(
+      `select cart_data->0->>'name' as name from held_orders where customer_name like 'Recovered%'`,
+    )
+    return rows
+  }
+  await expect.poll(held).toEqual([{ name: 'Brown bread 700 g' }])
 })

@@ -12,6 +12,7 @@ import {
   receiptRule,
   slipStart,
 } from '../escpos/lines'
+import { qrCode } from '../escpos/qrCode'
 import { foldToPrintableAscii as folded, printerText } from '../escpos/text'
 import { VENDOR } from '../vendor'
 
@@ -167,13 +168,8 @@ function tipBlanks({ pair, rule }: Pen): string {
   return `\n${rule()}${pair('TIP AMOUNT:', blank)}\n${pair('TOTAL + TIP:', blank)}${rule()}`
 }
 
-function qrCode(text: string, dots: number): string {
-  const look = ESC_POS.QR_CODE_SIZE(dots) + ESC_POS.QR_CODE_ERROR(1)
-  return `${look}${ESC_POS.QR_CODE_STORE(text)}${ESC_POS.QR_CODE_PRINT}\n${ALIGN_LEFT}`
-}
-
 const receiptQrCode = ({ receiptNumber, total }: ReceiptData) =>
-  ALIGN_CENTER + qrCode(`RECEIPT:${receiptNumber}:${total.toFixed(2)}`, 6)
+  ALIGN_CENTER + qrCode(`RECEIPT:${receiptNumber}:${total.toFixed(2)}`, 6) + ALIGN_LEFT
 
 function loyalty(member: ReceiptLoyaltyMember, { pair, rule }: Pen): string {
   const { name, phone, tier, pointsEarned = 0, pointsRedeemed = 0, pointsBalance } = member
@@ -191,7 +187,7 @@ function loyalty(member: ReceiptLoyaltyMember, { pair, rule }: Pen): string {
 
 function loyaltyInvitation(url: string, { rule }: Pen): string {
   const title = bold('JOIN OUR LOYALTY PROGRAM\n')
-  return `\n${rule()}${ALIGN_CENTER}${title}Scan to register or check points\n\n${qrCode(url, 8)}`
+  return `\n${rule()}${ALIGN_CENTER}${title}Scan to register or check points\n\n${qrCode(url, 8)}${ALIGN_LEFT}`
 }
 
 const ACKNOWLEDGEMENT =

@@ -31,8 +31,8 @@ function usesQz(printer: PrinterRecord | null): boolean {
 
 export interface Slip {
   commands: string
-  /** The same slip as a page. */
-  html: string
+  /** The same slip as a page, or what draws it where that takes more than the printer needs. */
+  html: string | (() => Promise<string>)
   jobName: string
 }
 
@@ -44,6 +44,6 @@ export async function printSlip({ commands, html, jobName }: Slip): Promise<void
     // The web view of the app has no dialog: the slip would be lost, and nobody told.
     if (isAndroidTerminal()) throw error
     printDebugLog.append('slip.browser', `${jobName}: falling back to browser print dialog`, error, 'warn')
-    printHtmlInHiddenFrame(html)
+    printHtmlInHiddenFrame(typeof html === 'string' ? html : await html())
   }
 }

@@ -12,6 +12,7 @@ import { printerText } from '../escpos/text'
 export type SlipRow = readonly [label: string, value: string | null | undefined]
 
 export const slipDate = (date: Date): string => format(date, 'dd MMM yyyy HH:mm')
+export const slipDay = (date: Date): string => format(date, 'dd MMM yyyy')
 
 /** Amounts stand in large print, close to their label. */
 const AMOUNT_COLUMNS = 21
@@ -27,7 +28,7 @@ export const slipPair = (left: string, right: string, width?: number) =>
 export const slipRows = (rows: readonly SlipRow[]) =>
   rows.map(([label, value]) => (value ? slipPair(label, value) : '')).join('')
 
-const large = (text: string) =>
+export const large = (text: string) =>
   ESC_POS.BOLD_ON + ESC_POS.DOUBLE_HEIGHT_ON + text + ESC_POS.DOUBLE_HEIGHT_OFF + ESC_POS.BOLD_OFF
 
 export const slipTitle = (title: string) => slipStart() + ESC_POS.ALIGN_CENTER + large(`${title}\n`)
@@ -64,6 +65,7 @@ hr { border: 0; border-top: 1px dashed; margin: 6px 0 }
 .row span:last-child { text-align: right; overflow-wrap: anywhere }
 .long { overflow-wrap: anywhere; white-space: pre-wrap }
 .small { font-size: 10px }
+.large { display: block; margin: 6px 0; font-size: 20px }
 .signature { margin: 28px 0 10px; border-bottom: 1px solid }
 </style></head><body>${body}</body></html>`
 }

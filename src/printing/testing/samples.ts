@@ -1,6 +1,7 @@
 import type { ReceiptData } from '@/pos/sale/receiptData'
 import logo from '@/site/images/tillora-logo.svg'
 import type { PayoutSlipData } from '../slips/payoutSlip'
+import type { VoucherSlipData } from '../slips/voucherSlip'
 import type { WalletApprovalSlipData } from '../slips/walletSlip'
 
 /** A receipt that has everything a receipt can have, as people write it. */
@@ -83,4 +84,16 @@ export const WALLET_PAYMENT: WalletApprovalSlipData = {
   orderNumber: 'ORD-270101-0042',
   date: new Date(2027, 0, 1, 14, 7),
   copy: 'MERCHANT COPY',
+}
+
+export const VOUCHER: VoucherSlipData = {
+  kind: 'refund',
+  businessName: 'Café Zoë',
+  branchName: 'Bree Street',
+  phone: '021 555 0142',
+  address: '12 Bree Street, Cape Town, 8001',
+  code: 'VCH-9F3A07C4D21B',
+  amount: 70,
+  customerName: 'Thandi Nkosi',
+  date: new Date(2027, 0, 1, 14, 7),
 }

@@ -4,8 +4,9 @@ import { buildEscposLogoRaster } from '../escpos/escposRaster'
 import { printReceipt } from '../receipts/printReceipt'
 import { generateReceiptCommands } from '../receipts/receiptCommands'
 import { buildPayoutSlipCommands } from '../slips/payoutSlip'
+import { buildVoucherSlipCommands } from '../slips/voucherSlip'
 import { buildWalletSlipCommands } from '../slips/walletSlip'
-import { FULL_RECEIPT, PAYOUT, WALLET_PAYMENT } from './samples'
+import { FULL_RECEIPT, PAYOUT, VOUCHER, WALLET_PAYMENT } from './samples'
 import { slipPicture } from './slipPicture'
 
 /*
@@ -30,6 +31,8 @@ const SLIPS: Record<string, () => string> = {
     }),
   'Sale on account': () => generateReceiptCommands({ ...FULL_RECEIPT, paymentMethod: 'account' }),
   'Pay-out': () => buildPayoutSlipCommands(PAYOUT),
+  'Refund voucher': () => buildVoucherSlipCommands(VOUCHER),
+  'Remainder voucher': () => buildVoucherSlipCommands({ ...VOUCHER, kind: 'remainder' }),
   'Wallet payment': () => buildWalletSlipCommands(WALLET_PAYMENT),
 }
 

@@ -1,0 +1,36 @@
+import { printVoucherSlip, type VoucherSlipData } from '@/printing/slips/voucherSlip'
+import { failureText } from '@/shared/failures/failures'
+import { formatMoney } from '@/shared/money'
+import { backendNow } from '@/terminal/backendClock'
+import { notify } from '@/ui/toast'
+import { businessOf } from '../completion/saleReceipt'
+import type { PlaceSlice } from '../till/till'
+
+export type VoucherToPrint = Pick<VoucherSlipData, 'kind' | 'code' | 'amount' | 'customerName' | 'expiresAt'>
+
+/** The slip is the customer's money: when it can't be printed, he gets the code by word. */
+export async function printVoucher(place: PlaceSlice, voucher: VoucherToPrint): Promise<void> {
+  const { customerBranding, branchData } = place
+  const { businessName, businessPhone, businessAddress } = businessOf(place)
+  const { code, amount } = voucher
+  try {
+    await printVoucherSlip({
+      ...voucher,
+      businessName: customerBranding?.business_display_name || customerBranding?.name || businessName,
+      branchName: branchData?.name,
+      phone: businessPhone,
+      address: businessAddress,
+      date: backendNow(),
+    })
+  } catch (error) {
+    console.error('[POS] voucher not printed:', error)
+    notify.error(`The voucher for ${formatMoney(amount)} was not printed`, {
+      id: code,
+      description: `Its code is ${code}. Write it down for the customer, or print it again. ${failureText(error)}`,
+      // Until somebody has seen to it.
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      action: { label: 'Print Again', onClick: () => void printVoucher(place, voucher) },
+    })
+  }
+}

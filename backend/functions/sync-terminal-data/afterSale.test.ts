@@ -369,6 +369,28 @@ describe('a voucher on a sale', () => {
     expect(await left()).toBe(100)
   })
 
+  it('names the slip that is worth something when it is used again', async () => {
+    const use = () => ({ voucherId, redemptionId: randomUUID(), amountToApply: 30, createRemainder: true })
+    const first = use()
+    await shop.ask('redeem_refund_voucher', first)
+    await shop.ask('give_back_voucher', first)
+    const { remainderVoucher } = await shop.ask('redeem_refund_voucher', use())
+    const { voucher } = await shop.ask('lookup_refund_voucher', { code: remainderVoucher!.voucher_code })
+    expect(voucher).toMatchObject({ id: remainderVoucher!.id, remaining_balance: 70 })
+  })
+
+  it('keeps its rest when the till that used it never heard of the new one', async () => {
+    const redemption = { voucherId, redemptionId: randomUUID(), amountToApply: 30 }
+    await shop.ask('redeem_refund_voucher', { ...redemption, createRemainder: true })
+    for (const _ of ['from the queue', 'answer lost']) {
+      expect(await shop.ask('redeem_refund_voucher', redemption)).toMatchObject({
+        remainingAfter: 70,
+        remainderVoucher: null,
+      })
+    }
+    expect([await left(), await left(redemption.redemptionId)]).toEqual([70, 0])
+  })
+
   it('that has paid is given back when the sale is voided, and not before', async () => {
     const redemption = { voucherId, redemptionId: randomUUID(), amountToApply: 20 }
     await shop.ask('redeem_refund_voucher', redemption)

@@ -27,8 +27,11 @@ export default terminalAction({
        where id = $1 and refund_voucher_id = $2 and tenant_id = $3`,
       [redemptionId, voucherId, place.tenantId],
     )
-    if (known[0])
-      return { amountApplied: known[0].amount, ...(await restOf(sql, voucherId)), duplicate: true }
+    if (known[0]) {
+      // Its till has heard nothing of the new voucher, and has left the old one with the customer.
+      if (!createRemainder) await sql.query('select internal.return_remainder($1)', [redemptionId])
+      return { amountApplied: known[0].amount, ...(await restOf(sql, fields)), duplicate: true }
+    }
 
     const { rows: returned } = await sql.query('select from internal.returned_redemptions where id = $1', [
       redemptionId,
@@ -59,13 +62,18 @@ export default terminalAction({
         redeemedBy ?? null,
       ],
     )
-    if (createRemainder) await moveRemainder(sql, voucherId)
-    return { amountApplied: amountToApply, ...(await restOf(sql, voucherId)), duplicate: false }
+    if (createRemainder) await moveRemainder(sql, fields)
+    return { amountApplied: amountToApply, ...(await restOf(sql, fields)), duplicate: false }
   },
 })
 
+interface Redemption {
+  voucherId: string
+  redemptionId: string
+}
+
 /** The customer keeps one slip that is worth something: the new one, with a code that can't be guessed. */
-async function moveRemainder(sql: Sql, voucherId: string): Promise<void> {
+async function moveRemainder(sql: Sql, { voucherId, redemptionId }: Redemption): Promise<void> {
   await sql.query(
     `with spent as (
        select * from refund_vouchers where id = $1 and remaining_balance > ${SMALLEST_REMAINDER}
@@ -73,20 +81,20 @@ async function moveRemainder(sql: Sql, voucherId: string): Promise<void> {
        update refund_vouchers set remaining_balance = 0, status = 'redeemed' where id = (select id from spent)
      )
      insert into refund_vouchers
-       (tenant_id, branch_id, voucher_code, original_amount, remaining_balance, parent_voucher_id, issued_by)
-     select tenant_id, branch_id, internal.new_voucher_code(), remaining_balance, remaining_balance, id, redeemed_by
+       (id, tenant_id, branch_id, voucher_code, original_amount, remaining_balance, parent_voucher_id, issued_by)
+     select $2, tenant_id, branch_id, internal.new_voucher_code(), remaining_balance, remaining_balance, id, redeemed_by
      from spent`,
-    [voucherId],
+    [voucherId, redemptionId],
   )
 }
 
-async function restOf(sql: Sql, voucherId: string) {
+async function restOf(sql: Sql, { voucherId, redemptionId }: Redemption) {
   const vouchers = await jsonRows<RefundVoucher>(
     sql,
-    'select * from refund_vouchers where id = $1 or parent_voucher_id = $1',
-    [voucherId],
+    `select * from refund_vouchers where id = $1 or id = $2 and parent_voucher_id = $1 and status = 'active'`,
+    [voucherId, redemptionId],
   )
-  const remainder = vouchers.find((voucher) => voucher.parent_voucher_id === voucherId)
+  const remainder = vouchers.find(({ id }) => id === redemptionId)
   const rest = remainder?.original_amount ?? vouchers[0]?.remaining_balance ?? 0
   return { remainingAfter: rest, remainderVoucher: remainder ?? null }
 }

@@ -402,15 +402,29 @@ begin
     'refund_ids', jsonb_build_array(_refund_id)));
 end $$;
 
--- Puts money back on a voucher that was taken off a sale again, less what a refund has made good since. The customer may
--- still hold the old slip alone, so what had moved on to a new one comes back with it, unless that was spent from. A
--- redemption that hasn't arrived is refused when it does. Returns the voucher.
+-- What a redemption left over moved on to a voucher of its own, under the redemption's id. This puts it back, unless it was
+-- spent from: the customer has the old slip.
+create function internal.return_remainder(_redemption_id uuid) returns void
+language sql set search_path = public as $$
+  with unspent as (
+    select id, parent_voucher_id, original_amount from refund_vouchers
+    where id = _redemption_id and parent_voucher_id is not null
+      and status = 'active' and remaining_balance = original_amount
+    for no key update
+  ), emptied as (
+    update refund_vouchers set remaining_balance = 0, status = 'redeemed' from unspent where refund_vouchers.id = unspent.id
+  )
+  update refund_vouchers set remaining_balance = remaining_balance + unspent.original_amount, status = 'active'
+  from unspent where refund_vouchers.id = unspent.parent_voucher_id
+$$;
+
+-- Puts money back on a voucher that was taken off a sale again, less what a refund has made good since. A redemption that
+-- hasn't arrived is refused when it does. Returns the voucher.
 create function internal.return_redemption(_id uuid, _voucher_id uuid, _made_good numeric default 0) returns refund_vouchers
 language plpgsql set search_path = public as $$
 declare
   _voucher refund_vouchers;
   _redeemed voucher_redemptions;
-  _rest numeric;
 begin
   select * into _voucher from refund_vouchers where id = _voucher_id for no key update;
   insert into internal.returned_redemptions (id, refund_voucher_id) values (_id, _voucher_id) on conflict do nothing;
@@ -419,16 +433,9 @@ begin
   returning * into _redeemed;
   if _redeemed.id is null then return _voucher; end if;
   update internal.returned_redemptions set amount = _redeemed.discount_amount, sale_id = _redeemed.sale_id where id = _id;
-  with unspent as (
-    select id, remaining_balance from refund_vouchers
-    where parent_voucher_id = _voucher_id and status = 'active' and remaining_balance = original_amount
-    for no key update
-  ), emptied as (
-    update refund_vouchers set remaining_balance = 0, status = 'redeemed' from unspent where refund_vouchers.id = unspent.id
-  )
-  select coalesce(sum(remaining_balance), 0) into _rest from unspent;
+  perform internal.return_remainder(_id);
   update refund_vouchers set
-    remaining_balance = remaining_balance + _rest + _redeemed.discount_amount - least(_made_good, _redeemed.discount_amount),
+    remaining_balance = remaining_balance + _redeemed.discount_amount - least(_made_good, _redeemed.discount_amount),
     status = 'active', redeemed_by = null, redeemed_at = null
   where id = _voucher_id
   returning * into _voucher;

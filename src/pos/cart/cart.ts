@@ -33,6 +33,8 @@ export interface AppliedVoucher {
   voucherId: string
   code: string
   amount: number
+  /** On the voucher, once that is taken off it. */
+  left: number
   /** Until it is, the voucher may have paid or not. */
   isAnswered: boolean
   /** What was left over went on to a new voucher, whose slip is the customer's money. */

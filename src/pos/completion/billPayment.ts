@@ -17,12 +17,16 @@ export interface Payment {
 export function paymentOf({ cart, totals, split }: SaleSnapshot, choice: PaymentChoice): Payment {
   const due = dueNow(totals, split)
   const { cashTendered, tipAmount = 0, voucherAmount } = choice
+  const tender = tenderOf(due, choice, cart)
   const change =
     cashTendered === undefined
-      ? 0
-      : Math.max(0, roundCents(cashTendered - amountLeft(due, voucherAmount) - tipAmount))
-  return { tender: tenderOf(due, choice, cart), cashTendered, change }
+      ? cashGivenBack(tender)
+      : roundCents(cashTendered - amountLeft(due, voucherAmount) - tipAmount)
+  return { tender, cashTendered, change: Math.max(0, change) }
 }
+
+const cashGivenBack = ({ parts }: Tender): number =>
+  -(parts.find(({ method }) => method === 'cash')?.amount ?? 0)
 
 /** Bills of an order that has another total since, or a voucher, ask for too little or too much. */
 export function dropChangedSplit(till: Till): boolean {

@@ -11,9 +11,9 @@ const DRAWER_LIMIT_MS = 7000
  * which opens it for every split payment: also for a voucher and a card, where nobody has a hand on it.
  */
 export async function openDrawerAtOnce({ method, parts }: Tender): Promise<boolean> {
-  if (method === 'split' && !parts.some(({ method, amount }) => method === 'cash' && amount !== 0))
-    return true
-  if ((method !== 'cash' && method !== 'split') || !getActivePrinter()) return false
+  if (method !== 'cash' && method !== 'split') return false
+  if (!parts.some(({ method, amount }) => method === 'cash' && amount !== 0)) return true
+  if (!getActivePrinter()) return false
   try {
     await withTimeout(openCashDrawer(), DRAWER_LIMIT_MS, 'cash drawer')
     return true

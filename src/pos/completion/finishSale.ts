@@ -10,13 +10,14 @@ import { unsentLines } from '../cart/cart'
 import { kitchenTicket } from '../sale/kitchenTicket'
 import type { ReceiptData } from '../sale/receiptData'
 import type { Till } from '../till/till'
+import { handOutVouchers } from '../vouchers/owedVouchers'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
 import { noteFirstSale } from './firstSale'
 import { tellLoyalty } from './loyaltyNews'
 import { hasKitchen, printKitchenAfterPayment } from './printKitchen'
 import { autoPrintReceipt } from './printSaleReceipt'
 import { saleReceipt } from './saleReceipt'
-import { tellSaleDone } from './tellChange'
+import { changeWords, tellSaleDone } from './tellChange'
 
 /** The catalogue is read again when it is next asked for: after each sale it would be 10,000 products. */
 const CHANGED_BY_SALES = ['pos-products', 'pos-branch-stock', 'open-tabs', 'pos-floor-tables']
@@ -32,7 +33,8 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
     { offline, total: totals.total, method: tender.method, saleId },
     offline ? 'warn' : 'success',
   )
-  tellSaleDone(clientSaleId, offline ? 'Sale queued for sync' : 'Sale completed!', change)
+  const text = offline ? 'Sale queued for sync' : 'Sale completed!'
+  tellSaleDone(clientSaleId, text, change, changeWords(snapshot))
   recordHDCSale(totals.total)
   till.change('screen', { saleCount: till.read().screen.saleCount + 1 })
   for (const name of CHANGED_BY_SALES) {
@@ -45,6 +47,7 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
   await Promise.all([
     autoPrintReceipt(sale, result, receipt),
     printApprovalSlips(till, sale, receipt),
+    handOutVouchers(till.read().place, snapshot),
     tellKitchen(sale, result).then(() => noteKitchenTold(clientSaleId)),
   ])
 }

@@ -24,13 +24,14 @@ import { resetTillAfterSale } from '../till/afterSale'
 import { addedSince } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { answeredVoucher } from '../vouchers/applyVoucher'
+import { noteOwedVouchers } from '../vouchers/owedVouchers'
 import type { AcceptedSale, SaleReply } from './acceptedSale'
 import { beginBill, dropChangedSplit, type Payment, paymentOf, takeBill } from './billPayment'
 import { openDrawerAtOnce } from './drawer'
 import { forgetPayment, notePayment } from './paymentUnderWay'
 import { settleSale } from './settleSale'
 import { takeSnapshot } from './takeSnapshot'
-import { tellChange } from './tellChange'
+import { changeWords, tellChange } from './tellChange'
 
 /**
  * Takes the payment that the dialog reports. Resolves as soon as the till is ready for the next customer: the sale then
@@ -81,6 +82,7 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
       ...recordSale(till, snapshot, payment),
       approval: approval ?? split?.paid.find((bill) => bill.approval)?.approval ?? null,
     }
+    await noteOwedVouchers(snapshot)
     // The log is long, and writing it down would hold up the answer of the disk.
     const kept = await keepOnDevice(sale).finally(() => afterPaint(() => logPayment(snapshot, choice)))
     // For a bill that brings no cash the drawer has nothing to do, whatever the others were paid with.
@@ -90,7 +92,7 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
     const next = addedSince(till, snapshot.cart)
     resetTillAfterSale(till, sale.tender.method)
     if (next.length > 0) till.cart.setCart(next)
-    tellChange(snapshot.clientSaleId, sale.change)
+    tellChange(snapshot.clientSaleId, sale.change, changeWords(snapshot))
     terminalHeartbeat.recordSale()
     return accepted
   } catch (error) {

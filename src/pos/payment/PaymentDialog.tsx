@@ -4,6 +4,7 @@ import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { CardPayment } from './CardPayment'
 import { CashPayment } from './CashPayment'
+import { PayingBack } from './PayingBack'
 import { SplitPayment } from './SplitPayment'
 import { SHEET } from './sheet'
 import { type TenderProps, TenderStep } from './TenderStep'
@@ -45,7 +46,7 @@ export function PaymentDialog({
       >
         <DialogHeader>
           <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
-            Payment — {formatMoney(offer.total)}
+            {titleOf(offer)}
           </DialogTitle>
           {bill && (
             <p className="text-lg text-muted-foreground" role="status">
@@ -61,6 +62,11 @@ export function PaymentDialog({
   )
 }
 
+function titleOf({ total, paidBack }: Pick<TenderProps, 'total' | 'paidBack'>): string {
+  if (!paidBack) return `Payment — ${formatMoney(total)}`
+  return paidBack.rest > 0 ? `Give back ${formatMoney(paidBack.rest)}` : 'Nothing to hand over'
+}
+
 const STEPS = { cash: CashPayment, card: CardPayment, split: SplitPayment }
 
 export type PaymentStep = keyof typeof STEPS
@@ -68,6 +74,8 @@ export type PaymentStep = keyof typeof STEPS
 /** Shown only while the dialog is open, so every payment begins with nothing typed. */
 function PaymentSteps(props: Omit<TenderProps, 'choose'>) {
   const [step, setStep] = useState<PaymentStep | null>(null)
+  const { paidBack, isBusy, complete } = props
+  if (paidBack) return <PayingBack {...paidBack} isBusy={isBusy} complete={complete} />
   if (!step) return <TenderStep {...props} choose={setStep} />
   const Step = STEPS[step]
   return <Step {...props} back={() => setStep(null)} />

@@ -8,16 +8,22 @@ import {
   Ticket,
   UserRound,
 } from 'lucide-react'
-import type { KeyboardEvent } from 'react'
+import type { ComponentProps, KeyboardEvent } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
-import type { CartState } from '../cart/cart'
+import type { AppliedVoucher, CartState } from '../cart/cart'
+import type { PaidBack } from '../sale/payingBack'
 import type { TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
 import type { PaymentStep } from './PaymentDialog'
 import { CHARGED_TENDERS } from './paymentChoices'
 import type { StepProps } from './tenderChoice'
 
 export interface TenderProps extends Omit<StepProps, 'back'> {
+  /** Set when the customer gets money: where it goes. */
+  paidBack?: PaidBack | null
+  /** Has paid what is missing in the total. */
+  voucher?: AppliedVoucher | null
+  onVoucherOff?: () => void
   patronAccount?: TillPatronAccount | null
   patronWallet?: TillAppWallet | null
   /** Has paid for this sale, or may have: its balance no longer says whether it can. */
@@ -49,7 +55,10 @@ export function TenderStep({
   zapperEnabled,
   yocoEnabled,
   onVoucherRedeem,
+  voucher,
+  onVoucherOff,
 }: TenderProps) {
+  const isPaid = total === 0
   return (
     // Cash and card lie under the finger that has pressed them in the order; the rest grows upwards from there.
     <div
@@ -59,18 +68,20 @@ export function TenderStep({
       onKeyDown={moveWithArrows}
     >
       <div className={ROW}>
-        {/* Whoever is quick has pressed "Cash" twice before he sees this. */}
-        <div data-same-again className={`flex gap-px ${COLUMNS}`}>
-          <Button autoFocus className={`${PAY} rounded-r-none`} onClick={() => choose('cash')}>
-            <Banknote aria-hidden />
-            Cash
+        {isPaid ? (
+          <Button
+            autoFocus
+            className={`${PAY} ${COLUMNS}`}
+            disabled={isBusy}
+            onClick={() => complete({ paymentMethod: voucher ? 'voucher' : 'cash' })}
+          >
+            Complete Sale
           </Button>
-          <Button className={`${PAY} rounded-l-none`} onClick={() => choose('card')}>
-            <CreditCard aria-hidden />
-            Card
-          </Button>
-        </div>
-        <Tender icon={Split} name="Split Tender" onPress={() => choose('split')} />
+        ) : (
+          // Whoever is quick has pressed "Cash" twice before he sees this.
+          <CashOrCard data-same-again onChoose={choose} />
+        )}
+        {!isPaid && <Tender icon={Split} name="Split Tender" onPress={() => choose('split')} />}
       </div>
       <div className={ROW}>
         {zapperEnabled && (
@@ -109,6 +120,15 @@ export function TenderStep({
             onPress={() => complete({ paymentMethod: 'wallet' })}
           />
         )}
+        {voucher && (
+          <Tender
+            icon={Ticket}
+            name="Take Voucher Off"
+            note={`${formatMoney(voucher.amount)} is paid with it`}
+            disabled={isBusy}
+            onPress={onVoucherOff}
+          />
+        )}
         {onVoucherRedeem && (
           <Tender
             icon={Ticket}
@@ -119,6 +139,31 @@ export function TenderStep({
           />
         )}
       </div>
+    </div>
+  )
+}
+
+interface CashOrCardProps extends ComponentProps<'div'> {
+  disabled?: boolean
+  onChoose: (method: 'cash' | 'card') => void
+}
+
+export function CashOrCard({ disabled, onChoose, ...props }: CashOrCardProps) {
+  return (
+    <div {...props} className={`flex gap-px ${COLUMNS}`}>
+      <Button
+        autoFocus
+        disabled={disabled}
+        className={`${PAY} rounded-r-none`}
+        onClick={() => onChoose('cash')}
+      >
+        <Banknote aria-hidden />
+        Cash
+      </Button>
+      <Button disabled={disabled} className={`${PAY} rounded-l-none`} onClick={() => onChoose('card')}>
+        <CreditCard aria-hidden />
+        Card
+      </Button>
     </div>
   )
 }
@@ -151,7 +196,7 @@ interface TenderButtonProps {
   name: string
   note?: string
   disabled?: boolean
-  onPress: () => void
+  onPress?: () => void
 }
 
 /** Only the offer fades: what stands under it says why it can't be taken. */

@@ -100,6 +100,32 @@ it('works the tip on a card out of the amount received', async () => {
   expect(screen.queryByRole('button', { name: /with Tip/ })).toBeNull()
 })
 
+it('gives money back in cash or by card, with no question of change or tip', async () => {
+  const back = { account: 0, wallet: 40, voucher: 0, rest: 60 }
+  const paid = openPayment(-100, { paidBack: back, yocoEnabled: true })
+  expect(screen.getByRole('dialog', { name: 'Give back R60.00' })).toHaveTextContent(
+    'R40.00 goes back to the app wallet',
+  )
+  expect(screen.getAllByRole('button').map(({ textContent }) => textContent)).toEqual(['Cash', 'Card', ''])
+  await press('Cash')
+  expect(paid.mock.calls).toEqual([[{ paymentMethod: 'cash' }]])
+})
+
+it('asks for nothing where a voucher has paid for everything', async () => {
+  const voucher = {
+    redemptionId: 'r',
+    voucherId: 'v',
+    code: 'VCH-1',
+    amount: 30,
+    left: 70,
+    isAnswered: true,
+    remainder: null,
+  }
+  const paid = openPayment(0, { voucher })
+  await press('Complete Sale')
+  expect(paid.mock.calls).toEqual([[{ paymentMethod: 'voucher' }]])
+})
+
 it('splits a payment to the cent', async () => {
   const paid = openPayment(100)
   await press('Split Tender')

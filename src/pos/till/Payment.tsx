@@ -4,17 +4,22 @@ import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { ChargedTender } from '../cart/cart'
 import { submitPayment } from '../completion/submitPayment'
 import { PaymentDialog } from '../payment/PaymentDialog'
+import { paidBack } from '../sale/payingBack'
 import { dueNow, mayCharge } from '../sale/splitSale'
+import { amountLeft } from '../sale/tender'
+import { removeVoucher } from '../vouchers/redeemVoucher'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 export function Payment() {
   const till = useTill()
   const { open, onOpenChange } = useTillDialog('payment')
-  const { totals, chargedTender } = useTillCart(open)
+  const { cart, totals, chargedTender, voucher } = useTillCart(open)
   const patronAccount = useTillState(({ sale }) => sale.patronAccount)
   const patronWallet = useTillState(({ sale }) => sale.patronWallet)
   const split = useTillState(({ sale }) => sale.split)
-  const mayPayBy = (tender: ChargedTender) => !split || mayCharge(split, tender)
+  // What a voucher leaves over is paid in the hand.
+  const mayPayBy = (tender: ChargedTender) => !voucher && (!split || mayCharge(split, tender))
+  const total = amountLeft(dueNow(totals, split), voucher?.amount)
   return (
     <PaymentDialog
       open={open}
@@ -24,7 +29,18 @@ export function Payment() {
         if (!next && !till.cart.readCart().chargedTender) till.change('sale', { split: null })
       }}
       bill={split && { number: split.paid.length + 1, of: split.amounts.length }}
-      total={dueNow(totals, split).total}
+      total={total}
+      paidBack={total < 0 ? paidBack(cart, -total) : null}
+      voucher={voucher}
+      onVoucherOff={() => void removeVoucher(till)}
+      onVoucherRedeem={
+        split || chargedTender || total === 0
+          ? undefined
+          : () => {
+              till.close('payment')
+              void till.ask('redeemVoucher')
+            }
+      }
       onComplete={(choice) => submitPayment(till, choice)}
       patronAccount={mayPayBy('account') ? patronAccount : null}
       patronWallet={mayPayBy('wallet') ? patronWallet : null}

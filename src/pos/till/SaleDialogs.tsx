@@ -12,10 +12,11 @@ import { Payment } from './Payment'
 import { ClearSaleQuestion, RefreshQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount } from './saleOperations'
-import { OutsideOrders, TerminalDialogs } from './TerminalDialogs'
+import { OutsideOrders, TerminalDialogs, useFetchedDialog } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 const TableDialogs = lazy(() => import('../floor/TableDialogs'))
+const VoucherRedemption = lazy(() => import('../vouchers/VoucherRedemption'))
 
 /** The dialogs around the sale on the screen. */
 export function SaleDialogs() {
@@ -23,6 +24,7 @@ export function SaleDialogs() {
     <>
       <Payment />
       <Discount />
+      <Vouchers />
       <HeldOrders />
       <Tables />
       <Courses />
@@ -49,6 +51,16 @@ function Discount() {
       subtotal={goodsBeforeDiscount(cart)}
       onApply={(amount, _type, _value, reason) => void applyCartDiscount(till, amount, reason)}
     />
+  )
+}
+
+function Vouchers() {
+  return (
+    useFetchedDialog('redeemVoucher') && (
+      <Suspense>
+        <VoucherRedemption />
+      </Suspense>
+    )
   )
 }
 

@@ -15,6 +15,7 @@ import { notify } from '@/ui/toast'
 import { printOwedSlips } from '../completion/owedSlips'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
+import { printVouchersOfEarlierSales } from '../vouchers/owedVouchers'
 import { resetBrowsing } from './afterSale'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { enterTillFullscreen } from './fullscreen'
@@ -292,6 +293,7 @@ function keepCart(till: Till) {
   const release = claimCart(till)
   void recoverAutosavedCart(till)
   resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
+  printVouchersOfEarlierSales(till).catch((error) => console.warn('[POS] vouchers not read:', error))
   printOwedSlips(till).catch((error) => console.warn('[POS] slips of earlier sales not read:', error))
   const ends = [till.cart.subscribe(saveSoon), onChange(till, ({ sale }) => sale, saveSoon)]
   window.addEventListener('pagehide', save)

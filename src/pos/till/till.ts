@@ -121,6 +121,7 @@ export interface ScreenSlice {
 export interface TillDialogs {
   payment: { input: undefined; answer: undefined }
   discount: { input: undefined; answer: undefined }
+  redeemVoucher: { input: undefined; answer: undefined }
   courses: { input: undefined; answer: undefined }
   /** What each of several people pays. */
   splitBill: { input: undefined; answer: number[] }

@@ -1,12 +1,17 @@
+import { answerInTime } from '@/core/connectivity/patience'
 import { newId } from '@/shared/ids'
+import { formatMoney, roundCents } from '@/shared/money'
+import { TimeoutError } from '@/shared/withTimeout'
 import type { ProxyAnswer } from '@/terminal/proxy/answers'
 import { giveBackVoucherViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
 import {
+  forgetRedemption,
   queueVoucherRedemption,
   queueVoucherReturn,
   waitingRedemption,
 } from '@/terminal/queue/offlineLoyalty'
 import type { ActionReply } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
 import type { AppliedVoucher } from '../cart/cart'
 import { forgetPayment, notePayment } from '../completion/paymentUnderWay'
 import { takeSnapshot } from '../completion/takeSnapshot'
@@ -49,6 +54,7 @@ export async function applyVoucher(till: Till, { id, code, balance }: VoucherToA
       voucherId: id,
       code,
       amount,
+      left: roundCents(balance - amount),
       isAnswered: false,
       remainder: null,
     })
@@ -71,11 +77,14 @@ async function redeem(till: Till, voucher: AppliedVoucher): Promise<Redemption> 
     saleClientId: snapshot.clientSaleId,
     createRemainder: true,
   })
+  // Taken off meanwhile, or left to the queue.
+  if (till.cart.readCart().voucher !== voucher) return answer
   if (answer.ok) {
     const { remainderVoucher: rest } = answer
     const remainder = rest && { code: rest.voucher_code, amount: rest.original_amount }
     till.cart.setVoucher({ ...voucher, isAnswered: true, remainder })
     await notePayment(till, 'voucher', takeSnapshot(till, voucher.amount)).catch(() => {})
+    await forgetRedemption(voucher.code, voucher.redemptionId).catch(() => {})
   } else if (!answer.unanswered) {
     await release(till)
   }
@@ -89,10 +98,15 @@ export function answeredVoucher(till: Till): Promise<void> | undefined {
 }
 
 async function settle(till: Till, voucher: AppliedVoucher): Promise<void> {
-  const answer = await redeem(till, voucher)
-  if (answer.ok) return
-  if (!answer.unanswered) throw new Error(answer.error)
+  const answer = await answerInTime(redeem(till, voucher)).catch((error) => {
+    if (error instanceof TimeoutError) return null
+    throw error
+  })
+  if (answer?.ok) return
+  if (answer && !answer.unanswered) throw new Error(answer.error)
   const { session, clientSaleId, activeWaiter } = takeSnapshot(till, voucher.amount)
+  // An answer that comes now changes nothing any more: the customer keeps the voucher that he has.
+  till.cart.setVoucher({ ...voucher, isAnswered: true })
   await queueVoucherRedemption({
     voucherCode: voucher.code,
     voucherId: voucher.voucherId,
@@ -102,6 +116,12 @@ async function settle(till: Till, voucher: AppliedVoucher): Promise<void> {
     saleClientId: clientSaleId,
     redeemedBy: activeWaiter?.id,
     redemptionId: voucher.redemptionId,
+  }).catch((error) => {
+    till.cart.setVoucher(voucher)
+    throw error
+  })
+  notify.warning('Voucher queued (offline)', {
+    description: `${formatMoney(voucher.amount)} will be finalised when this terminal reconnects. If the voucher was already redeemed elsewhere, the redemption will be rejected on sync.`,
   })
 }
 
@@ -121,6 +141,7 @@ export async function takeVoucherOff(till: Till): Promise<ProxyAnswer<object>> {
     const tenantId = session.customer_id ?? ''
     await queueVoucherReturn({ voucherCode, voucherId, tenantId, branchId, redemptionId })
   }
+  await forgetRedemption(voucherCode, redemptionId)
   await release(till)
   return { ok: true }
 }

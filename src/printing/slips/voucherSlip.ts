@@ -58,7 +58,7 @@ const termsOf = ({ kind, date, expiresAt }: VoucherSlipData) => [
 const largest = (text: string) =>
   ESC_POS.BOLD_ON + ESC_POS.DOUBLE_SIZE_ON + text + ESC_POS.DOUBLE_HEIGHT_OFF + ESC_POS.BOLD_OFF
 
-/** 25 squares of 8 dots: 25 mm, which a camera reads too. */
+/** 21 squares of 8 dots: 21 mm, which a camera reads too. */
 const QR_DOTS = 8
 
 export function buildVoucherSlipCommands(data: VoucherSlipData): string {

@@ -42,6 +42,8 @@ export interface VoucherRedemptionEntry {
   /** The voucher was taken off again, and gets its money back. */
   is_returned?: true
   last_error?: string
+  /** The backend had nothing to take: another till was first. It is asked again, for that one may give it back. */
+  is_refused?: boolean
 }
 
 export async function writePatronPointsCache(entries: readonly PatronPointsEntry[]): Promise<number> {

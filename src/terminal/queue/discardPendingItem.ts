@@ -6,6 +6,7 @@ import { lastStaffId } from '../lastStaff'
 import { readRememberedSession, rememberOpenCashSession } from '../sessions/rememberedSession'
 import type { Approver } from '../staff/managerOverride'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
+import { discardRedemption } from './offlineLoyalty'
 import { type DiscardedSale, isQueuedSale, type PendingQueueItem, type QueuedSale } from './queueRecords'
 
 /**
@@ -24,6 +25,7 @@ export async function discardPendingItem(id: string, allowedBy?: Approver): Prom
     // The copies go first: broken off here, the operation is sent all the same and brings them back.
     if (record) await forgetCopies(record)
     await offlineStorage.delete(STORES.PENDING_SALES, id)
+    if (!record) await discardRedemption(id)
     return true
   } catch (error) {
     console.warn('[offlineQueue] not discarded', id, error)

@@ -60,6 +60,25 @@ export async function waitingRedemption(voucherCode: string): Promise<VoucherRed
   return entry?.status === 'pending' ? entry : null
 }
 
+/** What vouchers still have to pay, or get back, for the till's summary and the sync centre. */
+export const waitingVouchers = (): Promise<VoucherRedemptionEntry[]> =>
+  offlineStorage.getByIndex(STORES.VOUCHER_REDEMPTION_CACHE, 'status', 'pending')
+
+/** Gives one up that was refused. */
+export async function discardRedemption(redemptionId: string): Promise<void> {
+  const refused = (await waitingVouchers()).find(({ redemption_id }) => redemption_id === redemptionId)
+  if (refused) await offlineStorage.delete(STORES.VOUCHER_REDEMPTION_CACHE, refused.voucher_code)
+}
+
+/** For a redemption that the backend has heard of in another way. */
+export async function forgetRedemption(voucherCode: string, redemptionId: string): Promise<void> {
+  await offlineStorage.update<VoucherRedemptionEntry>(
+    STORES.VOUCHER_REDEMPTION_CACHE,
+    [voucherCode],
+    (entry) => (entry?.redemption_id === redemptionId ? null : undefined),
+  )
+}
+
 /** Keeps that a voucher was taken off its sale, until the backend has put its money back. */
 export async function queueVoucherReturn(
   returned: Required<
@@ -138,7 +157,8 @@ async function sendAll<Entry extends Waiting>(
       counts.sent++
     } catch (error) {
       const last_error = (error as Error).message
-      await offlineStorage.set(store, { ...entry, attempts: entry.attempts + 1, last_error })
+      const refusal = error instanceof SpentVoucherError && { is_refused: true }
+      await offlineStorage.set(store, { ...entry, ...refusal, attempts: entry.attempts + 1, last_error })
       counts.failed++
     }
   }
@@ -167,6 +187,10 @@ async function sendPoints(entry: LoyaltyQueueEntry): Promise<void> {
   if (!answer.ok) throw new Error(answer.error || 'points not moved')
 }
 
+class SpentVoucherError extends Error {
+  override readonly name = 'SpentVoucherError'
+}
+
 async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {
   const { branch_id: branchId, voucher_id: voucherId, redemption_id: redemptionId } = entry
   if (!branchId || !voucherId || !redemptionId) throw new Error('Incomplete redemption')
@@ -185,7 +209,8 @@ async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {
     redeemedBy: entry.redeemed_by,
     createRemainder: false,
   })
-  if (!answer.ok) throw new Error(answer.error || 'redeem failed')
+  if (answer.ok) return
+  throw answer.code === 'VOUCHER_SPENT' ? new SpentVoucherError(answer.error) : new Error(answer.error)
 }
 
 /** What members have changes with every upload, and the till shows it while there is no line. Never fails. */

@@ -7,6 +7,7 @@ import { sha256Hex, stableStringify } from '@/shared/stableJson'
 import { withTimeout } from '@/shared/withTimeout'
 import { drainAll } from './drainAll'
 import { addEmergencySale, readWholeQueue } from './emergencySales'
+import { waitingVouchers } from './offlineLoyalty'
 import { notePending } from './pendingHint'
 import { isWaiting, type QueuedSale } from './queueRecords'
 import type { SaleSyncCounts } from './uploadSales'
@@ -111,12 +112,15 @@ export async function getOfflineSyncSummary(): Promise<OfflineSyncSummary> {
   const failed = waiting.filter(({ kind, status, last_error }) => status === 'failed' || (kind && last_error))
   const charges = pendingAccountCharges()
   const refusedCharges = charges.filter(({ last_error }) => last_error)
+  const vouchers = await waitingVouchers()
+  const refusedVouchers = vouchers.filter(({ is_refused }) => is_refused)
   return {
-    queued: count('queued') + charges.length - refusedCharges.length,
+    queued:
+      count('queued') + (charges.length - refusedCharges.length) + (vouchers.length - refusedVouchers.length),
     retrying: count('retrying'),
-    failed: failed.length + refusedCharges.length,
+    failed: failed.length + refusedCharges.length + refusedVouchers.length,
     needsReview: count('needs_review'),
-    total: waiting.length + charges.length,
+    total: waiting.length + charges.length + vouchers.length,
   }
 }
 

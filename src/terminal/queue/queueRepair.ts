@@ -2,7 +2,9 @@ import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type AccountChargeQueueEntry, pendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
 import { formatMoney } from '@/shared/money'
+import type { VoucherRedemptionEntry } from '../catalogue/offlineLoyalty'
 import { readWholeQueue } from './emergencySales'
+import { waitingVouchers } from './offlineLoyalty'
 import {
   clearSyncedPendingItem,
   isQueuedSale,
@@ -18,13 +20,13 @@ import { uploadQueuedSales } from './uploadSales'
 /** One row of what waits on this device, for the person who wants to know what is stuck. */
 export interface PendingItemView {
   id: string
-  kind: 'sale' | 'account_charge' | NonNullable<PendingQueueItem['kind']>
+  kind: 'sale' | 'account_charge' | 'voucher' | NonNullable<PendingQueueItem['kind']>
   status: string
   attempts: number
   ageMs: number
   lastError?: string
   summary: string
-  /** In rand, of a sale or a charge. */
+  /** In rand, of a sale, a charge or a voucher. */
   amount?: number
   /** A sale that was given up, and waits to arrive as voided. */
   isDiscarded?: boolean
@@ -33,7 +35,8 @@ export interface PendingItemView {
 /** The oldest first. */
 export async function listPendingItems(): Promise<PendingItemView[]> {
   const waiting = (await readWholeQueue()).filter(isWaiting).map(viewOf)
-  return [...waiting, ...pendingAccountCharges().map(viewOfCharge)].sort(
+  const vouchers = (await waitingVouchers()).map(viewOfVoucher)
+  return [...waiting, ...pendingAccountCharges().map(viewOfCharge), ...vouchers].sort(
     (one, other) => other.ageMs - one.ageMs,
   )
 }
@@ -62,6 +65,19 @@ const viewOfCharge = (charge: AccountChargeQueueEntry): PendingItemView => ({
   lastError: charge.last_error,
   summary: `Account charge · ${formatMoney(charge.amount)}`,
   amount: charge.amount,
+})
+
+/** Taken without a line, when nobody could say whether another till had taken it before. */
+const viewOfVoucher = (entry: VoucherRedemptionEntry): PendingItemView => ({
+  id: entry.redemption_id ?? entry.voucher_code,
+  kind: 'voucher',
+  status: entry.is_refused ? 'failed' : 'queued',
+  attempts: entry.attempts,
+  ageMs: ageOf(entry.redeemed_at_local),
+  lastError: entry.last_error,
+  // The whole code would be money to whoever reads it here.
+  summary: `Voucher …${entry.voucher_code.split(' ')[0]!.slice(-4)} · ${entry.is_returned ? 'money back' : formatMoney(entry.discount_amount)}`,
+  amount: entry.discount_amount,
 })
 
 export function describePendingItem(record: PendingQueueItem): string {
@@ -171,8 +187,11 @@ export async function requeuePendingItems(): Promise<void> {
 async function repair(id: string): Promise<RepairOutcome> {
   const record = (await readWholeQueue()).find((waiting) => waiting.id === id)
   if (!record) {
-    const isCharge = pendingAccountCharges().some(({ client_charge_id }) => client_charge_id === id)
-    return isCharge ? 'still_pending' : 'not_found'
+    const others = [
+      ...pendingAccountCharges().map(({ client_charge_id }) => client_charge_id),
+      ...(await waitingVouchers()).map(({ redemption_id }) => redemption_id),
+    ]
+    return others.includes(id) ? 'still_pending' : 'not_found'
   }
   if (await isGhostQueueItem(record)) {
     await clearSyncedPendingItem(record)

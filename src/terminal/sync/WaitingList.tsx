@@ -83,8 +83,12 @@ export function WaitingList({ items, reload }: WaitingListProps) {
   )
 }
 
-/** Who bought on account has the goods: only the office can let him off. */
-const mayBeDiscarded = ({ kind, isDiscarded }: PendingItemView) => kind !== 'account_charge' && !isDiscarded
+/**
+ * Who bought on account has the goods: only the office can let him off. A voucher that hasn't been refused must still pay,
+ * or it could be spent again.
+ */
+const mayBeDiscarded = ({ kind, status, isDiscarded }: PendingItemView) =>
+  kind === 'voucher' ? status === 'failed' : kind !== 'account_charge' && !isDiscarded
 
 function Items({
   items: { data, error },

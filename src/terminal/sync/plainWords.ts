@@ -27,6 +27,13 @@ const REASONS: [RegExp, Explanation][] = [
     },
   ],
   [
+    /already redeemed|left on this voucher|voucher has expired/i,
+    {
+      why: 'This voucher was taken without a connection, and had been used elsewhere before.',
+      what: 'Its amount was never paid. Show it to your manager, then discard it.',
+    },
+  ],
+  [
     /already (recorded|closed)/i,
     {
       why: 'Somebody else has closed this day.',
@@ -81,6 +88,7 @@ const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
   cash_reconciliation: 'The count of the drawer is lost, and has to be done again.',
   day_end_closure: 'The day end and its counts are lost, and the day has to be closed again.',
   held_order: 'The order is gone, with everything on it.',
+  voucher: 'Nothing here will show any more that this part of a sale was never paid.',
   new_member: 'The member has to join again. What was sold to him is kept, without his points.',
 }
 

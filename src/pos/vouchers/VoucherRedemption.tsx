@@ -1,0 +1,19 @@
+import { amountDue } from '../sale/tender'
+import { useTill, useTillCart, useTillDialog } from '../till/useTill'
+import { RedeemVoucherDialog } from './RedeemVoucherDialog'
+import { findVoucher, payWithVoucher } from './redeemVoucher'
+
+export default function VoucherRedemption() {
+  const till = useTill()
+  const { open, onOpenChange } = useTillDialog('redeemVoucher')
+  const { totals } = useTillCart(open)
+  return (
+    <RedeemVoucherDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      saleTotal={amountDue(totals)}
+      onFind={(code) => findVoucher(till, code)}
+      onApply={(voucher) => payWithVoucher(till, voucher)}
+    />
+  )
+}

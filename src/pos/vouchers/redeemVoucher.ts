@@ -1,0 +1,63 @@
+import { formatMoney } from '@/shared/money'
+import { lookupRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
+import { notify } from '@/ui/toast'
+import { CHARGE_MESSAGE } from '../cart/cart'
+import { openPayment } from '../completion/requestPayment'
+import { submitPayment } from '../completion/submitPayment'
+import { amountLeft } from '../sale/tender'
+import type { Till } from '../till/till'
+import { applyVoucher, takeVoucherOff } from './applyVoucher'
+
+export interface FoundVoucher {
+  id: string
+  code: string
+  balance: number
+}
+
+const NEEDS_LINE = 'Voucher balances can only be verified online. Reconnect and try again.'
+
+/** Throws with what the cashier has to be told. */
+export async function findVoucher(till: Till, typed: string): Promise<FoundVoucher> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId || !navigator.onLine) throw new Error(NEEDS_LINE)
+  const answer = await lookupRefundVoucherViaProxy(branchId, typed.trim().toUpperCase())
+  if (!answer.ok) throw new Error(answer.unanswered ? NEEDS_LINE : answer.error)
+  const { id, voucher_code: code, remaining_balance: balance } = answer.voucher
+  return { id, code, balance }
+}
+
+/**
+ * Lets the voucher pay, and goes on to what is left: to the next customer, or to the payment of the rest. Throws when the
+ * voucher was refused.
+ */
+export async function payWithVoucher(till: Till, voucher: FoundVoucher): Promise<void> {
+  const answer = await applyVoucher(till, voucher)
+  if (!answer.ok && !answer.unanswered) throw new Error(answer.error)
+  // Whoever has closed the dialog meanwhile doesn't mean to pay now.
+  const isWaitedFor = till.read().dialogs.redeemVoucher !== undefined
+  till.close('redeemVoucher')
+  if (!answer.ok) {
+    notify.warning('No answer for the voucher yet', {
+      id: CHARGE_MESSAGE,
+      description: 'It is on this sale, and pays once: finish the payment, or take the voucher off.',
+    })
+  } else {
+    const { amountApplied, remainderVoucher: rest } = answer
+    const newOne = rest ? ` — new voucher prints for ${formatMoney(rest.original_amount)}` : ''
+    notify.success('Voucher Applied', {
+      description: `${formatMoney(amountApplied)} deducted from sale${newOne}`,
+    })
+  }
+  if (!isWaitedFor) return
+  const isPaid = amountLeft(till.readTotals(), till.cart.readCart().voucher?.amount) === 0
+  // Whoever refuses the sale has told the cashier, who finds it as it was.
+  if (answer.ok && isPaid) await submitPayment(till, { paymentMethod: 'voucher' }).catch(() => {})
+  else openPayment(till)
+}
+
+/** The payment dialog's "Take Voucher Off". */
+export async function removeVoucher(till: Till): Promise<void> {
+  const answer = await takeVoucherOff(till)
+  if (answer.ok) notify.success('Voucher taken off: it is worth as much as before', { id: CHARGE_MESSAGE })
+  else notify.error(`The voucher is still on this sale: ${answer.error}`, { id: CHARGE_MESSAGE })
+}

@@ -18,6 +18,12 @@ vi.mock('@/ui/toast', () => {
 })
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/payoutSlip', () => ({ printPayoutSlip: async () => {} }))
+/** Those that customers have in their hands. */
+const slips = vi.hoisted(() => new Map<string, number>())
+vi.mock('@/printing/slips/voucherSlip', () => ({
+  printVoucherSlip: async ({ code, amount }: { code: string; amount: number }) =>
+    void slips.set(code, amount),
+}))
 vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
   routeKitchenTicket: async () => ({ printed: 0, skipped: 0, errors: [] }),
@@ -56,6 +62,7 @@ const loadTill = async () => ({
   ...(await import('@/pos/vouchers/applyVoucher')),
   ...(await import('@/terminal/cashup/expectedTenders')),
   ...(await import('@/terminal/cashup/offlineDrawerPayouts')),
+  ...(await import('@/pos/vouchers/owedVouchers')),
   ...(await import('@/terminal/terminalProxy')),
   ...(await import('@/terminal/terminalAuth')),
 })
@@ -73,6 +80,7 @@ async function openTill({ tenant }: Shop, device: Device) {
   await tab.run(async () => {
     await tab.recoverAutosavedCart(till)
     await tab.resumePayment(till)
+    await tab.printVouchersOfEarlierSales(till)
   })
   return { ...tab, till }
 }
@@ -301,6 +309,7 @@ async function drill(random: Random) {
       await pay({ paymentMethod: 'cash' })
     }
     await pos.drain.drainAll()
+    await pos.printVouchersOfEarlierSales(pos.till)
   })
   const window = { windowStartIso: '2020-01-01T00:00:00Z', terminalId: tenant.terminalId }
   const drawer = await pos.run(() => pos.computeExpectedTendersForCashUpWindow(tenant.branchId, window))
@@ -374,6 +383,17 @@ it.each(SEEDS)('what comes back is paid out once, to where it came from (seed %i
     owed: cents.onAccount,
     onVouchers: cents.putOnVouchers,
   })
+
+  // The voucher of a refund can be printed again; of what another had left, nobody but the slip knows the code.
+  const remainders = await rows<{ code: string; left: number }>(
+    `select voucher_code as code, remaining_balance::float8 as left from refund_vouchers
+     where tenant_id = $1 and remaining_balance > 0 and parent_voucher_id is not null`,
+    tenant.id,
+  )
+  expect(
+    remainders.filter(({ code, left }) => left > (slips.get(code) ?? 0)),
+    story,
+  ).toEqual([])
 
   // Of each sale that stands the goods that were kept, and the points for them.
   const [kept] = await rows(

@@ -91,6 +91,13 @@ async function redeem(till: Till, voucher: AppliedVoucher): Promise<Redemption> 
   return answer
 }
 
+/** A customer waits, and whatever gets no answer is asked again by the queue. */
+const soon = <Reply>(asking: Promise<ProxyAnswer<Reply>>): Promise<ProxyAnswer<Reply>> =>
+  answerInTime(asking).catch((error) => {
+    if (!(error instanceof TimeoutError)) throw error
+    return { ok: false, error: error.message, unanswered: true }
+  })
+
 /** Before the sale is paid: whether the voucher has paid must be known by then, or wait with the sale. */
 export function answeredVoucher(till: Till): Promise<void> | undefined {
   const { voucher } = till.cart.readCart()
@@ -98,12 +105,9 @@ export function answeredVoucher(till: Till): Promise<void> | undefined {
 }
 
 async function settle(till: Till, voucher: AppliedVoucher): Promise<void> {
-  const answer = await answerInTime(redeem(till, voucher)).catch((error) => {
-    if (error instanceof TimeoutError) return null
-    throw error
-  })
-  if (answer?.ok) return
-  if (answer && !answer.unanswered) throw new Error(answer.error)
+  const answer = await soon(redeem(till, voucher))
+  if (answer.ok) return
+  if (!answer.unanswered) throw new Error(answer.error)
   const { session, clientSaleId, activeWaiter } = takeSnapshot(till, voucher.amount)
   // An answer that comes now changes nothing any more: the customer keeps the voucher that he has.
   till.cart.setVoucher({ ...voucher, isAnswered: true })
@@ -135,7 +139,7 @@ export async function takeVoucherOff(till: Till): Promise<ProxyAnswer<object>> {
   if (!voucher || !session?.branch_id) return { ok: true }
   const { voucherId, redemptionId, code: voucherCode } = voucher
   const branchId = session.branch_id
-  const answer = await giveBackVoucherViaProxy({ branchId, voucherId, redemptionId })
+  const answer = await soon(giveBackVoucherViaProxy({ branchId, voucherId, redemptionId }))
   if (!answer.ok && !answer.unanswered) return answer
   if (!answer.ok) {
     const tenantId = session.customer_id ?? ''

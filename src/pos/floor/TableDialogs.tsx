@@ -36,6 +36,9 @@ export default function TableDialogs() {
         branchId={branchId}
         onSelectTab={({ id }) => loadTab(till, id)}
         onDeleteTab={(tab) => deleteTab(till, tab)}
+        onVoidTab={({ id: saleId, order_number, total_amount: totalAmount }) =>
+          void till.ask('voidSale', { saleId, orderNumber: order_number ?? '', totalAmount })
+        }
       />
       <TransferTableDialog
         open={transfer.open}

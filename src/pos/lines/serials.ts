@@ -37,7 +37,8 @@ export interface SerialNeed {
   picked: PickedUnit[]
 }
 
-export const labelOf = (unit: StockUnit) => unit.serial_number || unit.unit_number || unit.id.slice(0, 8)
+export const labelOf = (unit: Pick<StockUnit, 'id' | 'serial_number' | 'unit_number'>) =>
+  unit.serial_number || unit.unit_number || unit.id.slice(0, 8)
 
 /**
  * Lines of one product draw on one list: with a list each, the same unit could leave the shop on both. Batches have

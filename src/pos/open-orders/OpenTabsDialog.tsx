@@ -1,10 +1,11 @@
 import { Receipt, Trash2, WifiOff } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { formatMoney, roundCents } from '@/shared/money'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { confirm } from '@/ui/confirm'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
@@ -19,6 +20,8 @@ interface OpenTabsProps {
   /** Each true when it was done. */
   onSelectTab: (tab: OpenTab) => Promise<boolean>
   onDeleteTab: (tab: OpenTab) => Promise<boolean>
+  /** Its dialog takes the place of this one. */
+  onVoidTab: (tab: OpenTab) => void
 }
 
 interface OpenTabsDialogProps extends OpenTabsProps {
@@ -37,7 +40,13 @@ export function OpenTabsDialog({ open, onOpenChange, ...props }: OpenTabsDialogP
   )
 }
 
-function OpenTabs({ branchId, onSelectTab, onDeleteTab, onDone }: OpenTabsProps & { onDone: () => void }) {
+function OpenTabs({
+  branchId,
+  onSelectTab,
+  onDeleteTab,
+  onVoidTab,
+  onDone,
+}: OpenTabsProps & { onDone: () => void }) {
   const { data, error, refetch } = useOpenTabs(branchId)
   const hasLine = useOnline()
   const isUnread = error !== null || !hasLine
@@ -54,6 +63,10 @@ function OpenTabs({ branchId, onSelectTab, onDeleteTab, onDone }: OpenTabsProps 
   const actions: TabActions = {
     isBusy,
     onRecall: (tab) => void run(() => onSelectTab(tab), onDone),
+    onVoid: (tab) => {
+      onDone()
+      onVoidTab(tab)
+    },
     onDelete: (tab) =>
       void run(
         async () => (await agreesToDelete(tab)) && onDeleteTab(tab),
@@ -102,7 +115,7 @@ const agreesToDelete = ({ order_number, total_amount }: OpenTab) =>
     consequence: (
       <>
         This will permanently delete tab <strong>{order_number}</strong> ({formatMoney(total_amount)}). This
-        action cannot be undone.
+        action cannot be undone. Use <strong>Void</strong> instead if you need an audit trail.
       </>
     ),
     action: 'Delete Permanently',
@@ -127,9 +140,11 @@ function TabRow({
   tab,
   isBusy,
   onRecall,
+  onVoid,
   onDelete,
   onView,
 }: TabActions & { tab: OpenTab; onView: () => void }) {
+  const removable = tab.isExternal ? 'invisible' : ''
   return (
     <li className="flex items-center gap-2 border-hairline border-b py-2 last:border-b-0">
       <div className="min-w-0 flex-1">
@@ -143,11 +158,14 @@ function TabRow({
         Recall & Pay
       </TabKey>
       <TabKey onClick={onView}>View</TabKey>
-      {/* Its place stays free: the buttons of all rows stand below each other. */}
+      {/* Their places stay free: the buttons of all rows stand below each other. */}
+      <TabKey className={removable} disabled={isBusy} onClick={() => onVoid(tab)}>
+        Void
+      </TabKey>
       <Button
         variant="outline"
         aria-label={`Delete tab ${tab.order_number ?? ''}`}
-        className={`size-14 text-destructive ${tab.isExternal ? 'invisible' : ''}`}
+        className={`size-14 text-destructive ${removable}`}
         instantTouch={false}
         disabled={isBusy}
         onClick={() => onDelete(tab)}
@@ -158,7 +176,7 @@ function TabRow({
   )
 }
 
-const TabKey = (props: { disabled?: boolean; onClick: () => void; children: ReactNode }) => (
+const TabKey = ({ className, ...props }: ComponentProps<typeof Button>) => (
   // A list is scrolled by the finger that would press them.
-  <Button variant="outline" className="h-14" instantTouch={false} {...props} />
+  <Button variant="outline" className={cn('h-14', className)} instantTouch={false} {...props} />
 )

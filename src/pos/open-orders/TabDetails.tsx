@@ -15,6 +15,7 @@ import { type OpenTab, useTabLines } from './openTabs'
 export interface TabActions {
   isBusy: boolean
   onRecall: (tab: OpenTab) => void
+  onVoid: (tab: OpenTab) => void
   onDelete: (tab: OpenTab) => void
 }
 
@@ -24,7 +25,7 @@ interface TabDetailsProps extends TabActions {
   onBack: () => void
 }
 
-export function TabDetails({ branchId, tab, isBusy, onRecall, onDelete, onBack }: TabDetailsProps) {
+export function TabDetails({ branchId, tab, isBusy, onRecall, onVoid, onDelete, onBack }: TabDetailsProps) {
   const { data: lines, error, refetch } = useTabLines(branchId, tab.id)
   return (
     <>
@@ -64,15 +65,20 @@ export function TabDetails({ branchId, tab, isBusy, onRecall, onDelete, onBack }
       </DialogBody>
       <DialogFooter>
         {!tab.isExternal && (
-          <Button
-            variant="outline"
-            size="lg"
-            className="text-destructive"
-            disabled={isBusy}
-            onClick={() => onDelete(tab)}
-          >
-            Delete
-          </Button>
+          <>
+            <Button
+              variant="outline"
+              size="lg"
+              className="text-destructive"
+              disabled={isBusy}
+              onClick={() => onDelete(tab)}
+            >
+              Delete
+            </Button>
+            <Button variant="outline" size="lg" disabled={isBusy} onClick={() => onVoid(tab)}>
+              Void
+            </Button>
+          </>
         )}
         <Button size="lg" disabled={isBusy} onClick={() => onRecall(tab)}>
           Recall & Pay

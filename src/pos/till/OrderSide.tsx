@@ -90,6 +90,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
         : undefined,
       onReports: mayReadReports(till) ? () => void till.ask('salesReports') : undefined,
       onHistoricalDayCapture: () => void till.ask('pastDay'),
+      onRefund: hasTillPermission(till, 'return_item') ? () => void till.ask('refund') : undefined,
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,
     }
   }, [till, mayPrintBill])

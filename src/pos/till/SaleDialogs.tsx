@@ -12,7 +12,7 @@ import { Payment } from './Payment'
 import { ClearSaleQuestion, RefreshQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount } from './saleOperations'
-import { OutsideOrders, TerminalDialogs, useFetchedDialog } from './TerminalDialogs'
+import { AfterSaleDialogs, OutsideOrders, TerminalDialogs, useFetchedDialog } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 const TableDialogs = lazy(() => import('../floor/TableDialogs'))
@@ -34,6 +34,7 @@ export function SaleDialogs() {
       <SerialPicking />
       <ClearSaleQuestion />
       <RefreshQuestion />
+      <AfterSaleDialogs />
       <TerminalDialogs />
       <OutsideOrders />
     </>

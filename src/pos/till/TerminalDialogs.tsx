@@ -10,6 +10,9 @@ const CompleteSyncPanel = lazy(() =>
   })),
 )
 
+const RefundDialog = lazy(() => import('../refunds/RefundDialog'))
+const VoidSaleDialog = lazy(() => import('../refunds/VoidSaleDialog'))
+
 const ExternalOrdersDialog = lazy(() => import('../external-orders/ExternalOrdersDialog'))
 const OnlineOrdersSheet = lazy(() => import('../external-orders/OnlineOrdersSheet'))
 const PayFromDrawerDialog = lazy(() => import('../payouts/PayFromDrawerDialog'))
@@ -41,6 +44,18 @@ export function TerminalDialogs() {
           terminalId={terminalId ?? null}
         />
       )}
+    </Suspense>
+  )
+}
+
+/** What takes a sale back. */
+export function AfterSaleDialogs() {
+  const refund = useFetchedDialog('refund')
+  const voidSale = useFetchedDialog('voidSale')
+  return (
+    <Suspense>
+      {refund && <RefundDialog />}
+      {voidSale && <VoidSaleDialog />}
     </Suspense>
   )
 }

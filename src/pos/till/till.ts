@@ -131,6 +131,12 @@ export interface TillDialogs {
   floorPlan: { input: undefined; answer: undefined }
   openTabs: { input: undefined; answer: undefined }
   transferTable: { input: undefined; answer: undefined }
+  refund: { input: undefined; answer: undefined }
+  /** Voids an order that nobody has paid. True once it is. */
+  voidSale: {
+    input: { saleId: string; orderNumber: string; totalAmount: number }
+    answer: true
+  }
   patronLookup: { input: undefined; answer: undefined }
   /** How much is on the scale. `typed` is what the line holds already. */
   quantity: {

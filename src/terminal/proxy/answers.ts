@@ -10,6 +10,8 @@ export type ProxyAnswer<Reply> =
       error: string
       /** Nobody answered: what was asked may have been done all the same. */
       unanswered?: boolean
+      /** The backend doesn't know this device as the terminal. */
+      isStranger?: boolean
       code?: string
       balance?: number
       creditLimit?: number
@@ -25,6 +27,7 @@ export async function answerOf<Reply extends object>(asking: Promise<Reply>): Pr
       ok: false,
       error: error.message,
       unanswered: error.kind === 'connection',
+      isStranger: error.kind === 'identity',
       code,
       balance,
       creditLimit,

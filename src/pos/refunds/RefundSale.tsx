@@ -1,0 +1,142 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { ArrowLeft } from 'lucide-react'
+import { useState } from 'react'
+import { formatMoney } from '@/shared/money'
+import { dateTime } from '@/shared/officeText'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { askForBranch } from '@/terminal/terminalProxy'
+import { Button } from '@/ui/Button'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { useTill } from '../till/useTill'
+import { type ChosenRefund, chooseRefund, giveRefund, resumeRefund } from './giveRefund'
+import { RefundLines } from './RefundLines'
+import { RefundReason, RefundTenders, Unanswered } from './RefundSteps'
+import { firstPicks, type Picks, type RefundableSale, refundAmount, unitsReturned } from './refundChoice'
+import { WaitingRefunds } from './WaitingRefunds'
+
+const ANSWER_LIMIT_MS = 6000
+
+interface RefundSaleProps {
+  branchId: string
+  saleId: string
+  isBusy: boolean
+  setBusy: (isBusy: boolean) => void
+  onBack: () => void
+  /** The money is on its way to the customer. */
+  onDone: () => void
+}
+
+export function RefundSale({ branchId, saleId, ...props }: RefundSaleProps) {
+  const sale = useQuery({
+    queryKey: ['sales', 'refund', saleId],
+    queryFn: () =>
+      askForBranch(
+        'read_sale',
+        branchId,
+        getTerminalAuth({ branchId }),
+        { saleId },
+        { timeoutMs: ANSWER_LIMIT_MS },
+      ),
+    // What another till refunded a minute ago isn't there any more.
+    gcTime: 0,
+    staleTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  })
+  const back = (
+    <Button variant="outline" className="h-14 px-6" disabled={props.isBusy} onClick={props.onBack}>
+      <ArrowLeft />
+      Back
+    </Button>
+  )
+  if (sale.data) {
+    // Read again after a refusal, it is another question.
+    return <Choice key={sale.dataUpdatedAt} {...props} sale={sale.data} back={back} />
+  }
+  return (
+    <div className="grid content-start justify-items-start gap-4">
+      {back}
+      {sale.error ? (
+        <LoadError what="The sale" error={sale.error} onRetry={sale.refetch} />
+      ) : (
+        <Skeleton className="h-56 w-full" />
+      )}
+    </div>
+  )
+}
+
+interface ChoiceProps extends Omit<RefundSaleProps, 'branchId' | 'saleId' | 'onBack'> {
+  sale: RefundableSale
+  back: React.ReactNode
+}
+
+function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
+  const till = useTill()
+  const client = useQueryClient()
+  const [picks, setPicks] = useState<Picks>(() => firstPicks(sale))
+  const [units, setUnits] = useState<ReadonlySet<string>>(new Set())
+  const [reason, setReason] = useState('')
+  const [unanswered, setUnanswered] = useState<ChosenRefund | null>(null)
+  const amount = refundAmount(sale, picks)
+  const stockUnitIds = unitsReturned(sale, picks, units)
+  const { order_number, total_amount, created_at } = sale.sale
+
+  async function run(action: () => Promise<unknown>) {
+    if (isBusy) return
+    setBusy(true)
+    await action().finally(() => setBusy(false))
+  }
+  async function ask(chosen: ChosenRefund | null) {
+    if (!chosen) return
+    const outcome = await giveRefund(till, chosen)
+    setUnanswered(outcome === 'unanswered' ? chosen : null)
+    if (outcome === 'done') onDone()
+    if (outcome === 'refused') await client.invalidateQueries({ queryKey: ['sales'] })
+  }
+
+  return (
+    <div className="grid min-h-0 flex-1 gap-x-6 gap-y-4 overflow-y-auto sm:grid-cols-[1fr_22rem] sm:overflow-hidden">
+      <div className="flex min-h-0 flex-col gap-3">
+        <div className="flex items-center gap-3">
+          {back}
+          <p className="min-w-0 tabular-nums leading-5">
+            <span className="block font-semibold text-lg leading-6">Order: {order_number}</span>
+            {formatMoney(total_amount)} — {dateTime(created_at)}
+          </p>
+        </div>
+        <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+          <WaitingRefunds
+            refunds={sale.refunds}
+            isBusy={isBusy}
+            onResume={(refundId) =>
+              void run(async () => {
+                if (await resumeRefund(till, refundId)) onDone()
+              })
+            }
+          />
+          <fieldset disabled={isBusy || unanswered !== null} className="min-w-0">
+            <RefundLines sale={sale} picks={picks} onPick={setPicks} units={units} onChooseUnits={setUnits} />
+          </fieldset>
+        </div>
+      </div>
+      {unanswered ? (
+        <Unanswered amount={amount} isBusy={isBusy} onAskAgain={() => void run(() => ask(unanswered))} />
+      ) : (
+        <div className="flex flex-col gap-4">
+          <RefundReason reason={reason} onChange={setReason} />
+          <RefundTenders
+            amount={amount}
+            isBusy={isBusy}
+            canRefund={amount > 0 && reason.trim() !== '' && stockUnitIds !== null}
+            onChoose={(tender) =>
+              void run(async () => {
+                const chosen = { picks, stockUnitIds: stockUnitIds ?? [], reason: reason.trim(), tender }
+                await ask(await chooseRefund(till, sale, chosen))
+              })
+            }
+          />
+        </div>
+      )}
+    </div>
+  )
+}

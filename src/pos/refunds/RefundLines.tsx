@@ -85,16 +85,15 @@ function Line({ line, parts, picked, onPick }: LineProps) {
         isChosen={picked > 0}
         disabled={left <= 0}
         className="flex-1 disabled:opacity-50"
-        aside={
-          <span className="font-semibold tabular-nums">{formatMoney(worthOf(line, picked || left))}</span>
-        }
         onClick={() => onPick(picked > 0 ? 0 : left)}
       >
         {line.name}
-        <span className="block font-normal text-muted-foreground text-sm tabular-nums">
-          {left > 0 ? quantityText(left, unit) : 'Refunded'}
-          {left > 0 && ` × ${formatMoney(line.unit_price)}${perUnit(unit)}`}
-          {left > 0 && line.returned > 0 && ` left of ${quantityText(line.quantity, unit)}`}
+        <span className="flex flex-wrap items-baseline justify-between gap-x-2 tabular-nums">
+          <span className="font-normal text-muted-foreground text-sm">
+            {left > 0 ? `${quantityText(left, unit)} × ${formatMoney(line.unit_price)}` : 'Refunded'}
+            {left > 0 && perUnit(unit)}
+          </span>
+          {left > 0 && <span className="font-semibold">{formatMoney(worthOf(line, picked || left))}</span>}
         </span>
         {parts.length > 0 && (
           <span className="block font-normal text-muted-foreground text-sm">{parts.join(', ')}</span>

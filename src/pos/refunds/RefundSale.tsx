@@ -1,5 +1,4 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { ArrowLeft } from 'lucide-react'
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { dateTime } from '@/shared/officeText'
@@ -44,8 +43,12 @@ export function RefundSale({ branchId, saleId, ...props }: RefundSaleProps) {
     retry: false,
   })
   const back = (
-    <Button variant="outline" className="h-14 px-6" disabled={props.isBusy} onClick={props.onBack}>
-      <ArrowLeft />
+    <Button
+      variant="outline"
+      className="h-18 justify-self-start px-8 text-lg"
+      disabled={props.isBusy}
+      onClick={props.onBack}
+    >
       Back
     </Button>
   )
@@ -54,13 +57,13 @@ export function RefundSale({ branchId, saleId, ...props }: RefundSaleProps) {
     return <Choice key={sale.dataUpdatedAt} {...props} sale={sale.data} back={back} />
   }
   return (
-    <div className="grid content-start justify-items-start gap-4">
-      {back}
+    <div className="grid flex-1 content-between gap-4">
       {sale.error ? (
         <LoadError what="The sale" error={sale.error} onRetry={sale.refetch} />
       ) : (
-        <Skeleton className="h-56 w-full" />
+        <Skeleton className="h-56 w-full sm:w-80" />
       )}
+      {back}
     </div>
   )
 }
@@ -97,13 +100,10 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
   return (
     <div className="grid min-h-0 flex-1 gap-x-6 gap-y-4 overflow-y-auto sm:grid-cols-[1fr_22rem] sm:overflow-hidden">
       <div className="flex min-h-0 flex-col gap-3">
-        <div className="flex items-center gap-3">
-          {back}
-          <p className="min-w-0 tabular-nums leading-5">
-            <span className="block font-semibold text-lg leading-6">Order: {order_number}</span>
-            {formatMoney(total_amount)} — {dateTime(created_at)}
-          </p>
-        </div>
+        <p className="tabular-nums">
+          <span className="block font-semibold text-lg leading-6">Order: {order_number}</span>
+          {formatMoney(total_amount)} — {dateTime(created_at)}
+        </p>
         <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
           <WaitingRefunds
             refunds={sale.refunds}
@@ -118,6 +118,7 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
             <RefundLines sale={sale} picks={picks} onPick={setPicks} units={units} onChooseUnits={setUnits} />
           </fieldset>
         </div>
+        <div>{back}</div>
       </div>
       {unanswered ? (
         <Unanswered amount={amount} isBusy={isBusy} onAskAgain={() => void run(() => ask(unanswered))} />

@@ -99,7 +99,7 @@ function Line({ line, parts, picked, onPick }: LineProps) {
           <span className="block font-normal text-muted-foreground text-sm">{parts.join(', ')}</span>
         )}
       </ChoiceTile>
-      {(unit || left > 1) && <Quantity {...{ line, picked, onPick }} />}
+      {(left > 1 || (unit && left > 0)) && <Quantity {...{ line, picked, onPick }} />}
     </li>
   )
 }

@@ -1,6 +1,6 @@
 import { formatMoney } from '@/shared/money'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { State } from '@/ui/State'
 import type { RefundableSale } from './refundChoice'
 
 interface WaitingRefundsProps {
@@ -11,28 +11,36 @@ interface WaitingRefundsProps {
 
 /** What earlier refunds of the sale still owe the customer, and vouchers whose slip he may have lost. */
 export function WaitingRefunds({ refunds, isBusy, onResume }: WaitingRefundsProps) {
-  return refunds.map(({ refundId, refundNumber, totalAmount, paidSaleId, voucher }) => {
-    const isWaiting = paidSaleId === null
-    if (!isWaiting && voucher?.status !== 'active') return null
-    const amount = isWaiting ? totalAmount : (voucher?.left ?? 0)
-    return (
-      <Alert
-        key={refundId}
-        variant={isWaiting ? 'warning' : 'info'}
-        className="mb-3"
-        title={
-          isWaiting
-            ? `${formatMoney(amount)} was never paid out`
-            : `${formatMoney(amount)} is left on a voucher`
-        }
-        actions={
-          <Button variant="outline" disabled={isBusy} onClick={() => onResume(refundId)}>
-            {isWaiting ? 'Pay out' : 'Print again'}
-          </Button>
-        }
-      >
-        {refundNumber}
-      </Alert>
-    )
-  })
+  const waiting = refunds.filter(
+    ({ paidSaleId, voucher }) => paidSaleId === null || voucher?.status === 'active',
+  )
+  if (waiting.length === 0) return null
+  return (
+    <ul aria-label="Refunds of this sale" className="mb-3">
+      {waiting.map(({ refundId, refundNumber, totalAmount, paidSaleId, voucher }) => {
+        const isOwed = paidSaleId === null
+        return (
+          <li key={refundId} className="flex items-center gap-3 border-hairline border-b py-2">
+            <span className="min-w-0 flex-1 tabular-nums">
+              <span className="font-semibold text-lg">
+                {formatMoney(isOwed ? totalAmount : (voucher?.left ?? 0))}
+              </span>{' '}
+              {refundNumber}
+              <span className="block text-sm">
+                {isOwed ? <State needs="soon">Never paid out</State> : <State>Left on a voucher</State>}
+              </span>
+            </span>
+            <Button
+              variant="outline"
+              className="h-14 w-30"
+              disabled={isBusy}
+              onClick={() => onResume(refundId)}
+            >
+              {isOwed ? 'Pay out' : 'Print again'}
+            </Button>
+          </li>
+        )
+      })}
+    </ul>
+  )
 }

@@ -6,9 +6,7 @@ export default terminalAction({
   fields: z.object({ userId: z.uuid(), permission: z.string().min(1) }),
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ allowed: boolean }>(
-      `select has_permission($1, $2, $3, $4) and exists (
-         select from user_assignments
-         where user_id = $1 and customer_id = $3 and (branch_id is null or branch_id = $4)) as allowed`,
+      'select internal.may_allow($1, $2, $3, $4) as allowed',
       [fields.userId, fields.permission, place.tenantId, place.branchId],
     )
     return { allowed: rows[0]!.allowed }

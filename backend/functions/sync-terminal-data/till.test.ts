@@ -547,7 +547,11 @@ it('learns what its own staff may do, and asks about nobody else', async () => {
   const holds = async (userId: string) =>
     (await shop.ask('check_staff_permission', { userId, permission: 'void_transactions' })).allowed
   const { people, id } = shop.tenant
-  expect([await holds(people.customer_admin.id), await holds(people.waiter.id)]).toEqual([true, false])
+  expect(
+    await Promise.all(
+      [people.customer_admin, people.branch_manager, people.waiter].map(({ id }) => holds(id)),
+    ),
+  ).toEqual([true, true, false])
   await insert('user_permissions', { user_id: people.waiter.id, permission: 'void_transactions' })
   expect(await holds(people.waiter.id)).toBe(true)
   // A branch's manager says nothing about the company's other branches.

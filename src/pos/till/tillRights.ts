@@ -1,8 +1,7 @@
-import { isAdmin } from '@/backoffice/permissions/permissions'
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { checkStaffPermissionViaProxy } from '@/terminal/proxy/tillRequests'
 import { allowedBy, type PosAuditEntry } from '@/terminal/session/posAudit'
-import type { GuardedPermission } from '@/terminal/staff/managerRights'
+import { type GuardedPermission, managerLevel } from '@/terminal/staff/managerRights'
 import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
 import type { Till, TillDialogs } from './till'
 
@@ -95,5 +94,5 @@ export async function staffHolds(till: Till, staffId: string, key: GuardedPermis
   }
   const { waiters } = await readOfflineRoster(branchId)
   const person = waiters.find(({ id }) => id === staffId)
-  return person !== undefined && (isAdmin(person.roles) || person.manager_permissions.includes(key))
+  return person !== undefined && managerLevel(person, key) !== null
 }

@@ -14,6 +14,7 @@ import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE, type ChargedTender } from '../cart/cart'
 import { orderToPay } from '../open-orders/refreshOrder'
+import { refundsToPay } from '../refunds/refundsToPay'
 import { chargeSale, type WalletApproval } from '../sale/chargeSale'
 import { offlineSaleRecord } from '../sale/offlineSale'
 import { buildSaleRows } from '../sale/saleRows'
@@ -60,6 +61,7 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
       refusePayment(error)
     })
   }
+  await refundsToPay(till)?.catch(refusePayment)
   await answeredVoucher(till)?.catch(refusePayment)
   try {
     beginBill(till, chosen.paymentMethod)

@@ -145,6 +145,18 @@ it('finds a refund whose cart is gone, and pays it out once', async () => {
   expect(toasts.at(-1)).toMatch(/was paid out/)
 })
 
+it('pays nothing out that another till has paid meanwhile', async () => {
+  const till = opened()
+  const refund = await chosen(till, await sold(till))
+  await giveRefund(till, refund)
+  const other = opened()
+  await resumeRefund(other, refund.refundId)
+  await pay(other)
+  till.cart.addToCart({ productId: 'quote-2', name: 'Bread', price: 20 })
+  await expect(acceptPayment(till, { paymentMethod: 'cash' })).rejects.toThrow('paid out on another till')
+  expect(onScreen(till)).toEqual([['Bread', 20]])
+})
+
 it('prints a voucher, once more when it is asked for', async () => {
   const till = opened()
   const refund = await chosen(till, await sold(till), 'voucher')

@@ -1,0 +1,177 @@
+import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
+import { Receipt, WifiOff } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { formatMoney } from '@/shared/money'
+import { day as dayText } from '@/shared/officeText'
+import { sastDateString, sastTimeString } from '@/shared/tradingDay'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { DateField } from '@/ui/DateField'
+import { EmptyState } from '@/ui/EmptyState'
+import { Input } from '@/ui/Input'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
+import { SearchBox } from '../grid/SearchRow'
+import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
+import { type FoundSale, findSales, type SaleFilter, type Wanted } from './findSales'
+
+interface SaleFinderProps {
+  branchId: string
+  filter?: SaleFilter
+  onChoose: (sale: FoundSale) => void
+}
+
+const LATEST: Wanted = { text: '', day: '', time: '' }
+
+/**
+ * Finds a stored sale by its receipt's code or number, by amount, customer or time. It fills the dialog that it stands
+ * in, which must let scans through.
+ */
+export function SaleFinder({ branchId, filter, onChoose }: SaleFinderProps) {
+  const [wanted, setWanted] = useState(LATEST)
+  const settled = useSettled(wanted)
+  const client = useQueryClient()
+  const finder = useTypingFindsField()
+  const listOf = (search: Wanted) => ({
+    queryKey: ['sales', 'find', branchId, filter, search],
+    queryFn: () => findSales(branchId, search, filter),
+    // Another till may have refunded it a moment ago.
+    staleTime: 0,
+    retry: false,
+  })
+  const { data: sales, error, refetch } = useQuery({ ...listOf(settled), placeholderData: keepPreviousData })
+
+  /** A scanner ends with Enter: its receipt leads straight to the sale. */
+  async function submit(text: string) {
+    if (!text.trim()) return
+    const found = await client.fetchQuery(listOf({ ...wanted, text })).catch(() => [])
+    if (found.length === 1) onChoose(found[0]!)
+  }
+
+  return (
+    <div ref={finder} className="grid min-h-0 flex-1 grid-cols-1 gap-x-6 gap-y-3 sm:grid-cols-[18rem_1fr]">
+      <div className="flex flex-col gap-2">
+        <SearchBox
+          aria-label="Search by order number or amount"
+          placeholder="Number or amount"
+          className="flex-none"
+          // The pad stands below it.
+          inputMode="none"
+          autoFocus
+          tellsEachKey
+          keyboardTitle="Search Sales"
+          value={wanted.text}
+          onChange={(text) => setWanted((search) => ({ ...search, text }))}
+          onSubmit={submit}
+        />
+        <div className="flex gap-2">
+          <DateField
+            aria-label="Day of the sale"
+            placeholder="Any day"
+            className="min-w-0 flex-1"
+            max={sastDateString()}
+            value={wanted.day}
+            onValueChange={(day) => setWanted({ ...wanted, day })}
+          />
+          <Input
+            type="time"
+            aria-label="About what time"
+            className="w-28"
+            value={wanted.time}
+            onValueChange={(time) => setWanted({ ...wanted, time })}
+          />
+        </div>
+        <NumericKeypad
+          className={`min-h-0 flex-1 max-sm:hidden ${PAD_BESIDE}`}
+          hasOwnKeys={false}
+          value={wanted.text}
+          onChange={(text) => setWanted({ ...wanted, text })}
+        />
+      </div>
+      <div className="min-h-0 overflow-y-auto overscroll-contain">
+        {error && !sales && <Unread error={error} onRetry={refetch} />}
+        {!sales && !error && [0, 1, 2, 3, 4].map((at) => <Skeleton key={at} className="mb-2 h-15" />)}
+        {sales?.length === 0 && <EmptyState icon={Receipt} title="No completed sales found" />}
+        <ul aria-label="Sales">
+          {sales?.map((sale) => (
+            <SaleRow key={sale.id} sale={sale} onChoose={onChoose} />
+          ))}
+        </ul>
+      </div>
+    </div>
+  )
+}
+
+function SaleRow({ sale, onChoose }: { sale: FoundSale; onChoose: (sale: FoundSale) => void }) {
+  const { order_number, invoice_number, payment_method, customer_name, table_number } = sale
+  const day = sastDateString(sale.created_at)
+  const when = `${day === sastDateString() ? '' : `${dayText(day)}, `}${sastTimeString(sale.created_at)}`
+  return (
+    <li className="border-hairline border-b last:border-b-0">
+      <button
+        type="button"
+        className="pressable focus-ring flex min-h-16 w-full items-center gap-3 rounded-md px-2 py-2 text-left hover:bg-muted"
+        onClick={() => onChoose(sale)}
+      >
+        <span className="min-w-0 flex-1">
+          <span className="block truncate font-semibold">
+            {order_number || invoice_number || sale.id.slice(0, 8).toUpperCase()}
+          </span>
+          <span className="flex flex-wrap gap-x-2 text-muted-foreground text-sm tabular-nums">
+            {when}
+            {payment_method && <span className="first-letter:uppercase">{payment_method}</span>}
+            {table_number && <span>Table {table_number}</span>}
+            {customer_name && <span className="min-w-0 truncate">{customer_name}</span>}
+            {sale.payment_status === 'voided' && <State>Voided</State>}
+            {sale.is_refund_waiting ? (
+              <State needs="soon">Refund not paid out</State>
+            ) : (
+              sale.refunded > 0 && <State>{formatMoney(sale.refunded)} refunded</State>
+            )}
+          </span>
+        </span>
+        <span className="font-semibold text-lg tabular-nums">{formatMoney(sale.total_amount)}</span>
+      </button>
+    </li>
+  )
+}
+
+function Unread({ error, onRetry }: { error: unknown; onRetry: () => unknown }) {
+  if (navigator.onLine && !isNoConnection(error)) {
+    return <LoadError what="The sales" error={error} onRetry={onRetry} />
+  }
+  return (
+    <EmptyState
+      icon={WifiOff}
+      title="Finding a sale needs a connection"
+      action={{ label: 'Try again', onClick: onRetry }}
+    />
+  )
+}
+
+/** A number is typed in one go; only what stands at the end of it is worth a request. */
+const TYPING_PAUSE_MS = 200
+
+function useSettled<Value>(value: Value): Value {
+  const [settled, settle] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(settle, TYPING_PAUSE_MS, value)
+    return () => clearTimeout(timer)
+  }, [value])
+  return settled
+}
+
+/** Nobody aims at a field with a receipt in his hand: keys go to the search, wherever the focus is. */
+function useTypingFindsField() {
+  const finder = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    function onKey({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+      if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey) return
+      const isTyping = target instanceof Element && target.closest('input, textarea')
+      if (!isTyping) finder.current?.querySelector<HTMLInputElement>('input[type=search]')?.focus()
+    }
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
+  }, [])
+  return finder
+}

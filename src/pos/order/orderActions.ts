@@ -1,4 +1,4 @@
-import { Globe, Inbox, type LucideIcon } from 'lucide-react'
+import { FileText, Globe, Inbox, type LucideIcon, Printer, Quote } from 'lucide-react'
 
 interface OrderAction {
   /** The property by which the till hands it over. Without it the button isn't there. */
@@ -35,6 +35,14 @@ export const ORDER_ACTIONS = [
 
 /** What stands under "More". A section shows when one of its buttons does. */
 export const MORE_ACTIONS = [
+  {
+    title: 'Documents',
+    actions: [
+      { name: 'onReprint', label: 'Reprint', icon: Printer },
+      { name: 'onRecall', label: 'Recall Docs', icon: FileText },
+      { name: 'onRecallQuote', label: 'Recall Quote', icon: Quote },
+    ],
+  },
   { title: 'Orders', actions: [{ name: 'onOnlineOrders', label: 'Online orders', icon: Globe }] },
   { title: 'Shift', actions: [{ name: 'onOpenDrawer', label: 'Open Till', icon: Inbox }] },
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]

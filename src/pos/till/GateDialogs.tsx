@@ -1,7 +1,10 @@
+import { lazy, Suspense, useState } from 'react'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
 import { useTillDialog, useTillState } from './useTill'
+
+const DocumentDialogs = lazy(() => import('../documents/DocumentDialogs'))
 
 /** Those that open over the gates as well as over the sale. */
 export function GateDialogs() {
@@ -11,8 +14,24 @@ export function GateDialogs() {
       <OfflineExitQuestion />
       <OfflineResetQuestion />
       <DamagedStoreQuestion />
+      <Documents />
       <ManagerOverride />
     </>
+  )
+}
+
+function Documents() {
+  const isOpen = useTillState(({ dialogs }) =>
+    Boolean(dialogs.reprint ?? dialogs.recallDocuments ?? dialogs.recallQuote),
+  )
+  const [isWanted, want] = useState(false)
+  if (isOpen && !isWanted) want(true)
+  return (
+    isWanted && (
+      <Suspense>
+        <DocumentDialogs />
+      </Suspense>
+    )
   )
 }
 

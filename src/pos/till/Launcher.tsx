@@ -25,6 +25,7 @@ export function StartLauncher() {
           const { requestDrawerOpen } = await import('../quick/cashDrawer')
           await requestDrawerOpen(till, 'waiter_login_more')
         }}
+        onReprint={session?.branch_id ? () => void till.ask('reprint') : undefined}
         onExitProgram={async () => (await import('./exits')).exitProgram(till)}
       />
       <TapToStart />
@@ -46,6 +47,7 @@ export function LauncherOverlay() {
         branchId={session.branch_id}
         place={place}
         onLogin={(staff) => signInAtTill(till, staff)}
+        onReprint={() => void till.ask('reprint')}
       />
     </div>
   )

@@ -58,7 +58,6 @@ function Quotes({ onDone }: { onDone: () => void }) {
           aria-label="Search quotes"
           placeholder="Search by quote # or client name"
           keyboardTitle="Search Quotes"
-          tellsEachKey
           value={text}
           onChange={setText}
         />

@@ -56,7 +56,6 @@ function Documents({ branchId }: { branchId: string }) {
             aria-label="Search documents"
             placeholder="Search order #, waiter, patron..."
             keyboardTitle="Search Documents"
-            tellsEachKey
             value={text}
             onChange={setText}
           />

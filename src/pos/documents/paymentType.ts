@@ -73,8 +73,8 @@ export async function changePaymentType(
     return false
   }
   void queryClient.invalidateQueries({ queryKey: ['sales'] })
-  // What the drawer must hold is counted from this device's own copies.
-  void pullSalesDelta(branchId)
+  // What the drawer must hold is counted from this device's own copies. A pull that was under way may lack the change.
+  void pullSalesDelta(branchId).then(() => pullSalesDelta(branchId))
   return true
 }
 

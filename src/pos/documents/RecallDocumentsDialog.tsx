@@ -10,6 +10,7 @@ import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { SearchBox } from '../grid/SearchRow'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { useTillDialog, useTillState } from '../till/useTill'
+import { isCutOff } from './deviceSales'
 import { RecallDocumentRow } from './RecallDocumentRow'
 import {
   documentsOnDevice,
@@ -129,6 +130,8 @@ function useDocuments(branchId: string, range: Range, text: string) {
   const kept = useQuery({
     queryKey: [...key, 'kept'],
     queryFn: () => documentsOnDevice(branchId, range),
+    // To look through a month keeps a slow till busy.
+    enabled: range === 'today' || live.isError || isCutOff(),
     staleTime: 0,
     retry: false,
   })

@@ -1,5 +1,6 @@
 import { Receipt } from 'lucide-react'
-import { useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { sastDateString } from '@/shared/tradingDay'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
@@ -14,20 +15,9 @@ import { useFoundSales } from './useFoundSales'
 
 /** Prints a receipt once more, also without a line. */
 export function TodaysInvoicesDialog() {
-  const till = useTill()
   const branchId = useTillState(({ place }) => place.session?.branch_id)
   const { open, onOpenChange } = useTillDialog('reprint')
-  const [busyId, setBusyId] = useState<string | null>(null)
   if (!branchId) return null
-
-  /** One at a time: a second tap must not print a second copy. */
-  async function print(sale: FoundSale) {
-    if (busyId) return
-    setBusyId(sale.id)
-    await reprintInvoice(till, sale).finally(() => setBusyId(null))
-  }
-  const printing = { branchId, busyId, action: 'Print', onChoose: (sale: FoundSale) => void print(sale) }
-
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="h-176 max-w-4xl">
@@ -37,24 +27,48 @@ export function TodaysInvoicesDialog() {
             Reprint recent receipts from the cloud when online, or from this terminal when offline.
           </DialogDescription>
         </DialogHeader>
-        <Tabs defaultValue="today" className="min-h-0 flex-1 gap-2">
-          <TabsList className="mx-4 sm:mx-6">
-            <TabsTrigger value="today">Today</TabsTrigger>
-            <TabsTrigger value="search">Search</TabsTrigger>
-          </TabsList>
-          <TabsContent value="today" asChild>
-            <DialogBody>
-              <Today {...printing} />
-            </DialogBody>
-          </TabsContent>
-          <TabsContent value="search" asChild>
-            <DialogBody className="flex flex-col overflow-hidden">
-              <SaleFinder {...printing} sources={SOURCES} />
-            </DialogBody>
-          </TabsContent>
-        </Tabs>
+        <Receipts branchId={branchId} />
       </DialogContent>
     </Dialog>
+  )
+}
+
+function Receipts({ branchId }: { branchId: string }) {
+  const till = useTill()
+  const [tab, setTab] = useState('today')
+  const [busyId, setBusyId] = useState<string | null>(null)
+
+  /** One at a time: a second tap must not print a second copy. */
+  async function print(sale: FoundSale) {
+    if (busyId) return
+    setBusyId(sale.id)
+    await reprintInvoice(till, sale).finally(() => setBusyId(null))
+  }
+  const printing = { branchId, busyId, action: 'Print', onChoose: (sale: FoundSale) => void print(sale) }
+
+  /** Before the key is written: the search takes the focus, and with it a scanned receipt from its first letter. */
+  function leadToSearch({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+    const isTyped = key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey
+    if (isTyped && tab === 'today') flushSync(() => setTab('search'))
+  }
+
+  return (
+    <Tabs value={tab} onValueChange={setTab} onKeyDown={leadToSearch} className="min-h-0 flex-1 gap-2">
+      <TabsList className="mx-4 sm:mx-6">
+        <TabsTrigger value="today">Today</TabsTrigger>
+        <TabsTrigger value="search">Search</TabsTrigger>
+      </TabsList>
+      <TabsContent value="today" asChild>
+        <DialogBody>
+          <Today {...printing} />
+        </DialogBody>
+      </TabsContent>
+      <TabsContent value="search" asChild>
+        <DialogBody className="flex flex-col overflow-hidden">
+          <SaleFinder {...printing} sources={SOURCES} />
+        </DialogBody>
+      </TabsContent>
+    </Tabs>
   )
 }
 

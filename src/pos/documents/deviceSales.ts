@@ -1,3 +1,4 @@
+import { isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { type CachedSale, type CachedSaleItems, toCachedSaleRow } from '@/terminal/history/cachedSales'
@@ -22,9 +23,15 @@ import type { StoredSale } from './storedReceipt'
  * copies of the latest others, which do while there is no line.
  */
 
+const DAY_MS = 24 * 60 * 60 * 1000
 /** As far back as the backend looks for a part of a number. A busy branch sells 18,000 times in that time. */
-const LOOKED_THROUGH_MS = 31 * 24 * 60 * 60 * 1000
+const LOOKED_THROUGH_MS = 31 * DAY_MS
+/** The latest ones are found without all that. */
+const LATELY_MS = 7 * DAY_MS
 const SHOWN = 50
+
+/** Nobody will answer, or not soon. */
+export const isCutOff = () => !navigator.onLine || isLineHanging()
 
 export const isWaitingHere = ({ payment_status }: Pick<FoundSale, 'payment_status'>) =>
   payment_status === 'queued'
@@ -82,7 +89,7 @@ export async function findOnDevice(
   filter: SaleFilter = {},
 ): Promise<FoundSale[]> {
   const { from } = { ...filter, ...during(wanted) }
-  const since = from ? Date.parse(from) : Date.now() - LOOKED_THROUGH_MS
+  const since = from ? Date.parse(from) : Date.now() - (wanted.text ? LOOKED_THROUGH_MS : LATELY_MS)
   const copies = (await cachedSalesSince(branchId, since)).map(found)
   const [ownCopies, arrived] = [copies.filter(isWaitingHere), copies.filter((sale) => !isWaitingHere(sale))]
   const sales = joined(ownCopies, await waitingSales(branchId), arrived)

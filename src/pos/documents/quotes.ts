@@ -29,7 +29,8 @@ export const openQuotes = (branchId: string) => ({
  */
 export function quotedLine(quote: Pick<OpenQuote, 'id'>, line: QuotedLine): NewCartLine {
   const quantity = line.quantity || 1
-  const net = line.line_total_excl === null ? line.unit_price : line.line_total_excl / quantity
+  const hasTotal = line.line_total_excl !== null && line.quantity !== 0
+  const net = hasTotal ? line.line_total_excl! / quantity : line.unit_price
   const vatRate = line.vat_rate === null ? STANDARD_VAT_RATE : line.vat_rate / 100
   return {
     productId: line.product_id ?? `quote-${line.id}`,

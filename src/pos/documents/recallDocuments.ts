@@ -81,9 +81,13 @@ export async function readDocuments(branchId: string, range: Range): Promise<Rec
   }
 }
 
-/** Credit notes are with the backend alone. */
+/** Credit notes are with the backend alone, and "all" is a month: the copies of a busy branch fill a till's memory. */
 export async function documentsOnDevice(branchId: string, range: Range): Promise<RecalledDocuments> {
-  const filter = { from: startOf(range), withVoided: true, limit: Number.POSITIVE_INFINITY }
+  const filter = {
+    from: startOf(range) ?? startOf('30days'),
+    withVoided: true,
+    limit: Number.POSITIVE_INFINITY,
+  }
   const sales = await findOnDevice(branchId, { text: '', day: '', time: '' }, filter)
   return {
     sales: sales.slice(0, MOST_LISTED),

@@ -22,6 +22,7 @@ export interface StoredSale {
         | 'payment_method'
         | 'table_number'
         | 'effective_trading_date'
+        | 'payment_status'
       >
     >
   items: ReceiptItem[]
@@ -67,6 +68,6 @@ export function storedReceipt(place: PlaceSlice, { sale, items, refund }: Stored
       refundReason: refund.reason ?? undefined,
     }),
     isDrawerOpen: true,
-    copyLabel: 'COPY',
+    copyLabel: sale.payment_status === 'voided' ? 'COPY OF A VOIDED SALE' : 'COPY',
   }
 }

@@ -1,4 +1,5 @@
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
+import { isCutOff } from './deviceSales'
 import { type FoundSale, findSales, type SaleFilter, type Wanted } from './findSales'
 
 /** Where sales are looked for. */
@@ -26,7 +27,11 @@ export function useFoundSales({ branchId, filter, sources = BACKEND }: SaleSearc
     retry: false,
   })
   const live = useQuery({ ...listOf(wanted), placeholderData: keepPreviousData })
-  const kept = useQuery({ ...listOf(wanted, 'kept'), enabled: Boolean(sources.kept) })
+  const kept = useQuery({
+    ...listOf(wanted, 'kept'),
+    // To look through a month keeps a slow till busy, so it does that only where it has to.
+    enabled: Boolean(sources.kept) && (!wanted.text || live.isError || isCutOff()),
+  })
   // What the backend said a minute ago lacks the sale whose receipt is asked for.
   const isCurrent = live.isFetchedAfterMount && !live.isPlaceholderData && !live.error
   return {

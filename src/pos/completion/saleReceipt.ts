@@ -19,7 +19,7 @@ export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleR
     total: amountDue(totals),
     discountAmount: totals.discountAmount || undefined,
     tipAmount: tender.tipAmount || undefined,
-    receiptNumber: result.invoiceNumber || receiptNumberOf(result),
+    receiptNumber: result.invoiceNumber || shortNumber(result.saleId),
     orderNumber: result.orderNumber ?? undefined,
     loyaltyMember: memberOf(sale),
     // Noon, so that no time zone makes another day of it.
@@ -32,8 +32,8 @@ export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleR
 }
 
 /** Ids of waiting sales all begin with the same digits of the time; their last eight characters tell them apart. */
-const receiptNumberOf = ({ offline, saleId }: SaleResult) =>
-  (offline ? `POS_${saleId.slice(-8)}` : saleId.slice(0, 8)).toUpperCase()
+export const shortNumber = (saleId: string) =>
+  (saleId.startsWith('pos_') ? `POS_${saleId.slice(-8)}` : saleId.slice(0, 8)).toUpperCase()
 
 /** Who sells, as the branch's template has it. */
 export function businessOf(place: PlaceSlice) {

@@ -1,24 +1,27 @@
-import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
-import { Receipt, WifiOff } from 'lucide-react'
+import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { day as dayText } from '@/shared/officeText'
 import { sastDateString, sastTimeString } from '@/shared/tradingDay'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { buttonVariants } from '@/ui/Button'
 import { DateField } from '@/ui/DateField'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
-import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
+import { shortNumber } from '../completion/saleReceipt'
 import { SearchBox } from '../grid/SearchRow'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
-import { type FoundSale, findSales, type SaleFilter, type Wanted } from './findSales'
+import type { FoundSale, Wanted } from './findSales'
+import { Unread } from './Unread'
+import { type SaleSearch, useFoundSales } from './useFoundSales'
 
-interface SaleFinderProps {
-  branchId: string
-  filter?: SaleFilter
+export interface SaleListActions {
   onChoose: (sale: FoundSale) => void
+  /** What choosing one does, where it doesn't lead on. */
+  action?: string
+  /** The sale to which that is being done. */
+  busyId?: string | null
 }
 
 const LATEST: Wanted = { text: '', day: '', time: '' }
@@ -27,29 +30,23 @@ const LATEST: Wanted = { text: '', day: '', time: '' }
  * Finds a stored sale by its receipt's code or number, by amount, customer or time. It fills the dialog that it stands
  * in, which must let scans through.
  */
-export function SaleFinder({ branchId, filter, onChoose }: SaleFinderProps) {
+export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch & SaleListActions) {
   const [wanted, setWanted] = useState(LATEST)
-  const settled = useSettled(wanted)
-  const client = useQueryClient()
   const finder = useTypingFindsField()
-  const listOf = (search: Wanted) => ({
-    queryKey: ['sales', 'find', branchId, filter, search],
-    queryFn: () => findSales(branchId, search, filter),
-    // Another till may have refunded it a moment ago.
-    staleTime: 0,
-    retry: false,
-  })
-  const { data: sales, error, refetch } = useQuery({ ...listOf(settled), placeholderData: keepPreviousData })
+  const { sales, error, refetch, find } = useFoundSales({ branchId, filter, sources }, useSettled(wanted))
 
   /** A scanner ends with Enter: its receipt leads straight to the sale. */
   async function submit(text: string) {
     if (!text.trim()) return
-    const found = await client.fetchQuery(listOf({ ...wanted, text })).catch(() => [])
-    if (found.length === 1) onChoose(found[0]!)
+    const found = await find({ ...wanted, text }).catch(() => [])
+    if (found.length === 1) actions.onChoose(found[0]!)
   }
 
   return (
-    <div ref={finder} className="grid min-h-0 flex-1 grid-cols-1 gap-x-6 gap-y-3 sm:grid-cols-[18rem_1fr]">
+    <div
+      ref={finder}
+      className="grid min-h-0 flex-1 grid-cols-1 gap-x-6 gap-y-3 sm:grid-cols-[18rem_1fr] sm:grid-rows-[minmax(0,1fr)]"
+    >
       <div className="flex flex-col gap-2">
         <SearchBox
           aria-label="Search by order number or amount"
@@ -89,20 +86,24 @@ export function SaleFinder({ branchId, filter, onChoose }: SaleFinderProps) {
         />
       </div>
       <div className="min-h-0 overflow-y-auto overscroll-contain">
-        {error && !sales && <Unread error={error} onRetry={refetch} />}
+        {error && !sales && <Unread what="The sales" error={error} onRetry={refetch} />}
         {!sales && !error && [0, 1, 2, 3, 4].map((at) => <Skeleton key={at} className="mb-2 h-15" />)}
         {sales?.length === 0 && <EmptyState icon={Receipt} title="No completed sales found" />}
-        <ul aria-label="Sales">
-          {sales?.map((sale) => (
-            <SaleRow key={sale.id} sale={sale} onChoose={onChoose} />
-          ))}
-        </ul>
+        {sales && <SaleList sales={sales} {...actions} />}
       </div>
     </div>
   )
 }
 
-function SaleRow({ sale, onChoose }: { sale: FoundSale; onChoose: (sale: FoundSale) => void }) {
+export const SaleList = ({ sales, ...actions }: SaleListActions & { sales: readonly FoundSale[] }) => (
+  <ul aria-label="Sales">
+    {sales.map((sale) => (
+      <SaleRow key={sale.id} sale={sale} {...actions} />
+    ))}
+  </ul>
+)
+
+function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: FoundSale }) {
   const { order_number, invoice_number, payment_method, customer_name, table_number } = sale
   const day = sastDateString(sale.created_at)
   const when = `${day === sastDateString() ? '' : `${dayText(day)}, `}${sastTimeString(sale.created_at)}`
@@ -111,11 +112,12 @@ function SaleRow({ sale, onChoose }: { sale: FoundSale; onChoose: (sale: FoundSa
       <button
         type="button"
         className="pressable focus-ring flex min-h-16 w-full items-center gap-3 rounded-md px-2 py-2 text-left hover:bg-muted"
+        disabled={busyId === sale.id}
         onClick={() => onChoose(sale)}
       >
         <span className="min-w-0 flex-1">
           <span className="block truncate font-semibold">
-            {order_number || invoice_number || sale.id.slice(0, 8).toUpperCase()}
+            {order_number || invoice_number || shortNumber(sale.id)}
           </span>
           <span className="flex flex-wrap gap-x-2 text-muted-foreground text-sm tabular-nums">
             {when}
@@ -123,6 +125,7 @@ function SaleRow({ sale, onChoose }: { sale: FoundSale; onChoose: (sale: FoundSa
             {table_number && <span>Table {table_number}</span>}
             {customer_name && <span className="min-w-0 truncate">{customer_name}</span>}
             {sale.payment_status === 'voided' && <State>Voided</State>}
+            {sale.payment_status === 'queued' && <State needs="soon">Not sent yet</State>}
             {sale.is_refund_waiting ? (
               <State needs="soon">Refund not paid out</State>
             ) : (
@@ -131,21 +134,13 @@ function SaleRow({ sale, onChoose }: { sale: FoundSale; onChoose: (sale: FoundSa
           </span>
         </span>
         <span className="font-semibold text-lg tabular-nums">{formatMoney(sale.total_amount)}</span>
+        {action && (
+          <span className={buttonVariants({ variant: 'outline', className: 'min-w-24' })}>
+            {busyId === sale.id ? '…' : action}
+          </span>
+        )}
       </button>
     </li>
-  )
-}
-
-function Unread({ error, onRetry }: { error: unknown; onRetry: () => unknown }) {
-  if (navigator.onLine && !isNoConnection(error)) {
-    return <LoadError what="The sales" error={error} onRetry={onRetry} />
-  }
-  return (
-    <EmptyState
-      icon={WifiOff}
-      title="Finding a sale needs a connection"
-      action={{ label: 'Try again', onClick: onRetry }}
-    />
   )
 }
 

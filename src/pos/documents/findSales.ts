@@ -5,7 +5,7 @@ import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/te
 export type FoundSale = ActionReply<'find_sales'>['sales'][number]
 
 /** What the sales have to be besides. */
-export type SaleFilter = Pick<ActionFields<'find_sales'>, 'withVoided'>
+export type SaleFilter = Pick<ActionFields<'find_sales'>, 'withVoided' | 'limit' | 'from'>
 
 export interface Wanted {
   /** What stands on the receipt, a part of it, an amount or a customer's name. */
@@ -26,14 +26,14 @@ const RECEIPT_CODE = /^RECEIPT:(.+):-?[\d.]+$/i
 const AMOUNT = /^R?\s*(\d{1,7}(?:[.,]\d{1,2})?)$/i
 
 /** The number on a receipt, whether it was typed or scanned from the receipt's own code. */
-const numberIn = (text: string) => RECEIPT_CODE.exec(text.trim())?.[1] ?? text.trim()
+export const numberIn = (text: string) => RECEIPT_CODE.exec(text.trim())?.[1] ?? text.trim()
 
-function amountIn(text: string): number | null {
+export function amountIn(text: string): number | null {
   const [, amount] = AMOUNT.exec(text.trim()) ?? []
   return amount ? Number(amount.replace(',', '.')) : null
 }
 
-function during({ day, time }: Pick<Wanted, 'day' | 'time'>) {
+export function during({ day, time }: Pick<Wanted, 'day' | 'time'>) {
   if (!day && !time) return {}
   const date = day || sastDateString()
   if (!time) return { from: startOfTradingDayIso(date), to: endOfTradingDayIso(date) }

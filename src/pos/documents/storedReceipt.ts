@@ -1,5 +1,5 @@
 import type { ActionReply } from '@/terminal/terminalProxy'
-import { businessOf } from '../completion/saleReceipt'
+import { businessOf, shortNumber } from '../completion/saleReceipt'
 import type { ReceiptData, ReceiptItem } from '../sale/receiptData'
 import type { PlaceSlice } from '../till/till'
 
@@ -22,6 +22,7 @@ export interface StoredSale {
         | 'payment_method'
         | 'table_number'
         | 'effective_trading_date'
+        | 'payment_status'
       >
     >
   items: ReceiptItem[]
@@ -55,7 +56,7 @@ export function storedReceipt(place: PlaceSlice, { sale, items, refund }: Stored
     discountAmount: sale.discount_amount || undefined,
     tipAmount: sale.tip_amount || undefined,
     total: sale.total_amount ?? 0,
-    receiptNumber: sale.invoice_number || sale.order_number || sale.id.slice(0, 8).toUpperCase(),
+    receiptNumber: sale.invoice_number || sale.order_number || shortNumber(sale.id),
     orderNumber: sale.order_number ?? undefined,
     tableNumber: sale.table_number ?? undefined,
     // Noon, so that no time zone makes another day of it.
@@ -67,6 +68,6 @@ export function storedReceipt(place: PlaceSlice, { sale, items, refund }: Stored
       refundReason: refund.reason ?? undefined,
     }),
     isDrawerOpen: true,
-    copyLabel: 'COPY',
+    copyLabel: sale.payment_status === 'voided' ? 'COPY OF A VOIDED SALE' : 'COPY',
   }
 }

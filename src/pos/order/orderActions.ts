@@ -1,4 +1,13 @@
-import { Banknote, ChartNoAxesColumn, Globe, Inbox, type LucideIcon } from 'lucide-react'
+import {
+  Banknote,
+  ChartNoAxesColumn,
+  FileText,
+  Globe,
+  Inbox,
+  type LucideIcon,
+  Printer,
+  Quote,
+} from 'lucide-react'
 
 interface OrderAction {
   /** The property by which the till hands it over. Without it the button isn't there. */
@@ -35,6 +44,14 @@ export const ORDER_ACTIONS = [
 
 /** What stands under "More". A section shows when one of its buttons does. */
 export const MORE_ACTIONS = [
+  {
+    title: 'Documents',
+    actions: [
+      { name: 'onReprint', label: 'Reprint', icon: Printer },
+      { name: 'onRecall', label: 'Recall Docs', icon: FileText },
+      { name: 'onRecallQuote', label: 'Recall Quote', icon: Quote },
+    ],
+  },
   { title: 'Orders', actions: [{ name: 'onOnlineOrders', label: 'Online orders', icon: Globe }] },
   {
     title: 'Money',

@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
@@ -6,6 +6,7 @@ import { useFetchedDialog } from './TerminalDialogs'
 import { useTillDialog, useTillState } from './useTill'
 
 const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
+const DocumentDialogs = lazy(() => import('../documents/DocumentDialogs'))
 
 /** Those that open over the gates as well as over the sale. */
 export function GateDialogs() {
@@ -16,6 +17,7 @@ export function GateDialogs() {
       <OfflineResetQuestion />
       <DamagedStoreQuestion />
       <SalesReports />
+      <Documents />
       <ManagerOverride />
     </>
   )
@@ -24,6 +26,21 @@ export function GateDialogs() {
 function SalesReports() {
   const isWanted = useFetchedDialog('salesReports') !== null
   return <Suspense>{isWanted && <SalesReportsDialog />}</Suspense>
+}
+
+function Documents() {
+  const isOpen = useTillState(({ dialogs }) =>
+    Boolean(dialogs.reprint ?? dialogs.recallDocuments ?? dialogs.recallQuote),
+  )
+  const [isWanted, want] = useState(false)
+  if (isOpen && !isWanted) want(true)
+  return (
+    isWanted && (
+      <Suspense>
+        <DocumentDialogs />
+      </Suspense>
+    )
+  )
 }
 
 function ManagerOverride() {

@@ -26,6 +26,7 @@ export function StartLauncher() {
           await requestDrawerOpen(till, 'waiter_login_more')
         }}
         onReports={session?.branch_id ? () => void till.ask('salesReports') : undefined}
+        onReprint={session?.branch_id ? () => void till.ask('reprint') : undefined}
         onExitProgram={async () => (await import('./exits')).exitProgram(till)}
       />
       <TapToStart />
@@ -48,6 +49,7 @@ export function LauncherOverlay() {
         place={place}
         onLogin={(staff) => signInAtTill(till, staff)}
         onReports={() => void till.ask('salesReports')}
+        onReprint={() => void till.ask('reprint')}
       />
     </div>
   )

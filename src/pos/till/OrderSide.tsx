@@ -83,6 +83,9 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onOnlineOrders: () => void till.ask('onlineOrders'),
       onHoldOrder: () => void till.ask('heldOrders'),
       onOpenDrawer: () => void requestDrawerOpen(till, 'pos_payment_bar_more'),
+      onReprint: hasTillPermission(till, 'reprint_slip') ? () => void till.ask('reprint') : undefined,
+      onRecall: () => void till.ask('recallDocuments'),
+      onRecallQuote: () => void till.ask('recallQuote'),
       onPatronLookup: () => void till.ask('patronLookup'),
       onClearPatron: () => clearPatron(till),
       onPayFromDrawer: till.read().place.session?.terminal_id

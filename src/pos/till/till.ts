@@ -8,6 +8,7 @@ import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import { type SaleTotals, saleTotals } from '../cart/totals'
 import type { TypedUnit } from '../cart/typedQuantity'
+import type { PaidSale } from '../documents/paymentType'
 import type { OpenOrder } from '../sale/openOrder'
 import type {
   SelectedPatron,
@@ -148,6 +149,12 @@ export interface TillDialogs {
   /** `corrected` from a list of pay-outs elsewhere: the dialog then closes with its correction. */
   payFromDrawer: { input: { corrected: CachedPayout } | undefined; answer: undefined }
   salesReports: { input: undefined; answer: undefined }
+  /** Receipts to print again. */
+  reprint: { input: undefined; answer: undefined }
+  recallDocuments: { input: undefined; answer: undefined }
+  recallQuote: { input: undefined; answer: undefined }
+  /** How a sale was paid; true once it has been corrected. */
+  paymentType: { input: PaidSale; answer: true }
   completeSync: { input: undefined; answer: undefined }
   pastDay: { input: undefined; answer: undefined }
   clearSale: { input: undefined; answer: undefined }

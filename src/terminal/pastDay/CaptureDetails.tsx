@@ -86,7 +86,13 @@ export function CaptureDetails(props: CaptureDetailsProps) {
               </p>
             </Alert>
           )}
-          <ReasonField reason={reason} onReasonChange={onReasonChange} />
+          <ReasonField
+            label="Reason (audited)"
+            placeholder="e.g. Terminal was offline 25–26 Aug, capturing paper slips"
+            keyboardTitle="Reason for Historical Day Capture"
+            reason={reason}
+            onReasonChange={onReasonChange}
+          />
         </DialogBody>
         <DialogFooter>
           <Button variant="outline" size="lg" onClick={onCancel}>

@@ -6,18 +6,21 @@ import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { Textarea } from '@/ui/Textarea'
 
 interface ReasonFieldProps {
+  label: string
+  placeholder: string
+  keyboardTitle: string
   reason: string
   onReasonChange: (reason: string) => void
 }
 
 /** Many tills have a touch screen and no keyboard. */
-export function ReasonField({ reason, onReasonChange }: ReasonFieldProps) {
+export function ReasonField({ label, placeholder, keyboardTitle, reason, onReasonChange }: ReasonFieldProps) {
   const id = useId()
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   return (
     <div className="grid gap-1.5">
       <div className="flex items-end justify-between gap-2">
-        <Label htmlFor={id}>Reason (audited)</Label>
+        <Label htmlFor={id}>{label}</Label>
         <Button variant="outline" size="sm" onClick={() => setKeyboardOpen(true)}>
           <Keyboard />
           On-screen keyboard
@@ -30,13 +33,13 @@ export function ReasonField({ reason, onReasonChange }: ReasonFieldProps) {
         onValueChange={onReasonChange}
         // Not on focus, which comes back to it when the keyboard closes.
         onClick={() => matchMedia('(pointer: coarse)').matches && setKeyboardOpen(true)}
-        placeholder="e.g. Terminal was offline 25–26 Aug, capturing paper slips"
+        placeholder={placeholder}
       />
       {isKeyboardOpen && (
         <OnScreenKeyboardDialog
           open
           onOpenChange={setKeyboardOpen}
-          title="Reason for Historical Day Capture"
+          title={keyboardTitle}
           initialValue={reason}
           placeholder="Type the reason…"
           submitLabel="Save reason"

@@ -1,0 +1,118 @@
+import { useState } from 'react'
+import { formatMoney } from '@/shared/money'
+import { ReasonField } from '@/terminal/pastDay/ReasonField'
+import { Alert } from '@/ui/Alert'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { useTill, useTillDialog } from '../till/useTill'
+import {
+  changePaymentType,
+  isAccountChange,
+  PAYMENT_TYPES,
+  type PaidSale,
+  type PaymentType,
+} from './paymentType'
+
+/** Corrects how a sale was paid, for a drawer that would else be counted wrong. */
+export function ChangePaymentTypeDialog() {
+  const { open, onOpenChange, input: sale, answer } = useTillDialog('paymentType')
+  if (!sale) return null
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent className="max-w-2xl">
+        <DialogHeader>
+          <DialogTitle>Correct Payment Type</DialogTitle>
+          <DialogDescription>
+            Sale {sale.order_number} · {formatMoney(sale.total_amount)}
+          </DialogDescription>
+        </DialogHeader>
+        <Correction
+          key={sale.id}
+          sale={sale}
+          onDone={() => answer(true)}
+          onCancel={() => onOpenChange(false)}
+        />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface CorrectionProps {
+  sale: PaidSale
+  onDone: () => void
+  onCancel: () => void
+}
+
+function Correction({ sale, onDone, onCancel }: CorrectionProps) {
+  const till = useTill()
+  const { payment_method: was, total_amount: total } = sale
+  const [method, setMethod] = useState<PaymentType>(was === 'cash' ? 'card' : 'cash')
+  const [reason, setReason] = useState('')
+  const [isBusy, setBusy] = useState(false)
+
+  async function apply() {
+    setBusy(true)
+    const isDone = await changePaymentType(till, sale, method, reason).finally(() => setBusy(false))
+    if (isDone) onDone()
+  }
+
+  return (
+    <>
+      <DialogBody className="grid gap-4">
+        <p className="flex items-center gap-2">
+          Originally captured as
+          <Badge variant="secondary" className="text-sm uppercase">
+            {was ?? '—'}
+          </Badge>
+        </p>
+        <fieldset className="grid gap-1.5">
+          <legend className="contents text-sm">Change to</legend>
+          <div className="flex gap-1">
+            {(Object.keys(PAYMENT_TYPES) as PaymentType[])
+              .filter((type) => type !== was)
+              .map((type) => (
+                <Button
+                  key={type}
+                  variant="outline"
+                  aria-pressed={type === method}
+                  className="h-16 min-w-0 flex-1 px-1"
+                  onClick={() => setMethod(type)}
+                >
+                  {PAYMENT_TYPES[type]}
+                </Button>
+              ))}
+          </div>
+        </fieldset>
+        <ReasonField
+          label="Reason (required)"
+          keyboardTitle="Reason for the Correction"
+          placeholder="e.g. Customer paid cash but rung as card by mistake"
+          reason={reason}
+          onReasonChange={setReason}
+        />
+        {/* Its place stays free, so that no button moves under a finger. */}
+        <Alert variant="warning" className={isAccountChange(was, method) ? undefined : 'invisible'}>
+          This change converts to/from an account sale. The cash-up will reconcile, but Finance must post a
+          corrective journal between Bank and AR 1300 for {formatMoney(total)}.
+        </Alert>
+      </DialogBody>
+      <DialogFooter>
+        <Button variant="outline" size="lg" disabled={isBusy} onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button size="lg" disabled={isBusy} onClick={() => void apply()}>
+          Apply Correction
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

@@ -1,0 +1,156 @@
+import { useQuery } from '@tanstack/react-query'
+import { ChevronDown, ChevronRight, Pencil, Printer } from 'lucide-react'
+import { useState } from 'react'
+import { formatMoney } from '@/shared/money'
+import { dateTime } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
+import { useTill } from '../till/useTill'
+import { PAYMENT_TYPES } from './paymentType'
+import { type RecallDocument, readLines } from './recallDocuments'
+import { reprintDocument } from './reprint'
+
+interface RowProps {
+  branchId: string
+  document: RecallDocument
+}
+
+export function RecallDocumentRow({ branchId, document }: RowProps) {
+  const till = useTill()
+  const [isOpen, setOpen] = useState(false)
+  const [isPrinting, setPrinting] = useState(false)
+  const { number, amount, date, paymentMethod } = document
+  const sale = document.type === 'invoice' ? document.sale : null
+  const key = { variant: 'outline', size: 'icon', instantTouch: false } as const
+  const print = () => {
+    setPrinting(true)
+    void reprintDocument(till, sale!).finally(() => setPrinting(false))
+  }
+  return (
+    <li className="border-hairline border-b last:border-b-0">
+      <div className="flex items-center gap-1 py-1">
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          className="pressable focus-ring flex min-h-15 min-w-0 flex-1 items-center gap-2 rounded-md px-1 text-left hover:bg-muted"
+          onClick={() => setOpen(!isOpen)}
+        >
+          {isOpen ? (
+            <ChevronDown className="size-5 shrink-0" />
+          ) : (
+            <ChevronRight className="size-5 shrink-0" />
+          )}
+          <Badge variant="secondary">{sale ? 'INV' : 'CR'}</Badge>
+          <span className="min-w-0 flex-1">
+            <span className="block truncate font-semibold">{number}</span>
+            <span className="flex gap-x-2 text-muted-foreground text-sm tabular-nums">
+              {dateTime(date)}
+              <span className="inline-block first-letter:uppercase">
+                {PAYMENT_TYPES[paymentMethod as 'cash'] ?? paymentMethod ?? '—'}
+              </span>
+              <span className="truncate max-sm:hidden">{sale?.customer_name}</span>
+              {sale?.payment_status === 'voided' && <State>Voided</State>}
+              {sale?.payment_status === 'queued' && <State needs="soon">Not sent yet</State>}
+            </span>
+          </span>
+          <span className={cn('font-semibold text-lg tabular-nums', !sale && 'text-destructive')}>
+            {amount < 0 && '-'}
+            {formatMoney(Math.abs(amount))}
+          </span>
+        </button>
+        <Button
+          {...key}
+          title="Correct payment type"
+          aria-label={`Correct payment type of ${number}`}
+          className={sale ? undefined : 'invisible'}
+          // Until it is sent there is nothing to correct, and a void has given its money back.
+          disabled={sale?.payment_status !== 'completed'}
+          onClick={() => void till.ask('paymentType', sale!)}
+        >
+          <Pencil className="size-5!" />
+        </Button>
+        <Button {...key} aria-label={`Print ${number}`} disabled={!sale || isPrinting} onClick={print}>
+          <Printer className="size-5!" />
+        </Button>
+      </div>
+      {isOpen && <Details branchId={branchId} document={document} />}
+    </li>
+  )
+}
+
+function factsOf(document: RecallDocument): [label: string, value: string | null | undefined][] {
+  if (document.type === 'credit') {
+    const { order_number, reason, payment_method } = document.refund
+    return [
+      ['Original Invoice', order_number ?? '—'],
+      ['Reason', reason ?? '—'],
+      ['Method', payment_method ?? '—'],
+    ]
+  }
+  const { subtotal, tax_amount, discount_amount, tip_amount, table_number, customer_name } = document.sale
+  return [
+    ['Subtotal', formatMoney(subtotal)],
+    ['VAT', formatMoney(tax_amount)],
+    ['Discount', formatMoney(discount_amount)],
+    ['Tip', tip_amount ? formatMoney(tip_amount) : null],
+    ['Table', table_number],
+    ['Customer', customer_name],
+  ]
+}
+
+function Details({ branchId, document }: RowProps) {
+  const {
+    data: lines,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: ['sale-lines', document.type, document.id],
+    queryFn: () => readLines(branchId, document),
+    retry: false,
+  })
+  return (
+    <div className="grid gap-3 pb-4 pl-8">
+      <dl className="flex flex-wrap gap-x-8 gap-y-2 tabular-nums">
+        {factsOf(document).map(
+          ([label, value]) =>
+            value && (
+              <div key={label}>
+                <dt className="text-muted-foreground text-sm">{label}</dt>
+                <dd>{value}</dd>
+              </div>
+            ),
+        )}
+      </dl>
+      {error && <LoadError what="The items" error={error} onRetry={refetch} />}
+      {!lines && !error && <Skeleton className="h-11" />}
+      {lines?.length === 0 && <p className="text-muted-foreground">No items</p>}
+      {lines && lines.length > 0 && (
+        <table className="w-full text-left tabular-nums">
+          <thead className="text-muted-foreground text-sm">
+            <tr className="border-b *:py-1 *:font-normal [&>*+*]:text-right">
+              <th>Item</th>
+              <th>Qty</th>
+              <th>Price</th>
+              <th>Total</th>
+            </tr>
+          </thead>
+          <tbody>
+            {lines.map(({ name, quantity, unitPrice, subtotal }, at) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: lines of a stored document keep their places
+              <tr key={at} className="border-hairline border-b *:py-1.5 last:border-b-0 [&>*+*]:text-right">
+                <td>{name}</td>
+                <td>{quantity}</td>
+                <td>{formatMoney(unitPrice)}</td>
+                <td>{formatMoney(subtotal)}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      )}
+    </div>
+  )
+}

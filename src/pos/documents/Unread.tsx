@@ -1,0 +1,24 @@
+import { WifiOff } from 'lucide-react'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+
+interface UnreadProps {
+  /** "The quotes", as the beginning of a sentence. */
+  what: string
+  error: unknown
+  onRetry: () => unknown
+}
+
+/** Stands for a list that only the backend has. */
+export function Unread({ what, error, onRetry }: UnreadProps) {
+  if (navigator.onLine && !isNoConnection(error)) return <LoadError {...{ what, error, onRetry }} />
+  return (
+    <EmptyState
+      icon={WifiOff}
+      title={`${what} need a connection`}
+      description="They are safe, and show again when the line is back."
+      action={{ label: 'Try again', onClick: onRetry }}
+    />
+  )
+}

@@ -1,0 +1,213 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { generateReceiptCommands } from '@/printing/receipts/receiptCommands'
+import { drainAll } from '@/terminal/queue/drainAll'
+import { newDevice } from '@/testing/device'
+import { signedInTill } from '@/testing/signedInTill'
+import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
+import { requestPayment } from '../completion/requestPayment'
+import { settleSale } from '../completion/settleSale'
+import { acceptPayment } from '../completion/submitPayment'
+import type { ReceiptData } from '../sale/receiptData'
+import { testTill } from '../till/testTill'
+import type { Till } from '../till/till'
+import { findAll, findOnDevice } from './deviceSales'
+import { changePaymentType } from './paymentType'
+import { loadQuote, openQuotes, quotedLine } from './quotes'
+import { documentsOnDevice, readDocuments } from './recallDocuments'
+import { reprintInvoice } from './reprint'
+
+const toasts: string[] = []
+const printed: ReceiptData[] = []
+vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
+vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
+vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
+vi.mock('@/printing/receipts/printReceipt', () => ({
+  printReceipt: async (receipt: ReceiptData) => void printed.push(receipt),
+}))
+vi.mock('@/ui/toast', () => {
+  const say = (text: string, more?: { description?: string }) =>
+    void toasts.push([text, more?.description].filter(Boolean).join(': '))
+  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
+})
+
+let backend: Backend
+let tenant: Tenant
+let till: Till
+const device = newDevice()
+for (const method of ['warn', 'info', 'error'] as const)
+  vi.spyOn(console, method).mockImplementation(() => {})
+
+const rowsOf = async <Row>(text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Row>(text, params)).rows
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  // Only now: the embedded database would take itself to be in a browser.
+  vi.stubGlobal('location', { origin: 'http://till', href: 'http://till/', hostname: 'till' })
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  localStorage.clear()
+  toasts.length = 0
+  printed.length = 0
+  device.onLine = true
+  for (const store of [STORES.PENDING_SALES, STORES.SALES_HISTORY]) await offlineStorage.clear(store)
+  tenant = await signedInTill(backend)
+  till = testTill({
+    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
+  })
+  till.change('staff', { activeWaiter: { id: tenant.people.cashier.id, full_name: 'Fatima' } })
+})
+
+const ringUp = (name: string, price: number) =>
+  till.cart.addToCart({ productId: `quote-${name}`, name, price, quantity: 1 })
+
+async function payCash() {
+  requestPayment(till)
+  await settleSale(till, (await acceptPayment(till, { paymentMethod: 'cash' }))!)
+  printed.length = 0
+}
+
+const TODAY = { text: '', day: '', time: '' }
+
+it('prints a sale again as a copy that opens no drawer, with and without a line, and lists it once', async () => {
+  const { branchId } = tenant
+  device.onLine = false
+  ringUp('Burger', 95)
+  await payCash()
+  const [waiting, ...others] = await findOnDevice(branchId, TODAY)
+  expect([waiting, others]).toMatchObject([{ payment_status: 'queued', total_amount: 95 }, []])
+  await reprintInvoice(till, waiting!)
+
+  device.onLine = true
+  expect(await findAll(branchId, { ...TODAY, text: '95' })).toMatchObject([{ payment_status: 'queued' }])
+  await drainAll()
+  const [arrived, ...more] = await findAll(branchId, TODAY)
+  expect([arrived, more]).toMatchObject([{ payment_status: 'completed', client_sale_id: waiting!.id }, []])
+  await reprintInvoice(till, arrived!)
+
+  expect(printed).toMatchObject([
+    { orderNumber: waiting!.order_number, items: [{ name: 'Burger', subtotal: 95 }], total: 95 },
+    { orderNumber: arrived!.order_number, items: [{ name: 'Burger', subtotal: 95 }], total: 95 },
+  ])
+  for (const receipt of printed) {
+    const commands = generateReceiptCommands(receipt)
+    expect(commands).toContain('*** COPY ***')
+    expect(commands).not.toContain('\x1bp')
+  }
+})
+
+it('adds up all that was sold and credited, with what still waits on the device and without what was voided', async () => {
+  const { branchId } = tenant
+  await rowsOf(
+    `insert into sales (branch_id, total_amount, payment_method, payment_status, created_at)
+     select $1, 10, 'cash', case when n > 250 then 'voided' else 'completed' end, now() - n * interval '1 second'
+     from generate_series(1, 260) as n`,
+    branchId,
+  )
+  device.onLine = false
+  ringUp('Burger', 95)
+  await payCash()
+  expect((await documentsOnDevice(branchId, '7days')).totals).toMatchObject({
+    invoices: { count: 1, total: 95 },
+  })
+  device.onLine = true
+  const { totals, sales } = await readDocuments(branchId, '7days')
+  expect(totals).toMatchObject({ invoices: { count: 251, total: 2595 }, credits: { count: 0, total: 0 } })
+  expect(sales[0]).toMatchObject({ total_amount: 95 })
+})
+
+it('keeps the price of a quoted line to its last decimal', () => {
+  const line = {
+    id: 'line',
+    product_id: null,
+    description: 'Screws',
+    quantity: 1000,
+    unit_price: 0.4,
+    vat_rate: 15,
+    line_total_excl: 350,
+    name: null,
+    barcode: null,
+    image_url: null,
+    tracking_mode: null,
+    vat_type: null,
+    kitchen_station_id: null,
+  }
+  const total = (changes: Partial<typeof line> | { vat_rate: null } | { line_total_excl: null }) => {
+    till.cart.clearCart()
+    till.cart.addToCart(quotedLine({ id: 'quote' }, { ...line, ...changes } as typeof line))
+    const { total, taxAmount } = till.readTotals()
+    return [total, taxAmount]
+  }
+  expect(total({})).toEqual([402.5, 52.5])
+  expect(total({ vat_rate: null })).toEqual([402.5, 52.5])
+  expect(total({ vat_rate: 0 })).toEqual([350, 0])
+  // Imported quotes have no total of the line.
+  expect(total({ line_total_excl: null })).toEqual([460, 60])
+})
+
+it('puts the present sale aside for a quote, and sells the quote once', async () => {
+  const [quote] = await rowsOf<{ id: string }>(
+    `insert into quotes (tenant_id, quote_number, customer_name, total_amount) values ($1, 'Q1', 'Jabu', 402.5) returning id`,
+    tenant.id,
+  )
+  await rowsOf(
+    `insert into quote_items (quote_id, description, quantity, unit_price, vat_rate, line_total_excl)
+     values ($1, 'Screws', 1000, 0.35, 15, 350)`,
+    quote!.id,
+  )
+  const list = () => openQuotes(tenant.branchId).queryFn()
+  ringUp('Burger', 95)
+  const [open] = await list()
+  expect(await loadQuote(till, open!)).toBe(true)
+  expect(till.cart.readCart().lines).toMatchObject([{ name: 'Screws', quantity: 1000 }])
+  const held = () => rowsOf('select cart_data from held_orders where branch_id = $1', tenant.branchId)
+  await vi.waitFor(async () => expect(await held()).toMatchObject([{ cart_data: [{ name: 'Burger' }] }]))
+  await payCash()
+  expect(await list()).toEqual([])
+
+  ringUp('Burger', 95)
+  expect(await loadQuote(till, open!)).toBe(false)
+  expect(toasts.at(-1)).toBe('Could not recall quote: This quote was sold or withdrawn.')
+  expect(till.cart.readCart().lines).toMatchObject([{ name: 'Burger' }])
+})
+
+it('corrects a payment with a manager, and says so when its drawer was counted already', async () => {
+  ringUp('Burger', 95)
+  await payCash()
+  const [sale] = await findAll(tenant.branchId, TODAY)
+  const manager = tenant.people.branch_manager.id
+  async function correct(method: 'card' | 'account' | 'eft') {
+    const [approval] = await rowsOf<{ id: string }>(
+      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
+       values ($1, $2, $3, now() + interval '1 minute') returning id`,
+      manager,
+      tenant.branchId,
+      tenant.terminalId,
+    )
+    const changing = changePaymentType(till, sale!, method, 'Rung up as cash')
+    till.close('managerOverride', { userId: manager, fullName: null, level: null, approvalId: approval!.id })
+    return [await changing, toasts.at(-1)]
+  }
+  expect(await correct('card')).toEqual([
+    true,
+    'Payment type changed: cash → card: Cash-up expected tenders updated.',
+  ])
+  expect(await correct('account')).toEqual([
+    false,
+    'Failed to update payment type: This sale has no customer with an account',
+  ])
+  await rowsOf(
+    `insert into terminal_shift_closures (branch_id, terminal_id, trading_date, closed_at)
+     values ($1, $2, current_date, now() + interval '1 minute')`,
+    tenant.branchId,
+    tenant.terminalId,
+  )
+  expect(await correct('eft')).toEqual([true, expect.stringContaining('The shift was counted already')])
+  // The drawer is counted by the device's own copy.
+  await vi.waitFor(async () =>
+    expect(await offlineStorage.get(STORES.SALES_HISTORY, sale!.id)).toMatchObject({ payment_method: 'eft' }),
+  )
+})

@@ -48,6 +48,7 @@ export function OrderSide() {
       canPay={cart.length > 0}
       isPending={false}
       orderType={sale.orderType}
+      split={sale.split}
       selectedTableNumber={sale.selectedTable?.table_number}
       selectedPatron={sale.selectedPatron}
       patronAccount={sale.patronAccount}

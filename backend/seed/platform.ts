@@ -1,6 +1,6 @@
 import type { Sql } from '../db/database'
 import { seedAcademy } from './academy'
-import { DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID } from './company'
+import { DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, SHOP } from './company'
 import { at, day, idOf, insertRows } from './rows'
 
 /** What every deployment needs before its first company arrives. */
@@ -181,6 +181,26 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       'docs.client_id_documents',
       'scan.lookup_terminals',
     ].map((option_key) => ({ tenant_id: DEMO_TENANT_ID, option_key, enabled: true })),
+  )
+  // Nobody sits down in a shop.
+  await insertRows(
+    sql,
+    'company_options',
+    [
+      'pos.tables',
+      'pos.floor_plan',
+      'pos.courses',
+      'pos.open_tabs',
+      'pos.send_to_kitchen',
+      'pos.split_bill',
+      'pos.transfer_table',
+      'pos.order_type_dinein',
+    ].map((option_key) => ({
+      tenant_id: DEMO_TENANT_ID,
+      branch_id: SHOP.id,
+      option_key,
+      enabled: false,
+    })),
   )
 }
 

@@ -3,6 +3,9 @@ import { useCallback, useSyncExternalStore } from 'react'
 /** Below this width a page is one column and lists show their main columns only. */
 export const PHONE = '(max-width: 639px)'
 
+/** What is hit with a finger. */
+export const TOUCH = '(pointer: coarse)'
+
 /** Small terminals have 600 lines. */
 export const LOW = '(height < 40rem)'
 

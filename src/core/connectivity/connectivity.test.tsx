@@ -89,6 +89,7 @@ describe('without a line', () => {
   it.each([
     ['/', false, true],
     ['/pos', false, true],
+    ['/kds/branch/station', false, true],
     ['/terminal-login', false, true],
     ['/kiosk', false, false],
     ['/customer-display', false, false],

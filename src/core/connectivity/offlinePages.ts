@@ -2,6 +2,8 @@
 const OFFLINE_CAPABLE_PATHS = [
   '/pos',
   '/kitchen',
+  // A station's screen: a cook goes on reading what he has.
+  '/kds/',
   '/terminal-login',
   '/customer-display',
   '/kiosk',

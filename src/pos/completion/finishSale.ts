@@ -48,11 +48,15 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
     autoPrintReceipt(sale, result, receipt),
     printApprovalSlips(till, sale, receipt),
     handOutVouchers(till.read().place, snapshot),
-    tellKitchen(sale, result).then(() => noteKitchenTold(clientSaleId)),
+    tellKitchen(sale, result, till.read().place.isOnline).then(() => noteKitchenTold(clientSaleId)),
   ])
 }
 
-async function tellKitchen({ snapshot }: AcceptedSale, { offline, saleId, orderNumber }: SaleResult) {
+async function tellKitchen(
+  { snapshot }: AcceptedSale,
+  { offline, saleId, orderNumber }: SaleResult,
+  isOnline: boolean,
+) {
   const lines = unsentLines(snapshot.cart)
   const branchId = snapshot.session.branch_id
   if (lines.length === 0 || !hasKitchen(branchId)) return
@@ -70,7 +74,8 @@ async function tellKitchen({ snapshot }: AcceptedSale, { offline, saleId, orderN
   )
   // The queue has shown its own ticket.
   if (!offline) broadcastKdsTicket(ticket)
-  await printKitchenAfterPayment(ticket, { offline })
+  // The browser notices first when the line goes.
+  await printKitchenAfterPayment(ticket, { offline, isCutOff: !(isOnline && navigator.onLine) })
 }
 
 async function printApprovalSlips(

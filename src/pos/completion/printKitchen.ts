@@ -10,10 +10,12 @@ import type { KitchenTicket } from '../sale/kitchenTicket'
 export const hasKitchen = (branchId: string): boolean =>
   branchUsesKds(branchId) || loadCachedKitchenPrinters(branchId).length > 0
 
+const UNTOLD = 'Tell the kitchen: there is no connection, and no printer'
+
 /** Prints what the kitchen has not been told of yet. */
 export async function printKitchenAfterPayment(
   { items, ...order }: KitchenTicket,
-  { offline, mayBeCopy }: { offline: boolean; mayBeCopy?: boolean },
+  { offline, isCutOff, mayBeCopy }: { offline: boolean; isCutOff?: boolean; mayBeCopy?: boolean },
 ): Promise<void> {
   try {
     const { errors, printed, skipped } = await routeKitchenTicket(
@@ -23,8 +25,9 @@ export async function printKitchenAfterPayment(
     )
     if (errors.length > 0) {
       logTerminalActivity('print', 'Kitchen print issue after sale', { errors, printed, skipped }, 'warn')
-      // A shop without any kitchen printer would else be told so at every sale.
       if (skipped < items.length) reportPrintIssue(errors, order.orderNumber)
+      // A kitchen that has screens only sees it there, once the till has a line.
+      else if (isCutOff) reportPrintIssue([UNTOLD], order.orderNumber)
     } else if (offline) {
       const level = printed > 0 ? 'success' : 'warn'
       const message = `Offline kitchen print finished — ${order.orderNumber}`

@@ -27,7 +27,7 @@ export default function ExternalOrdersDialog() {
   const actions = useOrderActions(refresh)
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <SheetContent aria-describedby={undefined} className="sm:max-w-lg">
+      <SheetContent aria-describedby={undefined} className="top-(--messages) sm:max-w-lg">
         <DialogHeader>
           <DialogTitle className="flex items-center gap-3">
             App & web orders ({orders.length})

@@ -16,7 +16,7 @@ export default function OnlineOrdersSheet() {
   const { wooOrders: orders } = useExternalOrders(branchId)
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <SheetContent aria-describedby={undefined}>
+      <SheetContent aria-describedby={undefined} className="top-(--messages)">
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <Globe aria-hidden className="size-5" />

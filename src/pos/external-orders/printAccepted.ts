@@ -48,14 +48,15 @@ export async function printExternalOrderOnAccept(
     kitchenStationId: stations[order.items[at]!.id] ?? null,
   }))
   try {
-    const { errors } = await routeKitchenTicket(items, {
+    const { errors, skipped } = await routeKitchenTicket(items, {
       branchId: order.branch_id,
       saleId: order.tillora_sale_id ?? order.id,
       orderNumber: order.order_number,
       orderType: order.fulfilment_type,
       ...getCollectionInfo(order),
     })
-    if (errors.length > 0) reportPrintIssue(errors, order.order_number)
+    // A kitchen that has screens only has seen it there.
+    if (errors.length > 0 && skipped < items.length) reportPrintIssue(errors, order.order_number)
   } catch (error) {
     console.error('[externalOrders] kitchen print on accept failed:', error)
     reportPrintIssue([failureText(error)], order.order_number)

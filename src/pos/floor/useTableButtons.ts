@@ -30,7 +30,8 @@ export function useTableButtons() {
       onTables: hasFloor ? () => void till.ask('floorPlan') : undefined,
       onTabs: hasTabs ? () => void till.ask('openTabs') : undefined,
       onTransfer: mayTransfer ? () => void till.ask('transferTable') : undefined,
-      onSave: once(() => saveOrderAsTab(till)),
+      // Else nobody would find the order again.
+      onSave: hasFloor || hasTabs ? once(() => saveOrderAsTab(till)) : undefined,
     }),
     [till, hasFloor, hasTabs, mayTransfer],
   )

@@ -94,7 +94,7 @@ function CourseCard({ course, isBusy, fire }: { course: Course; isBusy: boolean;
   return (
     <li className="grid gap-2 rounded-lg border p-3">
       <div className="flex items-center gap-2">
-        <Badge variant={isSent ? 'default' : 'outline'} className="text-sm">
+        <Badge variant={isSent ? 'secondary' : 'outline'} className="text-sm">
           Course {number}
         </Badge>
         <span className="text-muted-foreground text-sm">

@@ -7,6 +7,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
 import type { SaleTotals } from '../cart/totals'
 import { KitchenTab } from '../kitchen/KitchenTab'
+import type { SplitSale } from '../sale/splitSale'
 import { OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
 import { OrderLinesList, type OrderLinesListProps } from './OrderLinesList'
 import { OrderTotalsBlock } from './OrderTotalsBlock'
@@ -16,6 +17,7 @@ import { PatronBlock, type PatronBlockProps, PermissionBadges } from './PatronBl
 interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn'> {
   cart: CartLine[]
   totals: SaleTotals
+  split: SplitSale | null | undefined
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
   onRetypeQuantity: OrderLinesListProps['onRetypeQuantity']
@@ -107,7 +109,7 @@ export function OrderPanel(props: OrderPanelProps) {
               onUnlock={onUnlockLine}
             />
           )}
-          <OrderTotalsBlock totals={totals} onRemoveDiscount={props.onRemoveDiscount} />
+          <OrderTotalsBlock totals={totals} split={props.split} onRemoveDiscount={props.onRemoveDiscount} />
         </TabsContent>
       </Tabs>
       {cart.some(({ sourceLock }) => sourceLock === 'woocommerce') && (

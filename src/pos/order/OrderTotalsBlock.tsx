@@ -1,16 +1,18 @@
 import { X } from 'lucide-react'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { itemsText } from '../cart/itemsText'
 import type { SaleTotals } from '../cart/totals'
+import type { SplitSale } from '../sale/splitSale'
 
 interface OrderTotalsBlockProps {
   totals: SaleTotals
+  split?: SplitSale | null
   onRemoveDiscount: () => void
 }
 
 /** The figure that cashier and customer look for. */
-export function OrderTotalsBlock({ totals, onRemoveDiscount }: OrderTotalsBlockProps) {
+export function OrderTotalsBlock({ totals, split, onRemoveDiscount }: OrderTotalsBlockProps) {
   const { itemCount, discountAmount, tipAmount, loyaltyDiscount, total } = totals
   return (
     <div className="grid border-t pt-1.5 text-sm leading-5">
@@ -31,6 +33,7 @@ export function OrderTotalsBlock({ totals, onRemoveDiscount }: OrderTotalsBlockP
       )}
       {tipAmount > 0 && <Row label="Tip" amount={formatMoney(tipAmount)} />}
       {loyaltyDiscount > 0 && <Row label="Loyalty Discount" amount={`-${formatMoney(loyaltyDiscount)}`} />}
+      {split && split.paid.length > 0 && <PaidBills split={split} />}
       <div className="flex items-baseline justify-between">
         <span className="font-semibold text-lg">Total</span>
         <output className="font-semibold text-5xl tabular-nums leading-12 tracking-tight">
@@ -38,6 +41,19 @@ export function OrderTotalsBlock({ totals, onRemoveDiscount }: OrderTotalsBlockP
         </output>
       </div>
     </div>
+  )
+}
+
+/** Whoever comes back to the till must not ask the next guest for all of it. */
+function PaidBills({ split: { amounts, paid } }: { split: SplitSale }) {
+  const due = roundCents(amounts.slice(paid.length).reduce((sum, amount) => sum + amount, 0))
+  return (
+    <p className="flex justify-between font-semibold text-base tabular-nums">
+      <span>
+        {paid.length} of {amounts.length} bills paid
+      </span>
+      <span>{formatMoney(due)} left</span>
+    </p>
   )
 }
 

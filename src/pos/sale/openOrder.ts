@@ -43,6 +43,10 @@ export interface OpenOrder {
   request: { id: string; revision: number }
 }
 
+/** Where the order stays, whatever becomes of the cart. Null while the backend isn't known to have it. */
+export const keptUnder = (order: OpenOrder | null): string | null =>
+  order?.id ? (order.tableNumber ? `Table ${order.tableNumber}` : 'Open Tabs') : null
+
 export interface LineChange {
   key: string
   by: number

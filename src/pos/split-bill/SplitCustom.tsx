@@ -48,7 +48,7 @@ export function SplitCustom({ total, onSplit, state: [texts, setTexts] }: SplitP
         </div>
         <div className={cn('flex justify-between font-semibold', open !== 0 && 'text-destructive')}>
           <dt>Remaining:</dt>
-          <dd>{formatMoney(open)}</dd>
+          <dd>{(open < 0 ? '-' : '') + formatMoney(Math.abs(open))}</dd>
         </div>
       </dl>
       <SplitButton type="submit" disabled={!isShared(total, amounts)}>

@@ -26,7 +26,7 @@ import { useTill, useTillCart, useTillState } from './useTill'
 /** The right of the till: the order, and what can be done with it. */
 export function OrderSide() {
   const till = useTill()
-  const { cart, totals, removeFromCart } = useTillCart()
+  const { cart, totals } = useTillCart()
   const sale = useTillState(({ sale }) => sale)
   const modes = useTrackingModes(cart)
   const mayPrintBill = useCompanyOption('pos.print_bill') && hasTillPermission(till, 'print_bill')
@@ -45,10 +45,10 @@ export function OrderSide() {
       totals={totals}
       externalOrdersCount={outside.count}
       externalPendingCount={outside.pendingCount}
-      onRemove={removeFromCart}
       canPay={cart.length > 0}
       isPending={false}
       orderType={sale.orderType}
+      split={sale.split}
       selectedTableNumber={sale.selectedTable?.table_number}
       selectedPatron={sale.selectedPatron}
       patronAccount={sale.patronAccount}
@@ -76,6 +76,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onRetypeQuantity: (line: CartLine) => void retypeQuantity(till, line),
       onRemoveDiscount: () => removeCartDiscount(till),
       onUpdateQuantity: (index: number, quantity: number) => changeQuantity(till, index, quantity),
+      onRemove: (index: number) => changeQuantity(till, index, 0),
       onUnlockLine: (index: number, manager: Approver) => unlockLine(till, index, manager),
       onOrderTypeChange: (orderType: 'takeaway' | 'dine-in' | 'delivery') => chooseOrderType(till, orderType),
       onBarcodeScan: (code: string) => void addByBarcode(till, code),

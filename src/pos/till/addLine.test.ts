@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { notify } from '@/ui/toast'
 import { lineOf } from '../grid/catalogueLine'
 import { catalogueRow } from '../grid/testRows'
 import { addByBarcode } from '../quick/addByBarcode'
-import { addLineToSale, retypeQuantity } from './addLine'
+import { addLineToSale, changeQuantity, retypeQuantity } from './addLine'
 import { testTill } from './testTill'
 import type { Till } from './till'
 
@@ -51,4 +52,19 @@ it('types a weight again on its own line, wherever that has moved', async () => 
   till.cart.setCharged('wallet')
   await retypeQuantity(till, till.cart.readCart().lines[0]!)
   expect(till.read().dialogs.quantity).toBeUndefined()
+})
+
+it('says when a dish is taken off that the kitchen is making', () => {
+  const warn = vi.spyOn(notify, 'warning')
+  till.cart.addToCart({ productId: 'pie', name: 'Pie', price: 60, quantity: 3 })
+  till.cart.setCart(([pie]) => [{ ...pie!, sentQuantity: 2 }])
+  changeQuantity(till, 0, 2)
+  expect(warn).not.toHaveBeenCalled()
+  till.cart.setCharged('wallet')
+  changeQuantity(till, 0, 0)
+  expect(warn).not.toHaveBeenCalled()
+  till.cart.setCharged(null)
+  changeQuantity(till, 0, 0)
+  expect(warn).toHaveBeenCalledOnce()
+  expect(lines()).toEqual([])
 })

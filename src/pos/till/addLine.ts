@@ -1,3 +1,4 @@
+import { notify } from '@/ui/toast'
 import { playAddToCartSound } from '../alertSounds'
 import { addToTillCart } from '../cart/addToTillCart'
 import type { CartLine, NewCartLine } from '../cart/cartLine'
@@ -49,10 +50,20 @@ function addToCart(till: Till, line: NewCartLine): void {
   keepToStock(till, line)
 }
 
-/** What stands on the order already, more of it or less. */
+/** What stands on the order already, more of it or less, or none. */
 export function changeQuantity(till: Till, index: number, quantity: number): void {
   const line = till.cart.readCart().lines[index]
   till.cart.updateQuantity(index, quantity)
-  const more = line ? addQuantities(quantity, -line.quantity) : 0
-  if (line && more > 0) keepToStock(till, { ...line, quantity: more })
+  if (!line || till.cart.readCart().lines.includes(line)) return
+  const more = addQuantities(quantity, -line.quantity)
+  if (more > 0) keepToStock(till, { ...line, quantity: more })
+  else if (quantity < (line.sentQuantity ?? 0)) warnOfCooking(line)
+}
+
+/** Nothing takes a dish off the kitchen's slips and screens again but the people there. */
+function warnOfCooking({ key, name }: CartLine): void {
+  notify.warning(`The kitchen has ${name} already`, {
+    id: `cooking-${key}`,
+    description: 'It is off the bill: tell them not to make it.',
+  })
 }

@@ -2,15 +2,17 @@ import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Input } from '@/ui/Input'
 import { itemsText } from '../cart/itemsText'
+import { keptUnder } from '../sale/openOrder'
 import { refreshTill, saveAndExitOffline } from './exits'
 import { Question } from './Question'
 import { discardSale, suspendForLater } from './saleOperations'
-import { useTill, useTillCart, useTillDialog } from './useTill'
+import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 export function ClearSaleQuestion() {
   const till = useTill()
   const { open } = useTillDialog('clearSale')
   const { cart, totals } = useTillCart(open)
+  const place = useTillState(({ sale }) => keptUnder(sale.openOrder))
   return (
     <Question
       name="clearSale"
@@ -23,10 +25,17 @@ export function ClearSaleQuestion() {
       <p>
         You have {itemsText(cart.length)} in the cart ({formatMoney(totals.total)}).
       </p>
-      <p>
-        <strong>Suspend</strong> moves it to Held Orders so you can recover it later. <strong>Discard</strong>{' '}
-        permanently removes it.
-      </p>
+      {place ? (
+        <p>
+          The order stays open under {place}. <strong>Suspend</strong> saves what you changed,{' '}
+          <strong>Discard</strong> forgets it.
+        </p>
+      ) : (
+        <p>
+          <strong>Suspend</strong> moves it to Held Orders so you can recover it later.{' '}
+          <strong>Discard</strong> permanently removes it.
+        </p>
+      )}
     </Question>
   )
 }
@@ -35,6 +44,7 @@ export function RefreshQuestion() {
   const till = useTill()
   const { open } = useTillDialog('refresh')
   const { cart, totals } = useTillCart(open)
+  const place = useTillState(({ sale }) => keptUnder(sale.openOrder))
   return (
     <Question
       name="refresh"
@@ -43,7 +53,7 @@ export function RefreshQuestion() {
     >
       <p>
         You have {itemsText(cart.length)} in the cart ({formatMoney(totals.total)}). The till starts anew, and
-        the sale moves to Held Orders.
+        the sale {place ? `is saved under ${place}` : 'moves to Held Orders'}.
       </p>
     </Question>
   )

@@ -8,7 +8,7 @@ import { repriceLines } from '../cart/cart'
 import { normaliseCartLines } from '../cart/cartLine'
 import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
 import { showOrder } from '../open-orders/showOrder'
-import type { OpenOrder } from '../sale/openOrder'
+import { keptUnder, type OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { takeVoucherOff } from '../vouchers/applyVoucher'
 import { emptyCart, putCartAside, suspendCart } from './holdCart'
@@ -45,8 +45,9 @@ export async function discardSale(till: Till): Promise<void> {
     }
   }
   if (till.cart.refusesDiscard()) return
+  const place = keptUnder(till.read().sale.openOrder)
   emptyCart(till)
-  notify('Sale discarded')
+  notify(place ? `Changes discarded — the order stays open under ${place}` : 'Sale discarded')
 }
 
 const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {

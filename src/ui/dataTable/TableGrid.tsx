@@ -10,7 +10,7 @@ import type { Sort } from '@/ui/dataTable/tableView'
 import { useKeptPlace } from '@/ui/dataTable/useKeptPlace'
 import type { Marks } from '@/ui/dataTable/useMarks'
 import type { MenuActions } from '@/ui/menuActions'
-import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { PHONE, TOUCH, useMediaQuery } from '@/ui/useMediaQuery'
 
 const ROW_HEIGHT = 36
 const TOUCH_ROW_HEIGHT = 44
@@ -49,6 +49,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   const scroller = useRef<HTMLDivElement>(null)
 
   const phone = useMediaQuery(PHONE)
+  const touch = useMediaQuery(TOUCH)
   const [shown, details] = useMemo(
     () => [
       columns.filter((column) => !phone || !column.hideOnPhone),
@@ -59,7 +60,8 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   // A screen sets its density once it is mounted, after the first drawing of what it holds.
   const [till, setTill] = useState(false)
   useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
-  const rowHeight = details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
+  const rowHeight =
+    details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || touch || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
   const onScrolled = useKeptPlace(scroller, rows, rowHeight, found.order)
 
   function readAhead() {

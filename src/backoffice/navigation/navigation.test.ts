@@ -61,7 +61,8 @@ describe('the menu', () => {
     const entries = visibleEntries(getNavigationEntries('customer', 'customer_admin'), everywhere, (path) =>
       hasOfficePage('customer', path),
     )
-    const offered = paletteItems(entries).map(({ path }) => tabOfPath(path))
+    // A few pages have an address of their own.
+    const offered = paletteItems(entries).flatMap(({ path }) => tabOfPath(path) ?? [])
     const built = OFFICE_TABS.filter((tab) => tab.portals.includes('customer') && isBuilt(tab))
     expect(built.map(({ key }) => key)).toEqual(expect.arrayContaining(offered.slice(1)))
     expect(offered[0]).toBe('overview')

@@ -557,6 +557,11 @@ declare
   _item jsonb;
   _written jsonb;
 begin
+  -- Two devices may send the same sales in another order, such as after a till was replaced.
+  perform from sales
+  where client_sale_id in (select item ->> 'client_sale_id' from jsonb_array_elements(_items) as item)
+  order by id
+  for no key update;
   for _item in select value from jsonb_array_elements(_items) loop
     begin
       _written := internal.record_sale(_branch_id, _terminal_id, _item);

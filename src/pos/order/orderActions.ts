@@ -1,12 +1,19 @@
 import {
   Banknote,
   ChartNoAxesColumn,
+  Coins,
   FileText,
   Globe,
   Inbox,
   type LucideIcon,
   Printer,
   Quote,
+  Globe,
+  HandCoins,
+  Inbox,
+  LogOut,
+  type LucideIcon,
+  ReceiptText,
 } from 'lucide-react'
 
 interface OrderAction {
@@ -60,7 +67,16 @@ export const MORE_ACTIONS = [
       { name: 'onReports', label: 'Reports', icon: ChartNoAxesColumn },
     ],
   },
-  { title: 'Shift', actions: [{ name: 'onOpenDrawer', label: 'Open Till', icon: Inbox }] },
+  {
+    title: 'Shift',
+    actions: [
+      { name: 'onOpenDrawer', label: 'Open Till', icon: Inbox },
+      { name: 'onCashUp', label: 'Cash Up', icon: Coins },
+      { name: 'onCloseShift', label: 'Close Shift', icon: LogOut },
+      { name: 'onShiftReport', label: 'Shift Report', icon: ReceiptText },
+      { name: 'onWaiterCashUp', label: 'Waiter Cash-Up', icon: HandCoins },
+    ],
+  },
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]
 
 type ActionName =

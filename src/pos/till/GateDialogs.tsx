@@ -7,6 +7,7 @@ import { useTillDialog, useTillState } from './useTill'
 
 const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
 const DocumentDialogs = lazy(() => import('../documents/DocumentDialogs'))
+const CashUpDialogs = lazy(() => import('../cash-up/CashUpDialogs'))
 
 /** Those that open over the gates as well as over the sale. */
 export function GateDialogs() {
@@ -18,6 +19,7 @@ export function GateDialogs() {
       <DamagedStoreQuestion />
       <SalesReports />
       <Documents />
+      <CashUp />
       <ManagerOverride />
     </>
   )
@@ -31,6 +33,16 @@ function SalesReports() {
 function Documents() {
   const isOpen = useTillState(({ dialogs }) =>
     Boolean(dialogs.reprint ?? dialogs.recallDocuments ?? dialogs.recallQuote),
+function CashUp() {
+  const isOpen = useTillState(({ dialogs }) =>
+    Boolean(
+      dialogs.cashUp ??
+        dialogs.cashUpDone ??
+        dialogs.shiftReport ??
+        dialogs.waiterCashUp ??
+        dialogs.missedDays ??
+        dialogs.dayEnd,
+    ),
   )
   const [isWanted, want] = useState(false)
   if (isOpen && !isWanted) want(true)
@@ -38,6 +50,7 @@ function Documents() {
     isWanted && (
       <Suspense>
         <DocumentDialogs />
+        <CashUpDialogs />
       </Suspense>
     )
   )

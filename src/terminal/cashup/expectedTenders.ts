@@ -39,6 +39,8 @@ export interface CashUpWindow {
   openingFloat?: number | null
   /** For the count of one drawer. Without it the figures are the branch's. */
   terminalId?: string | null
+  /** Counts what one waiter has sold. Pay-outs and discarded sales are everybody's. */
+  waiterId?: string | null
 }
 
 /** What should have come in, in rand. */
@@ -84,9 +86,12 @@ export async function computeExpectedTendersForCashUpWindow(
 ): Promise<CashUpTenderTotals> {
   const { windowStartIso, windowEndIso = backendNow().toISOString(), tradingDate, terminalId } = window
   const place = [branchId, windowStartIso, windowEndIso] as const
-  const { sold: cached, discarded } = await readCashUpWindow(...place, tradingDate, terminalId)
+  const isWanted = ({ waiter_id }: { waiter_id?: string | null }) =>
+    !window.waiterId || waiter_id === window.waiterId
+  const { sold, discarded } = await readCashUpWindow(...place, tradingDate, terminalId)
+  const cached = sold.filter(isWanted)
   const waitingHere = await getQueuedOfflineSalesForCashUpWindow(...place, tradingDate, terminalId)
-  const queued = waitingHere.filter(({ discarded }) => !discarded)
+  const queued = waitingHere.filter(({ discarded, sale }) => !discarded && isWanted(sale))
   const payouts = await getDrawerPayoutsForCashUpWindow(...place, terminalId)
 
   const counted = new Set(cached.map(({ client_sale_id }) => client_sale_id))

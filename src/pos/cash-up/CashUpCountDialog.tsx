@@ -14,7 +14,7 @@ import { WHOLE } from '../payment/sheet'
 import { MoneyCounter } from '../shift/MoneyCounter'
 import { leaveTill } from '../till/leaveTill'
 import { useTill, useTillDialog } from '../till/useTill'
-import { CountNotices } from './CountNotices'
+import { CountHints, CountWarnings } from './CountNotices'
 import {
   COUNTED_TENDERS,
   type Compared,
@@ -78,6 +78,7 @@ function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
       disabled={isSaving}
       more={
         <>
+          <CountWarnings shift={shift} />
           {result && <OtherTenders {...{ entry, change, result }} disabled={isSaving} />}
           <NotesField
             value={entry.notes}
@@ -90,7 +91,7 @@ function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
             }
           />
           {drawer && <Payouts payouts={drawer.payouts} />}
-          <CountNotices shift={shift} drawer={drawer} />
+          <CountHints shift={shift} drawer={drawer} />
         </>
       }
     >
@@ -195,11 +196,11 @@ interface EntryProps {
 function OtherTenders({ entry, change, result, disabled }: EntryProps & { result: CountResult }) {
   const { other } = result.tenders
   return (
-    <section aria-labelledby="other-tenders" className="grid gap-2 pt-2">
+    <section aria-labelledby="other-tenders" className="grid gap-1 pt-1">
       <h2 id="other-tenders" className="font-medium">
         Other Tender Totals
       </h2>
-      <div className="grid grid-cols-2 gap-x-4 gap-y-3 xl:grid-cols-3">
+      <div className="grid grid-cols-2 gap-x-4 gap-y-2 lg:grid-cols-3">
         {COUNTED_TENDERS.map((tender) => (
           <TenderField
             key={tender}

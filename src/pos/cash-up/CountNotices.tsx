@@ -18,8 +18,18 @@ const HEADINGS: Record<Exclude<TradingWindowStatus['level'], 'ok'>, string> = {
   'manager-override': 'Manager override required — multiple missed day-ends',
 }
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
+const useShellVersion = () =>
+  useQuery({
+    queryKey: ['shell version'],
+    queryFn: async () => shellVersionOf(await getDesktopDiagnostics()) ?? null,
+    enabled: isDesktop(),
+    networkMode: 'always',
+  }).data
+
 /** What may make a count look wrong. None of it keeps anybody from submitting. */
-export function CountNotices({ shift, drawer }: { shift: Shift; drawer?: Drawer }) {
+export function CountWarnings({ shift }: { shift: Shift }) {
   const { data: status } = useQuery({
     queryKey: ['day_end_closures', shift.id, 'trading window'],
     queryFn: async () =>
@@ -30,16 +40,11 @@ export function CountNotices({ shift, drawer }: { shift: Shift; drawer?: Drawer 
       ),
     networkMode: 'always',
   })
-  const { data: shellVersion } = useQuery({
-    queryKey: ['shell version'],
-    queryFn: async () => shellVersionOf(await getDesktopDiagnostics()) ?? null,
-    enabled: isDesktop(),
-    networkMode: 'always',
-  })
-  const openedOn = sastDateString(shift.openedAt)
-  const today = sastDateString(backendNow())
+  const shellVersion = useShellVersion()
+  // A night that goes on past midnight is one day for whoever works in it.
+  const isLong = backendNow().getTime() - Date.parse(shift.openedAt) > DAY_MS
   return (
-    <div className="grid gap-2 pt-2">
+    <>
       {status && status.level !== 'ok' && (
         <Alert
           variant={status.level === 'soft-warn' ? 'warning' : 'destructive'}
@@ -52,8 +57,8 @@ export function CountNotices({ shift, drawer }: { shift: Shift; drawer?: Drawer 
           </p>
         </Alert>
       )}
-      {openedOn < today && (
-        <Alert variant="warning" title={`This shift was opened on ${openedOn}`}>
+      {isLong && (
+        <Alert variant="warning" title={`This shift was opened on ${sastDateString(shift.openedAt)}`}>
           The expected totals include every sale taken since then — not just today. Enter the combined totals
           of the card machine for the whole shift.
         </Alert>
@@ -66,18 +71,24 @@ export function CountNotices({ shift, drawer }: { shift: Shift; drawer?: Drawer 
           The count is right all the same. Printing is mended with the next update of the Windows terminal.
         </Alert>
       )}
+    </>
+  )
+}
+
+export function CountHints({ shift, drawer }: { shift: Shift; drawer?: Drawer }) {
+  const shellVersion = useShellVersion()
+  return (
+    <div className="grid gap-2 pt-2">
       <DidYouKnowTip storageId="pos-cashup-vs-day-end">
         This cash-up closes <strong>this terminal's shift</strong> and prints its Z-read — it does{' '}
         <strong>not</strong> close the whole branch. The branch day-end runs from the back office once every
         terminal has either closed its shift or been marked offline by a manager.
       </DidYouKnowTip>
       <p className="text-muted-foreground text-xs">
-        Window: {openedOn} {clockTime(shift.openedAt)} → {drawer ? clockTime(drawer.countedAt) : 'now'} · app
-        v{APP_VERSION}
+        Window: {sastDateString(shift.openedAt)} {clockTime(shift.openedAt)} →{' '}
+        {drawer ? clockTime(drawer.countedAt) : 'now'} · app v{APP_VERSION}
         {shellVersion && ` · bin v${shellVersion}`}
-        {drawer &&
-          drawer.queuedCount > 0 &&
-          ` · ${drawer.queuedCount} sales wait on this till (all included)`}
+        {drawer && drawer.queuedCount > 0 && ` · ${drawer.queuedCount} queued offline (all included)`}
       </p>
     </div>
   )

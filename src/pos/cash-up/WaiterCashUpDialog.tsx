@@ -166,17 +166,24 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
           <dd>{signedAmount(variance)}</dd>
         </div>
       </dl>
-      <Button
-        className="h-18 text-xl"
-        disabled={isSaving || (isFar && !notes.trim())}
-        onClick={() => void submit()}
-      >
-        {isSaving && <LoaderCircle aria-hidden className="animate-spin" />}
-        {isSaving ? 'Submitting…' : 'Submit Cash-Up'}
-      </Button>
-      <Button variant="outline" disabled={isSaving} onClick={() => setStep('summary')}>
-        Back
-      </Button>
+      <div className="flex gap-3">
+        <Button
+          variant="outline"
+          className="h-18 px-6"
+          disabled={isSaving}
+          onClick={() => setStep('summary')}
+        >
+          Back
+        </Button>
+        <Button
+          className="h-18 flex-1 text-xl"
+          disabled={isSaving || (isFar && !notes.trim())}
+          onClick={() => void submit()}
+        >
+          {isSaving && <LoaderCircle aria-hidden className="animate-spin" />}
+          {isSaving ? 'Submitting…' : 'Submit Cash-Up'}
+        </Button>
+      </div>
     </MoneyCounter>
   )
 }
@@ -204,6 +211,8 @@ const Step = ({ actions, onClose, children }: StepProps) => (
   </>
 )
 
+const salesText = (count: number) => `${count} ${count === 1 ? 'sale' : 'sales'}`
+
 function Takings({ takings }: { takings: WaiterTakings }) {
   const { shift, sales, revenue, tips, cash, card, methods } = takings
   const facts = [
@@ -211,10 +220,10 @@ function Takings({ takings }: { takings: WaiterTakings }) {
     ['Total Revenue', formatMoney(revenue)],
     ['Tips Earned', formatMoney(tips)],
     ['Expected Cash', formatMoney(cash)],
-    ['Cash', `${methods.cash.count} sales — ${formatMoney(cash)}`],
-    ['Card', `${methods.card.count} sales — ${formatMoney(card)}`],
-    ...(methods.split.count > 0 ? [['Split', `${methods.split.count} sales`]] : []),
-    ...(methods.other.count > 0 ? [['Other', `${methods.other.count} sales`]] : []),
+    ['Cash', `${salesText(methods.cash.count)} — ${formatMoney(cash)}`],
+    ['Card', `${salesText(methods.card.count)} — ${formatMoney(card)}`],
+    ...(methods.split.count > 0 ? [['Split', salesText(methods.split.count)]] : []),
+    ...(methods.other.count > 0 ? [['Other', salesText(methods.other.count)]] : []),
   ]
   return (
     <dl className="grid grid-cols-2 gap-x-16 gap-y-6 tabular-nums lg:grid-cols-3">

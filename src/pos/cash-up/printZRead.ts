@@ -8,7 +8,7 @@ import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
 import { chooseReceiptPrinter } from '../till/receiptPrinter'
 import type { Till } from '../till/till'
-import { itemsSoldSlip, type ZSlipInput, zSlip } from './zSlip'
+import { type ZSlipInput, zSlip } from './zSlip'
 
 const DESIGN_LIMIT_MS = 2500
 
@@ -25,14 +25,16 @@ export async function printZRead(till: Till, input: Omit<ZSlipInput, 'businessNa
         )
       : defaultTemplate('cashup')
     const slip = zSlip({ ...input, businessName }, design)
-    const items = itemsSoldSlip(businessName, input.report.products, design.width)
     const cached = loadCachedBranchPrinters(branchId).filter(isSlipPrinter)
     const printers = receiptPrinters.length > 0 ? receiptPrinters : cached
     const printer = chooseReceiptPrinter(printers, session.terminal_id, getClientKind())
     if (!printer) return await printSlip(slip)
-    for (const payload of [slip.commands, items]) {
-      await printQueue.enqueue({ branchId, printerId: printer.id, jobType: 'report', payload })
-    }
+    await printQueue.enqueue({
+      branchId,
+      printerId: printer.id,
+      jobType: 'report',
+      payload: slip.commands,
+    })
   } catch (error) {
     console.warn('[cash-up] Z-report not printed:', error)
     notify.error(error, { description: 'The count is saved. The Z-report prints when the printer is ready.' })

@@ -1,5 +1,5 @@
 import { ESC_POS } from '@/printing/escpos/commands'
-import { formatQuantity, padRow } from '@/printing/escpos/lines'
+import { breakLines, formatQuantity, padRow } from '@/printing/escpos/lines'
 import { foldToPrintableAscii, printerText } from '@/printing/escpos/text'
 import type { Slip } from '@/printing/slips/printSlip'
 import { slipPage } from '@/printing/slips/slipParts'
@@ -81,15 +81,23 @@ function appendix({ report, entry }: ZSlipInput, width: number): string[] {
   ]
 }
 
+/** The Z-read, and what was sold on a second slip: one job, so that neither prints without the other. */
 export function zSlip(input: ZSlipInput, { blocks, width }: SlipTemplate): Slip {
   const data = zSlipData(input)
   // The cut comes last.
   const design = blocks.filter(({ type }) => type !== 'cut')
   const more = appendix(input, width)
-  const moreText = more.map((line) => `${foldToPrintableAscii(printerText(line))}\n`).join('')
+  const moreText = more
+    .map((line) => `${breakLines(foldToPrintableAscii(printerText(line)), width)}\n`)
+    .join('')
   return {
     jobName: 'Tillora Z-Report',
-    commands: `${renderToEscPos(design, { width, data }).trimEnd()}\n${moreText}\n\n\n`,
+    commands: [
+      `${renderToEscPos(design, { width, data }).trimEnd()}\n${moreText}`,
+      itemsSoldSlip(input.businessName, input.report.products, width),
+    ]
+      .map((slip) => slip + ESC_POS.FEED_LINES(3) + ESC_POS.CUT_PAPER_FEED)
+      .join(''),
     html: slipPage(
       'Z-Report & Cash-Up',
       renderToHtml(design, { width, data }) + more.map((line) => `<div>${escapeHtml(line)}</div>`).join(''),
@@ -97,8 +105,7 @@ export function zSlip(input: ZSlipInput, { blocks, width }: SlipTemplate): Slip 
   }
 }
 
-/** The second slip: what the shift has sold. */
-export function itemsSoldSlip(businessName: string, products: readonly SoldProduct[], width: number): string {
+function itemsSoldSlip(businessName: string, products: readonly SoldProduct[], width: number): string {
   const rule = (character: string) => `${character.repeat(width)}\n`
   const row = (name: string, quantity: number, revenue: number) => {
     const figures = `  ${formatQuantity(quantity).padStart(3)}  ${formatMoney(revenue)}`
@@ -125,6 +132,5 @@ export function itemsSoldSlip(businessName: string, products: readonly SoldProdu
         ]
       : [rule('='), 'No items sold\n', ESC_POS.ALIGN_LEFT]),
     rule('='),
-    '\n\n\n',
   ].join('')
 }

@@ -74,7 +74,7 @@ export const MORE_ACTIONS = [
       { name: 'onCashUp', label: 'Cash Up', icon: Coins },
       { name: 'onCloseShift', label: 'Close Shift', icon: LogOut },
       { name: 'onShiftReport', label: 'Shift Report', icon: ReceiptText },
-      { name: 'onWaiterCashUp', label: 'Waiter Cash-Up', icon: HandCoins },
+      { name: 'onWaiterCashUp', label: 'My Cash-Up', icon: HandCoins },
     ],
   },
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]

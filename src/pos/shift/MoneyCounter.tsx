@@ -88,7 +88,12 @@ export function MoneyCounter({ count, onChange, disabled, children, more }: Mone
             Open Drawer
           </Button>
         </div>
-        <div className="grid grid-cols-2 gap-2 lg:grid-cols-3">
+        <div
+          className={cn(
+            'grid gap-2',
+            more ? 'grid-cols-3 *:h-18 lg:grid-cols-4' : 'grid-cols-2 lg:grid-cols-3',
+          )}
+        >
           {FLOAT_DENOMINATIONS.map((denomination) => (
             <DenominationTile
               key={denomination.value}

@@ -89,10 +89,12 @@ export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) 
           {isRollingBack ? 'Rolling back…' : 'Rollback Day-End'}
         </Button>
       </fieldset>
-      <p className="text-muted-foreground text-sm">
-        Tip: clicking <strong className="text-foreground">Open New Shift</strong> launches the opening cash-up
-        dialog. Once you confirm the opening float, the terminal unlocks for today's trading.
-      </p>
+      {!uncounted && (
+        <p className="text-muted-foreground text-sm">
+          Tip: clicking <strong className="text-foreground">Open New Shift</strong> launches the opening
+          cash-up dialog. Once you confirm the opening float, the terminal unlocks for today's trading.
+        </p>
+      )}
     </GateFrame>
   )
 }

@@ -11,6 +11,7 @@ import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import { shellVersionOf } from '@/terminal/device/terminalReport'
 import { listCachedClosures } from '@/terminal/history/closureCache'
 import { Alert } from '@/ui/Alert'
+import { tradingNow } from './tradingNow'
 
 const HEADINGS: Record<Exclude<TradingWindowStatus['level'], 'ok'>, string> = {
   'soft-warn': 'Approaching 24h trading window',
@@ -36,7 +37,7 @@ export function CountWarnings({ shift }: { shift: Shift }) {
       evaluateTradingWindow(
         await listCachedClosures(shift.branchId).catch(() => []),
         shift.openedAt,
-        backendNow(),
+        tradingNow(shift.openedAt),
       ),
     networkMode: 'always',
   })

@@ -91,7 +91,7 @@ interface ChoiceProps {
 const Choice = ({ title, text, isMain, onChoose }: ChoiceProps) => (
   <Button
     variant={isMain ? 'default' : 'outline'}
-    className="grid h-auto justify-items-start gap-0.5 whitespace-normal px-4 py-3 text-left"
+    className="grid h-auto justify-stretch justify-items-start gap-0.5 whitespace-normal px-4 py-3 text-left"
     onClick={onChoose}
   >
     <span className="font-semibold text-lg">{title}</span>

@@ -55,3 +55,14 @@ export async function openNewShift(till: Till): Promise<void> {
   notify.success('Shift closed. Sign in to open a new shift.')
   await leaveTill(till)
 }
+
+/** The back office leads here to close a shift, and only once: a reload must not count the drawer again. */
+export function closeShiftByAddress(till: Till): () => void {
+  const address = new URL(window.location.href)
+  if (address.searchParams.get('action') === 'close-shift' && till.read().place.session?.branch_id) {
+    address.searchParams.delete('action')
+    till.goTo(address.pathname + address.search, { replace: true })
+    void startCashUp(till, { closesShift: true })
+  }
+  return () => {}
+}

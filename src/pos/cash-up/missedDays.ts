@@ -4,7 +4,6 @@ import { isClosedOnDate, readCachedTradingSchedule } from '@/dayend/tradingSched
 import { getMissedDayPlan, type MissedDayPlan } from '@/dayend/tradingWindow'
 import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
-import { backendNow } from '@/terminal/backendClock'
 import { listCachedClosures } from '@/terminal/history/closureCache'
 import { cachedSalesSince } from '@/terminal/history/readSales'
 import { notify } from '@/ui/toast'
@@ -13,6 +12,7 @@ import { startCashUp } from './cashUp'
 import { combineDays, combinedDays } from './combinedDays'
 import { beginDayEnd, isDayEndThere } from './dayEnd'
 import { shiftAtTill } from './shiftAtTill'
+import { tradingNow } from './tradingNow'
 
 /** How the missed days shall be closed. */
 export type MissedDaysDecision = 'separately' | 'combined' | 'reopen'
@@ -44,7 +44,8 @@ async function planOf(till: Till, branchId: string): Promise<MissedDayPlan> {
   const schedule = readCachedTradingSchedule(branchId)
   const isClosedDay = (date: TradingDate) =>
     isClosedOnDate(schedule, date) && !hasLocalTradingOverride(branchId, date)
-  return getMissedDayPlan(closures, sales, till.read().shift.openedAt, backendNow(), isClosedDay)
+  const { openedAt } = till.read().shift
+  return getMissedDayPlan(closures, sales, openedAt, tradingNow(openedAt), isClosedDay)
 }
 
 const LOOK_EVERY_MS = 15 * 60_000

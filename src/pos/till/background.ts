@@ -12,6 +12,7 @@ import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { ignoreSecondTaps } from '@/ui/secondTap'
 import { notify } from '@/ui/toast'
+import { closeShiftByAddress } from '../cash-up/cashUp'
 import { resumeDayEnd } from '../cash-up/dayEnd'
 import { watchMissedDays } from '../cash-up/missedDays'
 import { printOwedSlips } from '../completion/owedSlips'
@@ -47,6 +48,7 @@ const WATCHES: Watch[] = [
   keepCart,
   resumeDayEnd,
   watchMissedDays,
+  closeShiftByAddress,
 ]
 
 export function runTill(till: Till): () => void {

@@ -2,7 +2,8 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { formatMoney } from '@/shared/money'
-import { type Drawer, readDrawer, type Shift } from '@/terminal/cashup/drawer'
+import { withTimeout } from '@/shared/withTimeout'
+import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
@@ -26,6 +27,7 @@ import {
   TENDER_LABELS,
 } from './count'
 import { useCountDraft } from './countDraft'
+import { drawerQuery } from './drawerQuery'
 import { NotesField } from './NotesField'
 import { saveCount } from './saveCount'
 
@@ -53,7 +55,8 @@ export function CashUpCountDialog() {
   )
 }
 
-const drawerKey = ({ id }: Shift) => ['drawer', id]
+/** Whoever closes his shift wants to go home. */
+const LAST_STEPS_LIMIT_MS = 4000
 
 function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
   const [entry, change] = useCountDraft(shift)
@@ -62,11 +65,7 @@ function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
     error,
     refetch,
   } = useQuery({
-    queryKey: drawerKey(shift),
-    queryFn: () => readDrawer(shift),
-    // Each count begins with what the drawer holds now.
-    gcTime: 0,
-    networkMode: 'always',
+    ...drawerQuery(shift),
   })
   const { isSaving, submit } = useSubmit(shift, closesShift)
   if (!entry) return null
@@ -125,15 +124,17 @@ function useSubmit(shift: Shift, closesShift: boolean) {
     try {
       const saved = await saveCount(till, drawer, entry, closesShift ? 'close_shift' : 'cash_up')
       if ('changed' in saved) {
-        queryClient.setQueryData(drawerKey(shift), saved.changed)
+        queryClient.setQueryData(drawerQuery(shift).queryKey, saved.changed)
         notify.warning('The expected amounts have changed since. Look at the difference, then submit again.')
         return
       }
-      till.close('cashUp')
       if (closesShift) {
         notify.success('Shift closed. Logging out...')
+        // Signed out, the terminal can't read the company's design of the slip.
+        await withTimeout(saved.settled, LAST_STEPS_LIMIT_MS).catch(() => {})
         await leaveTill(till)
       } else {
+        till.close('cashUp')
         void till.ask('cashUpDone', { shift, cash: saved.result.tenders.cash })
       }
     } catch (error) {

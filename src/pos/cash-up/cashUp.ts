@@ -1,3 +1,4 @@
+import { queryClient } from '@/core/routes/queryClient'
 import { isDayEndPending, readDayEnd } from '@/dayend/closeDay'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import type { Shift } from '@/terminal/cashup/drawer'
@@ -8,6 +9,7 @@ import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
 import { beginDayEnd, isDayEndThere } from './dayEnd'
 import { auditDayEnd } from './dayEndAudit'
+import { drawerQuery } from './drawerQuery'
 import { shiftAtTill } from './shiftAtTill'
 
 /** Counts the drawer. `closesShift` leaves the till afterwards without asking what comes next. */
@@ -19,6 +21,7 @@ export async function startCashUp(till: Till, { closesShift = false } = {}): Pro
 
 export async function countDrawer(till: Till, shift: Shift, closesShift = false): Promise<void> {
   if (!(await putCartAside(till, 'Cash-up'))) return
+  void queryClient.prefetchQuery(drawerQuery(shift))
   openDrawer(till, 'cash_up')
   void till.ask('cashUp', { shift, closesShift })
 }

@@ -12,7 +12,9 @@ import { printZRead } from './printZRead'
 import { readShiftReport } from './shiftReport'
 import { staffAtTill } from './staffAtTill'
 
-export type SavedCount = { result: CountResult } | { changed: Drawer }
+export type SavedCount =
+  /** `settled` once the Z-read is printed, or left to the print queue, and the counter is clocked out. */
+  { result: CountResult; settled: Promise<unknown> } | { changed: Drawer }
 
 /**
  * Keeps the count with the shift's Z-read and closes the shift. Answers the drawer instead where it should hold something
@@ -53,9 +55,8 @@ export async function saveCount(
     cashSessionId: drawer.shift.id,
     metadata: { counted: cash.counted, expected: cash.expected, variance: cash.variance, mode },
   })
-  void printCount(till, drawer, entry, result, staff.name)
-  void clockOut(till)
-  return { result }
+  const printing = printCount(till, drawer, entry, result, staff.name)
+  return { result, settled: Promise.all([printing, clockOut(till)]) }
 }
 
 /** Nobody may sell in a shift whose drawer has been counted. */

@@ -4,6 +4,7 @@ import { useRef, useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { withTimeout } from '@/shared/withTimeout'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
+import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
@@ -12,9 +13,10 @@ import { notify } from '@/ui/toast'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { AmountInput } from '../payment/AmountInput'
 import { WHOLE } from '../payment/sheet'
+import { DrawerPayoutsList } from '../payouts/DrawerPayoutsList'
 import { MoneyCounter } from '../shift/MoneyCounter'
 import { leaveTill } from '../till/leaveTill'
-import { useTill, useTillDialog } from '../till/useTill'
+import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { CountHints, CountWarnings } from './CountNotices'
 import {
   COUNTED_TENDERS,
@@ -89,7 +91,7 @@ function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
                 : null
             }
           />
-          {drawer && <Payouts payouts={drawer.payouts} />}
+          {drawer && <Payouts payouts={drawer.payouts} onChanged={refetch} />}
           <CountHints shift={shift} drawer={drawer} />
         </>
       }
@@ -250,21 +252,15 @@ function TenderField({ label, value, compared, disabled, onChange }: TenderField
   )
 }
 
-function Payouts({ payouts }: Pick<Drawer, 'payouts'>) {
+/** A wrong pay-out is often what a difference comes from. */
+function Payouts({ payouts, onChanged }: Pick<Drawer, 'payouts'> & { onChanged: () => unknown }) {
+  const till = useTill()
+  // Before somebody has signed in, the dialog that corrects one isn't there.
+  const mayEdit = useTillState(({ staff }) => staff.staffSessionStarted)
   if (payouts.length === 0) return null
-  return (
-    <section aria-labelledby="payouts" className="grid gap-1 pt-2">
-      <h2 id="payouts" className="font-medium">
-        Pay-outs from Drawer
-      </h2>
-      <ul>
-        {payouts.map(({ id, reason, kind, amount }) => (
-          <li key={id} className="flex justify-between gap-3 border-hairline border-b py-2 tabular-nums">
-            <span className="wrap-anywhere min-w-0">{reason || kind}</span>
-            <span>− {formatMoney(amount)}</span>
-          </li>
-        ))}
-      </ul>
-    </section>
-  )
+  async function edit(corrected: CachedPayout) {
+    await till.ask('payFromDrawer', { corrected })
+    onChanged()
+  }
+  return <DrawerPayoutsList payouts={payouts} onChanged={onChanged} onEdit={mayEdit ? edit : undefined} />
 }

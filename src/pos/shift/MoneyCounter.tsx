@@ -78,7 +78,7 @@ export function MoneyCounter({ count, onChange, disabled, children, more }: Mone
     >
       <section
         aria-labelledby="money"
-        className={cn('grid gap-2', more && 'content-start overflow-y-auto overscroll-contain')}
+        className={cn('grid gap-2', more && 'auto-rows-max content-start overflow-y-auto overscroll-contain')}
       >
         <div className="flex items-center justify-between gap-4">
           <h2 id="money" className="font-medium">

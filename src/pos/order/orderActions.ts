@@ -4,15 +4,12 @@ import {
   Coins,
   FileText,
   Globe,
-  Inbox,
-  type LucideIcon,
-  Printer,
-  Quote,
-  Globe,
   HandCoins,
   Inbox,
   LogOut,
   type LucideIcon,
+  Printer,
+  Quote,
   ReceiptText,
 } from 'lucide-react'
 

@@ -259,7 +259,7 @@ const OPENED: Omit<TillState, 'place'> = {
 type InputOf<Name extends DialogName> = TillDialogs[Name]['input']
 type AnswerOf<Name extends DialogName> = TillDialogs[Name]['answer']
 type Ask<Name extends DialogName> =
-  undefined extends InputOf<Name> ? [name: Name] : [name: Name, input: InputOf<Name>]
+  undefined extends InputOf<Name> ? [name: Name, input?: InputOf<Name>] : [name: Name, input: InputOf<Name>]
 
 export interface Till {
   read: () => TillState

@@ -112,8 +112,11 @@ const stored = () =>
 it('keeps a count once with the Z-read of its shift, and prints the VAT that was charged', async () => {
   await sell(115, 'cash', { tax_amount: 15 })
   await sell(100, 'card', { tax_amount: 0, tip_amount: 10 })
+  // What a customer got for goods that came back is no slip in the drawer.
+  await sell(40, 'voucher', { tax_amount: 0 })
+  await sell(-30, 'voucher', { tax_amount: 0 })
   const shown = await drawerNow()
-  expect(shown.expected).toMatchObject({ cash: 615, card: 110 })
+  expect(shown.expected).toMatchObject({ cash: 615, card: 110, voucher: 40 })
 
   // Another till's copy of a sale has come in since: the difference that he saw isn't true any more.
   await sell(20, 'cash', { tax_amount: 0 })

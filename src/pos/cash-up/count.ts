@@ -8,7 +8,7 @@ import { type CashCount, countedTotal, FLOAT_DENOMINATIONS } from '../shift/open
 /** What somebody can add up: slips, vouchers, the totals of the card machine. What else came in was seen by nobody. */
 export const COUNTED_TENDERS = ['card', 'eft', 'voucher', 'account', 'wallet'] as const
 
-export type CountedTender = (typeof COUNTED_TENDERS)[number]
+type CountedTender = (typeof COUNTED_TENDERS)[number]
 
 export const TENDER_LABELS: Record<TenderBucket, string> = {
   cash: 'Cash',

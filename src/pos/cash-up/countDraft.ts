@@ -16,15 +16,12 @@ const draftId = ({ terminalId }: Shift) => `cash-count-${terminalId}`
  * The count that was begun of this shift. A shift that was opened without a line gets another id later, so the time says
  * which one it belongs to.
  */
-export async function readCountDraft(shift: Shift): Promise<CountEntry> {
+async function readCountDraft(shift: Shift): Promise<CountEntry> {
   const draft = await offlineStorage.get<CountDraft>(STORES.TILL_NOTES, draftId(shift))
   if (!draft || Date.parse(draft.changedAt) < Date.parse(shift.openedAt)) return NOTHING_COUNTED
   const { coins, tenders, notes } = draft
   return { coins, tenders, notes }
 }
-
-export const forgetCountDraft = (shift: Shift): Promise<void> =>
-  offlineStorage.delete(STORES.TILL_NOTES, draftId(shift))
 
 function keepCountDraft(shift: Shift, entry: CountEntry): void {
   const draft: CountDraft = {

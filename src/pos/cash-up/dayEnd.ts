@@ -8,7 +8,7 @@ import type { Till } from '../till/till'
 import { combinedDays, forgetCombinedDays } from './combinedDays'
 import { auditDayEnd } from './dayEndAudit'
 
-export interface DayEndWizardProps {
+interface DayEndWizardProps {
   branchId: string
   tenantId: string
   /** The running day unless another is named. */

@@ -92,7 +92,7 @@ export function watchMissedDays(till: Till): () => void {
 
 const key = (till: Till) => `${till.read().shift.openedAt} ${till.read().staff.staffSessionStarted}`
 
-export async function closeMissedDays(
+async function closeMissedDays(
   till: Till,
   { missedDates }: MissedDayPlan,
   decision: MissedDaysDecision,

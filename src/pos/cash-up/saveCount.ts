@@ -12,7 +12,7 @@ import { printZRead } from './printZRead'
 import { readShiftReport } from './shiftReport'
 import { staffAtTill } from './staffAtTill'
 
-export type SavedCount =
+type SavedCount =
   /** `settled` once the Z-read is printed, or left to the print queue, and the counter is clocked out. */
   { result: CountResult; settled: Promise<unknown> } | { changed: Drawer }
 

@@ -26,7 +26,7 @@ export interface ShiftReport {
   hours: (Tally & { hour: string })[]
 }
 
-export interface ShiftSale {
+interface ShiftSale {
   created_at: string
   payment_method?: string | null
   total: number

@@ -25,7 +25,7 @@ const localTime = (at: string | Date = new Date()) =>
   `${new Date(at).toLocaleDateString('en-ZA')} ${clockTime(at)}`
 
 /** What the company's own design of the slip refers to. */
-export function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInput): SlipRecord {
+function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInput): SlipRecord {
   const { drawer, methods, refunds } = report
   const { tenders, grand } = result
   const { cash, card } = tenders

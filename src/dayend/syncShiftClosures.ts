@@ -103,10 +103,11 @@ async function sendAll(closures: readonly LocalShiftClosure[], fallback: string)
   const counts = { synced: 0, failed: 0 }
   for (const closure of closures) {
     try {
-      const { duplicate, suppressed } = await send(closure, fallback)
+      const { duplicate, suppressed, reconciliationId } = await send(closure, fallback)
       if (suppressed) await offlineStorage.delete(STORES.TERMINAL_SHIFT_CLOSURES, closure.client_closure_id)
       else await note(closure, { status: 'synced', last_error: null })
       if (!duplicate || closure.status !== 'synced') counts.synced++
+      if (reconciliationId) tellManagers(closure, reconciliationId)
     } catch (error) {
       counts.failed++
       const last_error = (error as Error | null)?.message || fallback
@@ -119,18 +120,41 @@ async function sendAll(closures: readonly LocalShiftClosure[], fallback: string)
   return counts
 }
 
+// The rescue also sends what other terminals of the branch have closed, and nobody would believe the device to be them.
+const identityFor = ({
+  branch_id: branchId,
+  terminal_id: terminalId,
+  tenant_id: tenantId,
+}: LocalShiftClosure) =>
+  getTerminalAuth({ branchId, evenIfRefused: true }) ??
+  getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
+
+const staffOf = ({ closed_by }: LocalShiftClosure) => (UUID_PATTERN.test(closed_by ?? '') ? closed_by : null)
+
+/** They get the count by e-mail. Without it they find it in the back office, so nobody waits and nothing is repeated. */
+function tellManagers(closure: LocalShiftClosure, reconciliationId: string): void {
+  const { count } = closure
+  const payload = {
+    total_cash_sales: count?.total_cash_sales,
+    total_card_sales: count?.total_card_sales,
+    expected_cash: closure.cash_expected,
+    cash_in_drawer: closure.cash_counted,
+    card_counted: closure.card_counted,
+    variance: closure.cash_variance,
+  }
+  const fields = { terminalId: closure.terminal_id, reconciliationId, userId: staffOf(closure), payload }
+  askForBranch('notify_cashup_confirmation', closure.branch_id, identityFor(closure), fields).catch((error) =>
+    console.warn('[terminalShiftClosures] managers not told', error),
+  )
+}
+
 /** The backend knows a Z-read by its client id alone: a till may close several shifts a day, and count them anew. */
 function send(closure: LocalShiftClosure, fallback: string) {
-  const { branch_id: branchId, terminal_id: terminalId, tenant_id: tenantId, closed_by } = closure
-  // The rescue also sends what other terminals of the branch have closed, and nobody would believe the device to be them.
-  const terminalAuth =
-    getTerminalAuth({ branchId, evenIfRefused: true }) ??
-    getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
   return askForBranch(
     'sync_terminal_shift_close',
-    branchId,
-    terminalAuth,
-    { item: { ...closure, closed_by: UUID_PATTERN.test(closed_by ?? '') ? closed_by : null } },
+    closure.branch_id,
+    identityFor(closure),
+    { item: { ...closure, closed_by: staffOf(closure) } },
     { fallback, timeoutMs: REQUEST_LIMIT_MS },
   )
 }

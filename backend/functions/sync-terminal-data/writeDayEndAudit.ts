@@ -5,7 +5,7 @@ import { terminalAction } from './action'
 export default terminalAction({
   fields: z.object({
     id: z.uuid(),
-    action: z.string().min(1).max(100),
+    actionType: z.string().min(1).max(100),
     tradingDate: z.iso.date().nullish(),
     cashSessionId: z.string().nullish(),
     staffId: z.uuid().nullish(),
@@ -25,7 +25,7 @@ export default terminalAction({
         place.terminalId,
         fields.cashSessionId ?? null,
         fields.tradingDate ?? null,
-        fields.action,
+        fields.actionType,
         // Whoever asks without a terminal speaks for himself alone.
         place.terminalId ? (fields.staffId ?? null) : caller.userId,
         fields.notes ?? null,

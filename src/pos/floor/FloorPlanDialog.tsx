@@ -10,6 +10,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { WHOLE } from '../payment/sheet'
 import { FloorCanvas } from './FloorCanvas'
 import { type Floor, type FloorTable, isFree, tablesOn, useFloor } from './floor'
 import { type Step, TableStep } from './TableStep'
@@ -34,10 +35,6 @@ interface FloorPlanDialogProps extends FloorPlanProps {
   open: boolean
   onOpenChange: (open: boolean) => void
 }
-
-/** Over everything but the till's header. The last button lies where the way to pay is. */
-const WHOLE =
-  'top-(--messages) inset-x-0 bottom-0 max-h-none w-full max-w-none translate-none rounded-none border-x-0 border-b-0 data-[state=open]:animate-none'
 
 /** The branch's tables as they stand: guests are seated, their orders opened, moved and closed from here. */
 export function FloorPlanDialog({ open, onOpenChange, ...props }: FloorPlanDialogProps) {

@@ -95,13 +95,13 @@ const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
           More
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="end" side="top" className="grid w-90 gap-4 p-3">
+      <PopoverContent align="end" side="top" className="grid w-[33rem] gap-4 p-3">
         {sections.map(
           ({ title, actions }) =>
             actions.length > 0 && (
               <section key={title} aria-label={title} className="grid gap-2">
                 <h3 className="text-muted-foreground text-sm">{title}</h3>
-                <div className="grid grid-cols-2 gap-2">
+                <div className="grid grid-cols-3 gap-2">
                   {actions.map((action) => (
                     <Button
                       key={action.name}

@@ -1,12 +1,16 @@
 import {
   Banknote,
   ChartNoAxesColumn,
+  Coins,
   FileText,
   Globe,
+  HandCoins,
   Inbox,
+  LogOut,
   type LucideIcon,
   Printer,
   Quote,
+  ReceiptText,
 } from 'lucide-react'
 
 interface OrderAction {
@@ -60,7 +64,16 @@ export const MORE_ACTIONS = [
       { name: 'onReports', label: 'Reports', icon: ChartNoAxesColumn },
     ],
   },
-  { title: 'Shift', actions: [{ name: 'onOpenDrawer', label: 'Open Till', icon: Inbox }] },
+  {
+    title: 'Shift',
+    actions: [
+      { name: 'onOpenDrawer', label: 'Open Till', icon: Inbox },
+      { name: 'onCashUp', label: 'Cash Up', icon: Coins },
+      { name: 'onCloseShift', label: 'Close Shift', icon: LogOut },
+      { name: 'onShiftReport', label: 'Shift Report', icon: ReceiptText },
+      { name: 'onWaiterCashUp', label: 'My Cash-Up', icon: HandCoins },
+    ],
+  },
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]
 
 type ActionName =

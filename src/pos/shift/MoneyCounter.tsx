@@ -1,9 +1,10 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { PinKeypad, typeOnKeypad } from '@/terminal/staff/PinKeypad'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { notify } from '@/ui/toast'
 import { CLOSED_DRAWER_HELP } from '../quick/cashDrawer'
 import { type CashCount, type Denomination, FLOAT_DENOMINATIONS } from './openShift'
@@ -16,13 +17,19 @@ interface MoneyCounterProps {
   disabled: boolean
   /** Stands below the pad: what the count is for. */
   children: ReactNode
+  /**
+   * Stands below the notes and coins. The counter then fills the height that it is given, and scrolls at the left alone:
+   * what is below the pad stays in sight.
+   */
+  more?: ReactNode
 }
 
 /**
  * Notes and coins are counted from the largest down: a number, Enter, the next number. The pad stays where it is, so
  * that a whole drawer is counted without a menu to open or to close.
  */
-export function MoneyCounter({ count, onChange, disabled, children }: MoneyCounterProps) {
+export function MoneyCounter({ count, onChange, disabled, children, more }: MoneyCounterProps) {
+  const counter = useRef<HTMLDivElement>(null)
   const [active, setActive] = useState<Denomination>(FLOAT_DENOMINATIONS[0])
   // Empty when a row has just been chosen: the first digit then begins a new number.
   const [typed, setTyped] = useState('')
@@ -43,10 +50,13 @@ export function MoneyCounter({ count, onChange, disabled, children }: MoneyCount
   }
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
-    const isInField = (event.target as Element).closest('input, [role="dialog"]')
-    if (disabled || isInField || event.ctrlKey || event.metaKey || event.altKey) return
+    const target = event.target as Element
+    const isElsewhere =
+      target.closest('input, textarea') ||
+      target.closest('[role="dialog"]') !== counter.current?.closest('[role="dialog"]')
+    if (disabled || isElsewhere || event.ctrlKey || event.metaKey || event.altKey) return
     const text = typeOnKeypad(typed, event.key, LONGEST_COUNT)
-    const isEnter = event.key === 'Enter' && !(event.target as Element).closest('button')
+    const isEnter = event.key === 'Enter' && !target.closest('button')
     if (text !== null) type(text)
     else if (isEnter || event.key === 'ArrowDown') step(1)
     else if (event.key === 'ArrowUp') step(-1)
@@ -59,8 +69,17 @@ export function MoneyCounter({ count, onChange, disabled, children }: MoneyCount
   }, [])
 
   return (
-    <div className="grid items-start gap-6 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]">
-      <section aria-labelledby="money" className="grid gap-2">
+    <div
+      ref={counter}
+      className={cn(
+        'grid gap-6 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]',
+        more ? 'h-full min-h-0 *:min-h-0' : 'items-start',
+      )}
+    >
+      <section
+        aria-labelledby="money"
+        className={cn('grid gap-2', more && 'auto-rows-max content-start overflow-y-auto overscroll-contain')}
+      >
         <div className="flex items-center justify-between gap-4">
           <h2 id="money" className="font-medium">
             Money Counter (ZAR)
@@ -69,7 +88,12 @@ export function MoneyCounter({ count, onChange, disabled, children }: MoneyCount
             Open Drawer
           </Button>
         </div>
-        <div className="grid grid-cols-2 gap-2 lg:grid-cols-3">
+        <div
+          className={cn(
+            'grid gap-2',
+            more ? 'grid-cols-3 *:h-18 lg:grid-cols-4' : 'grid-cols-2 lg:grid-cols-3',
+          )}
+        >
           {FLOAT_DENOMINATIONS.map((denomination) => (
             <DenominationTile
               key={denomination.value}
@@ -81,8 +105,9 @@ export function MoneyCounter({ count, onChange, disabled, children }: MoneyCount
             />
           ))}
         </div>
+        {more}
       </section>
-      <div className="grid gap-3">
+      <div className={more ? 'flex flex-col gap-3' : 'grid gap-3'}>
         <section aria-labelledby="count-pad" className="grid gap-2">
           <div className="flex items-center justify-between gap-4">
             <h2 id="count-pad" className="font-medium">

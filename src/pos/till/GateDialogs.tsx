@@ -3,9 +3,11 @@ import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
 import { useFetchedDialog } from './TerminalDialogs'
+import type { DialogName } from './till'
 import { useTillDialog, useTillState } from './useTill'
 
 const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
+const CashUpDialogs = lazy(() => import('../cash-up/CashUpDialogs'))
 const DocumentDialogs = lazy(() => import('../documents/DocumentDialogs'))
 
 /** Those that open over the gates as well as over the sale. */
@@ -18,6 +20,7 @@ export function GateDialogs() {
       <DamagedStoreQuestion />
       <SalesReports />
       <Documents />
+      <CashUp />
       <ManagerOverride />
     </>
   )
@@ -28,19 +31,24 @@ function SalesReports() {
   return <Suspense>{isWanted && <SalesReportsDialog />}</Suspense>
 }
 
-function Documents() {
-  const isOpen = useTillState(({ dialogs }) =>
-    Boolean(dialogs.reprint ?? dialogs.recallDocuments ?? dialogs.recallQuote),
-  )
+/** Fetched when the first of them is opened. */
+function useIsAnyWanted(...names: DialogName[]): boolean {
+  const isOpen = useTillState(({ dialogs }) => names.some((name) => dialogs[name] !== undefined))
   const [isWanted, want] = useState(false)
   if (isOpen && !isWanted) want(true)
-  return (
-    isWanted && (
-      <Suspense>
-        <DocumentDialogs />
-      </Suspense>
-    )
+  return isWanted
+}
+
+function Documents() {
+  const isWanted = useIsAnyWanted('reprint', 'recallDocuments', 'recallQuote')
+  return <Suspense>{isWanted && <DocumentDialogs />}</Suspense>
+}
+
+function CashUp() {
+  const isWanted = useIsAnyWanted(
+    ...(['cashUp', 'cashUpDone', 'shiftReport', 'waiterCashUp', 'missedDays', 'dayEnd'] as const),
   )
+  return <Suspense>{isWanted && <CashUpDialogs />}</Suspense>
 }
 
 function ManagerOverride() {

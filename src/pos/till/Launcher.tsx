@@ -27,6 +27,9 @@ export function StartLauncher() {
         }}
         onReports={session?.branch_id ? () => void till.ask('salesReports') : undefined}
         onReprint={session?.branch_id ? () => void till.ask('reprint') : undefined}
+        onCashUp={
+          session?.branch_id ? async () => (await import('../cash-up/cashUp')).startCashUp(till) : undefined
+        }
         onExitProgram={async () => (await import('./exits')).exitProgram(till)}
       />
       <TapToStart />

@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import type { CartLine } from '../cart/cartLine'
+import { shiftActions } from '../cash-up/shiftActions'
 import { requestPayment } from '../completion/requestPayment'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { useTableButtons } from '../floor/useTableButtons'
@@ -87,6 +88,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onReprint: hasTillPermission(till, 'reprint_slip') ? () => void till.ask('reprint') : undefined,
       onRecall: () => void till.ask('recallDocuments'),
       onRecallQuote: () => void till.ask('recallQuote'),
+      ...shiftActions(till),
       onPatronLookup: () => void till.ask('patronLookup'),
       onClearPatron: () => clearPatron(till),
       onPayFromDrawer: till.read().place.session?.terminal_id

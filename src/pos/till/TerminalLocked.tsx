@@ -2,7 +2,9 @@ import { Lock } from 'lucide-react'
 import { useState } from 'react'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
+import { startCashUp } from '../cash-up/cashUp'
 import { BackToDashboard } from './AccessGates'
+import type { OpenCashSession } from './cashSession'
 import { GateFrame } from './GateFrame'
 import { rollbackDayEndFromLock, signOutFromLockedTerminal } from './lockedTill'
 import { useTill } from './useTill'
@@ -14,8 +16,14 @@ const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
   year: 'numeric',
 })
 
+interface TerminalLockedProps {
+  tradingDate: TradingDate
+  /** The day was closed without this till: its drawer is counted before anything else. */
+  uncounted: OpenCashSession | null
+}
+
 /** After the day end: nobody sells until a new shift is opened. */
-export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
+export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) {
   const till = useTill()
   const [isRollingBack, setRollingBack] = useState(false)
   const date = LONG_DATE.format(new Date(`${tradingDate}T00:00:00`))
@@ -41,6 +49,11 @@ export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
             Day-end has been completed for <strong className="text-foreground">{date}</strong>. The terminal
             is locked until the next trading day begins.
           </p>
+          {uncounted && (
+            <p className="text-foreground">
+              This till was left out of it. Count its drawer first: the next day-end takes its cash.
+            </p>
+          )}
           <p className="text-sm">
             The terminal will unlock when a new shift is opened (opening cash-up / float). Date rollover alone
             will NOT unlock it.
@@ -49,13 +62,19 @@ export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
       }
     >
       <fieldset className="contents" disabled={isRollingBack}>
-        <Button
-          size="lg"
-          title="Open a new shift (opening cash-up / float) — this unlocks the terminal for the new trading day"
-          onClick={() => void till.ask('openingFloat')}
-        >
-          Open New Shift / Opening Cash-Up
-        </Button>
+        {uncounted ? (
+          <Button size="lg" onClick={() => void startCashUp(till)}>
+            Count This Till's Drawer
+          </Button>
+        ) : (
+          <Button
+            size="lg"
+            title="Open a new shift (opening cash-up / float) — this unlocks the terminal for the new trading day"
+            onClick={() => void till.ask('openingFloat')}
+          >
+            Open New Shift / Opening Cash-Up
+          </Button>
+        )}
         <Button variant="outline" size="lg" onClick={() => signOutFromLockedTerminal(till)}>
           Terminal Login
         </Button>
@@ -70,10 +89,12 @@ export function TerminalLocked({ tradingDate }: { tradingDate: TradingDate }) {
           {isRollingBack ? 'Rolling back…' : 'Rollback Day-End'}
         </Button>
       </fieldset>
-      <p className="text-muted-foreground text-sm">
-        Tip: clicking <strong className="text-foreground">Open New Shift</strong> launches the opening cash-up
-        dialog. Once you confirm the opening float, the terminal unlocks for today's trading.
-      </p>
+      {!uncounted && (
+        <p className="text-muted-foreground text-sm">
+          Tip: clicking <strong className="text-foreground">Open New Shift</strong> launches the opening
+          cash-up dialog. Once you confirm the opening float, the terminal unlocks for today's trading.
+        </p>
+      )}
     </GateFrame>
   )
 }

@@ -3,6 +3,7 @@ import { backendNow } from '@/terminal/backendClock'
 import { NonTradingDayGate } from '../shift/NonTradingDayGate'
 import { OpeningFloatScreen } from '../shift/OpeningFloatScreen'
 import { AccessDenied, SignInNeeded, TerminalNeeded } from './AccessGates'
+import type { DayEndLock } from './dayEndLock'
 import { StartLauncher } from './Launcher'
 import { leaveTill } from './leaveTill'
 import { resumeAfterShiftOpened } from './lockedTill'
@@ -30,7 +31,7 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   if (isUserKnown && !userId && !isTerminal) return <SignInNeeded />
   if (!session) return <TerminalNeeded />
   if (!isTerminal && isUserKnown && !mayOpen) return <AccessDenied />
-  if (lock?.locked && isStarted && !isReopened) return <Locked tradingDate={lock.tradingDate} />
+  if (lock?.locked && isStarted && !isReopened) return <Locked {...lock} />
   // Terminals show theirs before any of this is there.
   if (!isStarted && session.customer_id && !isTerminal) return <StartLauncher />
   if (isBehindLauncher && (closedDay || !cashSessionId)) return null
@@ -59,10 +60,10 @@ function ClosedDay(day: NonNullable<ReturnType<typeof useClosedDay>>) {
   )
 }
 
-function Locked({ tradingDate }: { tradingDate: string }) {
+function Locked({ tradingDate, uncounted }: Extract<DayEndLock, { locked: true }>) {
   const till = useTill()
   const { open, onOpenChange } = useTillDialog('openingFloat')
-  if (!open) return <TerminalLocked tradingDate={tradingDate} />
+  if (!open) return <TerminalLocked tradingDate={tradingDate} uncounted={uncounted} />
   return (
     <FloatScreen
       onSessionCreated={(id, float) => resumeAfterShiftOpened(till, id, float)}

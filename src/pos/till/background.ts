@@ -12,6 +12,9 @@ import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { ignoreSecondTaps } from '@/ui/secondTap'
 import { notify } from '@/ui/toast'
+import { closeShiftByAddress } from '../cash-up/cashUp'
+import { resumeDayEnd } from '../cash-up/dayEnd'
+import { watchMissedDays } from '../cash-up/missedDays'
 import { printOwedSlips } from '../completion/owedSlips'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
@@ -43,6 +46,9 @@ const WATCHES: Watch[] = [
   ignoreSecondTaps,
   followPatronWallet,
   keepCart,
+  resumeDayEnd,
+  watchMissedDays,
+  closeShiftByAddress,
 ]
 
 export function runTill(till: Till): () => void {

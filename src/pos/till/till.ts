@@ -1,3 +1,6 @@
+import type { MissedDayPlan } from '@/dayend/tradingWindow'
+import type { TradingDate } from '@/shared/tradingDay'
+import type { Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
@@ -8,6 +11,8 @@ import { type CartStore, createCartStore } from '../cart/cartStore'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import { type SaleTotals, saleTotals } from '../cart/totals'
 import type { TypedUnit } from '../cart/typedQuantity'
+import type { Compared } from '../cash-up/count'
+import type { MissedDaysDecision } from '../cash-up/missedDays'
 import type { PaidSale } from '../documents/paymentType'
 import type { OpenOrder } from '../sale/openOrder'
 import type {
@@ -155,6 +160,17 @@ export interface TillDialogs {
   recallQuote: { input: undefined; answer: undefined }
   /** How a sale was paid; true once it has been corrected. */
   paymentType: { input: PaidSale; answer: true }
+  /** Counts a drawer. `closesShift` leaves the till afterwards without asking what comes next. */
+  cashUp: { input: { shift: Shift; closesShift: boolean }; answer: undefined }
+  /** What comes after a count. */
+  cashUpDone: { input: { shift: Shift; cash: Compared }; answer: undefined }
+  shiftReport: { input: undefined; answer: undefined }
+  waiterCashUp: { input: undefined; answer: undefined }
+  missedDays: { input: MissedDayPlan; answer: MissedDaysDecision }
+  dayEnd: {
+    input: { tradingDate: TradingDate | null; coveredDates: TradingDate[] | null; isResumed?: boolean }
+    answer: undefined
+  }
   completeSync: { input: undefined; answer: undefined }
   pastDay: { input: undefined; answer: undefined }
   clearSale: { input: undefined; answer: undefined }
@@ -243,7 +259,7 @@ const OPENED: Omit<TillState, 'place'> = {
 type InputOf<Name extends DialogName> = TillDialogs[Name]['input']
 type AnswerOf<Name extends DialogName> = TillDialogs[Name]['answer']
 type Ask<Name extends DialogName> =
-  undefined extends InputOf<Name> ? [name: Name] : [name: Name, input: InputOf<Name>]
+  undefined extends InputOf<Name> ? [name: Name, input?: InputOf<Name>] : [name: Name, input: InputOf<Name>]
 
 export interface Till {
   read: () => TillState

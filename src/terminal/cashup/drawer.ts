@@ -47,7 +47,7 @@ export async function readDrawer(shift: Shift): Promise<Drawer> {
     windowEndIso: __,
     ...totals
   } = await computeExpectedTendersForCashUpWindow(branchId, window)
-  const { card, eft, voucher, account, wallet, other, cardTips, expectedCashInDrawer } = totals
+  const { card, eft, slips, other, cardTips, expectedCashInDrawer } = totals
   return {
     ...totals,
     shift,
@@ -56,7 +56,7 @@ export async function readDrawer(shift: Shift): Promise<Drawer> {
     expected: {
       cash: expectedCashInDrawer,
       card: roundCents(card + cardTips),
-      ...{ eft, voucher, account, wallet, other },
+      ...{ eft, ...slips, other },
     },
     payouts: await getDrawerPayoutsForCashUpWindow(branchId, openedAt, countedAt, terminalId),
   }

@@ -10,6 +10,9 @@ import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
 
 export type TenderBucket = 'cash' | 'card' | 'eft' | 'voucher' | 'account' | 'wallet' | 'other'
 
+const SLIP_TENDERS = ['voucher', 'account', 'wallet'] as const
+type SlipTender = (typeof SLIP_TENDERS)[number]
+
 const BUCKETS: Record<string, TenderBucket> = {
   cash: 'cash',
   card: 'card',
@@ -39,6 +42,8 @@ export interface CashUpWindow {
   openingFloat?: number | null
   /** For the count of one drawer. Without it the figures are the branch's. */
   terminalId?: string | null
+  /** Counts what one waiter has sold. Pay-outs and discarded sales are everybody's. */
+  waiterId?: string | null
 }
 
 /** What should have come in, in rand. */
@@ -47,6 +52,8 @@ export interface CashUpTenderTotals extends Record<TenderBucket, number> {
   total: number
   vat: number
   discount: number
+  /** What was paid with slips. One that a customer got for goods that came back lies in his pocket, not in the drawer. */
+  slips: Record<SlipTender, number>
   /** Tips taken on cards: the card machine's total holds them, `card` doesn't. */
   cardTips: number
   txCount: number
@@ -84,9 +91,12 @@ export async function computeExpectedTendersForCashUpWindow(
 ): Promise<CashUpTenderTotals> {
   const { windowStartIso, windowEndIso = backendNow().toISOString(), tradingDate, terminalId } = window
   const place = [branchId, windowStartIso, windowEndIso] as const
-  const { sold: cached, discarded } = await readCashUpWindow(...place, tradingDate, terminalId)
+  const isWanted = ({ waiter_id }: { waiter_id?: string | null }) =>
+    !window.waiterId || waiter_id === window.waiterId
+  const { sold, discarded } = await readCashUpWindow(...place, tradingDate, terminalId)
+  const cached = sold.filter(isWanted)
   const waitingHere = await getQueuedOfflineSalesForCashUpWindow(...place, tradingDate, terminalId)
-  const queued = waitingHere.filter(({ discarded }) => !discarded)
+  const queued = waitingHere.filter(({ discarded, sale }) => !discarded && isWanted(sale))
   const payouts = await getDrawerPayoutsForCashUpWindow(...place, terminalId)
 
   const counted = new Set(cached.map(({ client_sale_id }) => client_sale_id))
@@ -152,7 +162,13 @@ async function withPayments(
 
 type Sums = Pick<CashUpTenderTotals, TenderBucket | 'total' | 'vat' | 'discount' | 'cardTips'>
 
-function sumTenders(sales: readonly CountedSale[]): Sums {
+function sumTenders(sales: readonly CountedSale[]): Sums & Pick<CashUpTenderTotals, 'slips'> {
+  const slips = { voucher: 0, account: 0, wallet: 0 }
+  const add = (bucket: TenderBucket, amount: number) => {
+    sums[bucket] += amount
+    const slip = SLIP_TENDERS.find((tender) => tender === bucket)
+    if (slip) slips[slip] = roundCents(slips[slip] + Math.max(0, amount))
+  }
   const sums: Sums = {
     ...{ cash: 0, card: 0, eft: 0, voucher: 0, account: 0, wallet: 0, other: 0 },
     ...{ total: 0, vat: 0, discount: 0, cardTips: 0 },
@@ -164,9 +180,9 @@ function sumTenders(sales: readonly CountedSale[]): Sums {
     if (normaliseTenderMethod(method) === 'card') sums.cardTips += tip
     const bucket = normaliseTenderMethod(method)
     if (bucket) {
-      sums[bucket] += total
+      add(bucket, total)
     } else if (payments.length > 0) {
-      for (const part of payments) sums[normaliseTenderMethod(part.payment_method) ?? 'other'] += part.amount
+      for (const part of payments) add(normaliseTenderMethod(part.payment_method) ?? 'other', part.amount)
     } else {
       // Nobody knows how it was paid. Cash and card is what tills split into.
       const cash = roundCents(total / 2)
@@ -175,5 +191,5 @@ function sumTenders(sales: readonly CountedSale[]): Sums {
     }
   }
   for (const name of Object.keys(sums) as (keyof Sums)[]) sums[name] = roundCents(sums[name])
-  return sums
+  return { ...sums, slips }
 }

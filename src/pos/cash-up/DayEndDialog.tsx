@@ -1,0 +1,42 @@
+import { Suspense } from 'react'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Skeleton } from '@/ui/Skeleton'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { useTill, useTillDialog, useTillState } from '../till/useTill'
+import { DayEndWizard, finishDayEnd, pauseDayEnd } from './dayEnd'
+
+/** Closes the day of the branch from this till. */
+export function DayEndDialog() {
+  const till = useTill()
+  const { open, input } = useTillDialog('dayEnd')
+  const session = useTillState(({ place }) => place.session)
+  if (!open || !input || !DayEndWizard || !session?.branch_id || !session.customer_id) return null
+  return (
+    <Dialog open onOpenChange={() => pauseDayEnd(till)}>
+      <DialogContent
+        {...TAKES_NO_SCANS}
+        className="h-[92dvh] w-[95vw] max-w-7xl"
+        holdsPage={false}
+        aria-describedby={undefined}
+        onInteractOutside={(event) => event.preventDefault()}
+        onEscapeKeyDown={(event) => event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle>Day-End Close{input.isResumed && ' — Resuming'}</DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          <Suspense fallback={<Skeleton className="size-full" />}>
+            <DayEndWizard
+              branchId={session.branch_id}
+              tenantId={session.customer_id}
+              tradingDate={input.tradingDate}
+              coveredDates={input.coveredDates}
+              onExit={() => pauseDayEnd(till)}
+              onClosed={() => void finishDayEnd(till)}
+            />
+          </Suspense>
+        </DialogBody>
+      </DialogContent>
+    </Dialog>
+  )
+}

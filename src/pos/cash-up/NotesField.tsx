@@ -1,0 +1,53 @@
+import { Keyboard } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
+import { Textarea } from '@/ui/Textarea'
+
+interface NotesFieldProps {
+  value: string
+  onChange: (notes: string) => void
+  disabled: boolean
+  /** Why a note is wanted. */
+  warning: string | null
+}
+
+const PLACEHOLDER = 'Add any notes about the cash count...'
+
+/** What a difference came from. Many tills have no keyboard. */
+export function NotesField({ value, onChange, disabled, warning }: NotesFieldProps) {
+  const [isKeyboardOpen, setKeyboardOpen] = useState(false)
+  return (
+    <div className="grid gap-1 pt-2">
+      <p className={cn('text-balance text-sm', warning && 'text-warning')} role="status">
+        {warning ?? 'Notes (optional)'}
+      </p>
+      <div className="flex items-start gap-2">
+        <Textarea
+          aria-label="Notes"
+          className="min-h-11"
+          placeholder={PLACEHOLDER}
+          value={value}
+          disabled={disabled}
+          onValueChange={onChange}
+        />
+        <Button variant="outline" disabled={disabled} onClick={() => setKeyboardOpen(true)}>
+          <Keyboard aria-hidden />
+          Keyboard
+        </Button>
+      </div>
+      {isKeyboardOpen && (
+        <OnScreenKeyboardDialog
+          open
+          onOpenChange={setKeyboardOpen}
+          title="Cash-Up Notes"
+          placeholder={PLACEHOLDER}
+          submitLabel="Save Notes"
+          initialValue={value}
+          onSubmit={onChange}
+        />
+      )}
+    </div>
+  )
+}

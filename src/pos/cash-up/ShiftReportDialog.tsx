@@ -1,0 +1,202 @@
+import { useQuery } from '@tanstack/react-query'
+import { Printer } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { printSlip } from '@/printing/slips/printSlip'
+import { clockTime } from '@/shared/clockTime'
+import { formatMoney } from '@/shared/money'
+import { readDrawer } from '@/terminal/cashup/drawer'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { notify } from '@/ui/toast'
+import { SHEET } from '../payment/sheet'
+import { useTill, useTillDialog } from '../till/useTill'
+import { startCashUp } from './cashUp'
+import { shiftAtTill } from './shiftAtTill'
+import { readShiftReport, type ShiftReport } from './shiftReport'
+import { durationText, shiftReportSlip } from './shiftReportSlip'
+
+const KINDS = { x: 'X-Report (Mid-Shift)', z: 'Z-Report (End Shift)' }
+const SHOWN_PRODUCTS = 5
+
+/** What the shift has taken so far. It changes nothing, and may be read as often as anybody likes. */
+export function ShiftReportDialog() {
+  const till = useTill()
+  const { open, onOpenChange } = useTillDialog('shiftReport')
+  const [kind, setKind] = useState<keyof typeof KINDS>('x')
+  const {
+    data: report,
+    error,
+    isPending,
+    refetch,
+  } = useQuery({
+    queryKey: ['shift report'],
+    queryFn: async () => {
+      const shift = await shiftAtTill(till)
+      return shift && readShiftReport(await readDrawer(shift))
+    },
+    enabled: open,
+    gcTime: 0,
+    networkMode: 'always',
+  })
+  if (!open) return null
+
+  async function print(shown: ShiftReport) {
+    try {
+      await printSlip(shiftReportSlip(till.read().place.businessName, KINDS[kind], shown))
+    } catch (failure) {
+      notify.error(failure)
+    }
+  }
+  async function closeShift() {
+    onOpenChange(false)
+    await startCashUp(till, { closesShift: true })
+  }
+  return (
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent className={SHEET} holdsPage={false} aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle className="text-xl">Shift Report</DialogTitle>
+        </DialogHeader>
+        <DialogBody className="grid content-start gap-6">
+          <Tabs value={kind} onValueChange={(value) => setKind(value as keyof typeof KINDS)}>
+            <TabsList className="w-full *:flex-1">
+              {Object.entries(KINDS).map(([value, name]) => (
+                <TabsTrigger key={value} value={value}>
+                  {name}
+                </TabsTrigger>
+              ))}
+            </TabsList>
+          </Tabs>
+          {error ? (
+            <LoadError what="The shift report" error={error} onRetry={refetch} />
+          ) : isPending ? (
+            <p className="text-muted-foreground">Loading report...</p>
+          ) : report ? (
+            <ShiftSummary report={report} />
+          ) : (
+            <EmptyState title="No shift is open at this till" />
+          )}
+        </DialogBody>
+        <DialogFooter className="items-center">
+          {kind === 'z' && report && (
+            <p className="mr-auto text-balance text-muted-foreground text-sm">
+              Closing the shift will log out the terminal and finalize all transactions. This action cannot be
+              undone.
+            </p>
+          )}
+          <Button variant="outline" size="lg" disabled={!report} onClick={() => report && void print(report)}>
+            <Printer aria-hidden />
+            Print Report
+          </Button>
+          {kind === 'z' && report && (
+            <Button size="lg" onClick={() => void closeShift()}>
+              Close Shift &amp; Logout
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function ShiftSummary({ report }: { report: ShiftReport }) {
+  const { drawer, methods, refunds, products, hours } = report
+  const best = Math.max(...hours.map(({ total }) => total))
+  return (
+    <>
+      <dl className="grid grid-cols-2 gap-4 sm:grid-cols-4">
+        <Tile label="Total Revenue" value={formatMoney(drawer.total)} />
+        <Tile label="Transactions" value={String(drawer.txCount)} />
+        <Tile
+          label="Average Ticket"
+          value={formatMoney(drawer.txCount ? drawer.total / drawer.txCount : 0)}
+        />
+        <Tile label="VAT Collected" value={formatMoney(drawer.vat)} />
+      </dl>
+      <p className="text-muted-foreground text-sm">
+        Shift started {new Date(drawer.shift.openedAt).toLocaleDateString('en-ZA')}{' '}
+        {clockTime(drawer.shift.openedAt)} · Duration {durationText(drawer)}
+      </p>
+      <Section title="Payment Breakdown">
+        <Row name="Cash" note={methods.cash.count} amount={formatMoney(methods.cash.total)} />
+        <Row name="Card" note={methods.card.count} amount={formatMoney(methods.card.total)} />
+        {methods.split.count > 0 && (
+          <Row name="Split" note={methods.split.count} amount={formatMoney(methods.split.total)} />
+        )}
+        {methods.other.count > 0 && (
+          <Row name="Other" note={methods.other.count} amount={formatMoney(methods.other.total)} />
+        )}
+        {drawer.discount > 0 && <Row name="Total Discounts" amount={`-${formatMoney(drawer.discount)}`} />}
+        {refunds.count > 0 && (
+          <Row name={`Refunds (${refunds.count})`} amount={`-${formatMoney(refunds.total)}`} />
+        )}
+      </Section>
+      {drawer.payouts.length > 0 && (
+        <Section title={`Pay-outs from Drawer (${drawer.payouts.length})`}>
+          {drawer.payouts.map(({ id, kind, reason, reference, created_at, amount }) => (
+            <Row
+              key={id}
+              name={reason || '—'}
+              note={`${(kind || 'payout').toUpperCase()} · ${clockTime(created_at)}${reference ? ` · Ref ${reference}` : ''}`}
+              amount={`−${formatMoney(amount)}`}
+            />
+          ))}
+        </Section>
+      )}
+      {products.length > 0 && (
+        <Section title="Top Products">
+          {products.slice(0, SHOWN_PRODUCTS).map(({ name, quantity, revenue }) => (
+            <Row
+              key={name}
+              name={name}
+              note={`×${Number(quantity.toFixed(3))}`}
+              amount={formatMoney(revenue)}
+            />
+          ))}
+        </Section>
+      )}
+      {hours.length > 0 && (
+        <Section title="Hourly Sales">
+          {hours.map(({ hour, count, total }) => (
+            <li key={hour} className="flex items-center gap-3 py-1 tabular-nums">
+              <span className="w-12">{hour}</span>
+              <span className="h-2 flex-1 rounded-full bg-muted">
+                <span
+                  className="block h-full rounded-full bg-muted-foreground"
+                  style={{ width: `${Math.max(0, Math.min(100, (total / best) * 100))}%` }}
+                />
+              </span>
+              <span className="w-10 text-right text-muted-foreground">{count}</span>
+              <span className="w-28 text-right">{formatMoney(total)}</span>
+            </li>
+          ))}
+        </Section>
+      )}
+    </>
+  )
+}
+
+const Tile = ({ label, value }: { label: string; value: string }) => (
+  <div className="flex flex-col-reverse">
+    <dt className="text-muted-foreground text-sm">{label}</dt>
+    <dd className="font-semibold text-2xl tabular-nums">{value}</dd>
+  </div>
+)
+
+const Section = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section aria-label={title}>
+    <h3 className="border-b pb-1 font-semibold">{title}</h3>
+    <ul>{children}</ul>
+  </section>
+)
+
+const Row = ({ name, note, amount }: { name: string; note?: ReactNode; amount: string }) => (
+  <li className="flex items-baseline gap-3 border-hairline border-b py-2 tabular-nums">
+    <span className="wrap-anywhere min-w-0">{name}</span>
+    <span className="text-muted-foreground text-sm">{note}</span>
+    <span className="ml-auto shrink-0">{amount}</span>
+  </li>
+)

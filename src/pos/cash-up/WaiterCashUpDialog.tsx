@@ -1,0 +1,244 @@
+import { useQuery } from '@tanstack/react-query'
+import { LoaderCircle } from 'lucide-react'
+import { type ReactNode, useRef, useState } from 'react'
+import { clockTime } from '@/shared/clockTime'
+import { formatMoney, roundCents } from '@/shared/money'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { notify } from '@/ui/toast'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { WHOLE } from '../payment/sheet'
+import type { SignedInStaff } from '../sale/saleSnapshot'
+import { MoneyCounter } from '../shift/MoneyCounter'
+import { type CashCount, countedTotal } from '../shift/openShift'
+import { useTill, useTillDialog, useTillState } from '../till/useTill'
+import { NOTEWORTHY, signedAmount } from './count'
+import { NotesField } from './NotesField'
+import { shiftAtTill } from './shiftAtTill'
+import { newWaiterCountId, readWaiterTakings, saveWaiterCount, type WaiterTakings } from './waiterCashUp'
+
+/** What one waiter hands in. It closes no shift. */
+export function WaiterCashUpDialog() {
+  const { open, onOpenChange } = useTillDialog('waiterCashUp')
+  const waiter = useTillState(({ staff }) => staff.activeWaiter)
+  if (!open || !waiter) return null
+  return (
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent
+        {...TAKES_NO_SCANS}
+        className={cn(WHOLE, 'p-4 pt-2')}
+        holdsPage={false}
+        aria-describedby={undefined}
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          ;(event.currentTarget as HTMLElement).focus()
+        }}
+      >
+        <DialogTitle className="flex h-10 shrink-0 items-center text-xl">
+          Cash-Up — {waiter.full_name ?? 'Staff'}
+        </DialogTitle>
+        <WaiterCashUp waiter={waiter} onDone={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function WaiterCashUp({ waiter, onDone }: { waiter: SignedInStaff; onDone: () => void }) {
+  const till = useTill()
+  const {
+    data: takings,
+    error,
+    isPending,
+    refetch,
+  } = useQuery({
+    queryKey: ['waiter takings', waiter.id],
+    queryFn: async () => {
+      const shift = await shiftAtTill(till)
+      return shift && readWaiterTakings(shift, waiter.id)
+    },
+    gcTime: 0,
+    networkMode: 'always',
+  })
+  // Without the figures each count would be stored as a surplus.
+  if (error) return <LoadError what="The waiter's takings" error={error} onRetry={refetch} />
+  if (isPending) return <Skeleton className="size-full" />
+  if (!takings) return <EmptyState title="No shift is open at this till" />
+  return <WaiterCount takings={takings} waiter={waiter} onDone={onDone} />
+}
+
+interface WaiterCountProps {
+  takings: WaiterTakings
+  waiter: SignedInStaff
+  onDone: () => void
+}
+
+function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
+  const [id] = useState(newWaiterCountId)
+  const [step, setStep] = useState<'summary' | 'count' | 'done'>('summary')
+  const [coins, setCoins] = useState<CashCount>({})
+  const [notes, setNotes] = useState('')
+  const [isSaving, setSaving] = useState(false)
+  const hasBegun = useRef(false)
+  const counted = countedTotal(coins)
+  const variance = roundCents(counted - takings.cash)
+  const isFar = Math.abs(variance) > NOTEWORTHY
+
+  async function submit() {
+    if (hasBegun.current) return
+    hasBegun.current = true
+    setSaving(true)
+    try {
+      const person = { id: waiter.id, name: waiter.full_name }
+      const isSent = await saveWaiterCount(takings, { id, waiter: person, coins, notes })
+      notify.success(
+        isSent ? 'Cash-up submitted successfully!' : 'Cash-up saved offline — will sync when online',
+      )
+      setStep('done')
+    } catch (error) {
+      notify.error(error, { description: 'The cash-up was not saved. Submit it again.' })
+      hasBegun.current = false
+      setSaving(false)
+    }
+  }
+  if (step === 'summary') {
+    return (
+      <Step
+        actions={
+          <Button className={NEXT} onClick={() => setStep('count')}>
+            Count Cash
+          </Button>
+        }
+        onClose={onDone}
+      >
+        <Takings takings={takings} />
+      </Step>
+    )
+  }
+  if (step === 'done') {
+    return (
+      <Step
+        actions={
+          <Button className={NEXT} onClick={onDone}>
+            Done
+          </Button>
+        }
+      >
+        <h2 className="font-semibold text-3xl">Cash-Up Complete</h2>
+        <p className="text-xl tabular-nums">Counted: {formatMoney(counted)}</p>
+        <p className="text-xl tabular-nums">Expected: {formatMoney(takings.cash)}</p>
+        <p className={cn('text-xl tabular-nums', variance !== 0 && 'text-destructive')}>
+          Variance: {signedAmount(variance, '+R0.00')}
+        </p>
+      </Step>
+    )
+  }
+  return (
+    <MoneyCounter
+      count={coins}
+      onChange={setCoins}
+      disabled={isSaving}
+      more={
+        <NotesField
+          value={notes}
+          onChange={setNotes}
+          disabled={isSaving}
+          warning={
+            isFar ? 'Variance exceeds R5. Please recount or add a note explaining the difference.' : null
+          }
+        />
+      }
+    >
+      <dl className="mt-auto grid gap-1 tabular-nums *:flex *:items-baseline *:justify-between *:gap-3">
+        <div>
+          <dt>Expected Cash</dt>
+          <dd>{formatMoney(takings.cash)}</dd>
+        </div>
+        <div className="font-semibold text-2xl">
+          <dt className="font-normal text-base">Total Counted</dt>
+          <dd>{formatMoney(counted)}</dd>
+        </div>
+        <div className={cn('font-semibold text-4xl tracking-tight', variance !== 0 && 'text-destructive')}>
+          <dt className="font-normal text-base tracking-normal">Variance</dt>
+          <dd>{signedAmount(variance)}</dd>
+        </div>
+      </dl>
+      <div className="flex gap-3">
+        <Button
+          variant="outline"
+          className="h-18 px-6"
+          disabled={isSaving}
+          onClick={() => setStep('summary')}
+        >
+          Back
+        </Button>
+        <Button
+          className="h-18 flex-1 text-xl"
+          disabled={isSaving || (isFar && !notes.trim())}
+          onClick={() => void submit()}
+        >
+          {isSaving && <LoaderCircle aria-hidden className="animate-spin" />}
+          {isSaving ? 'Submitting…' : 'Submit Cash-Up'}
+        </Button>
+      </div>
+    </MoneyCounter>
+  )
+}
+
+/** Where the count has its own button: the finger stays. */
+const NEXT = 'h-18 w-80 text-xl lg:w-96'
+
+interface StepProps {
+  actions: ReactNode
+  onClose?: () => void
+  children: ReactNode
+}
+
+const Step = ({ actions, onClose, children }: StepProps) => (
+  <>
+    <div className="grid min-h-0 flex-1 content-center justify-items-center gap-4">{children}</div>
+    <div className="flex justify-end gap-3">
+      {onClose && (
+        <Button variant="outline" className="h-18 px-8" onClick={onClose}>
+          Close
+        </Button>
+      )}
+      {actions}
+    </div>
+  </>
+)
+
+const salesText = (count: number) => `${count} ${count === 1 ? 'sale' : 'sales'}`
+
+function Takings({ takings }: { takings: WaiterTakings }) {
+  const { shift, sales, revenue, tips, cash, card, methods } = takings
+  const facts = [
+    ['Total Sales', String(sales)],
+    ['Total Revenue', formatMoney(revenue)],
+    ['Tips Earned', formatMoney(tips)],
+    ['Expected Cash', formatMoney(cash)],
+    ['Cash', `${salesText(methods.cash.count)} — ${formatMoney(cash)}`],
+    ['Card', `${salesText(methods.card.count)} — ${formatMoney(card)}`],
+    ...(methods.split.count > 0 ? [['Split', salesText(methods.split.count)]] : []),
+    ...(methods.other.count > 0 ? [['Other', salesText(methods.other.count)]] : []),
+  ]
+  return (
+    <dl className="grid grid-cols-2 gap-x-16 gap-y-6 tabular-nums lg:grid-cols-3">
+      {facts.map(([name, value]) => (
+        <div key={name}>
+          <dt className="text-muted-foreground text-sm">{name}</dt>
+          <dd className="font-semibold text-2xl">{value}</dd>
+        </div>
+      ))}
+      <div>
+        <dt className="text-muted-foreground text-sm">Shift started</dt>
+        <dd className="text-2xl">
+          {new Date(shift.openedAt).toLocaleDateString('en-ZA')} {clockTime(shift.openedAt)}
+        </dd>
+      </div>
+    </dl>
+  )
+}

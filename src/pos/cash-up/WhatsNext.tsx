@@ -1,0 +1,71 @@
+import {
+  AlertDialog,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '@/ui/AlertDialog'
+import { Button } from '@/ui/Button'
+import { useTill, useTillDialog } from '../till/useTill'
+import { countDrawer, openNewShift } from './cashUp'
+import { signedAmount } from './count'
+import { beginDayEnd, isDayEndThere } from './dayEnd'
+
+/** After a count. There is no way back to the till: its shift is closed. */
+export function WhatsNext() {
+  const till = useTill()
+  const { open, input } = useTillDialog('cashUpDone')
+  if (!input) return null
+  const { shift, cash } = input
+
+  function closeDay() {
+    till.close('cashUpDone')
+    beginDayEnd(till)
+  }
+  async function countAgain() {
+    till.close('cashUpDone')
+    await countDrawer(till, shift)
+  }
+  return (
+    <AlertDialog open={open}>
+      <AlertDialogContent onEscapeKeyDown={(event) => event.preventDefault()}>
+        <AlertDialogHeader>
+          <AlertDialogTitle>Cash-up complete — what's next?</AlertDialogTitle>
+          <AlertDialogDescription asChild>
+            <div className="grid gap-3">
+              <p className="tabular-nums">
+                Counted R{cash.counted.toFixed(2)} vs expected R{cash.expected.toFixed(2)} (variance{' '}
+                <span className={cash.variance < 0 ? 'text-destructive' : ''}>
+                  {signedAmount(cash.variance, 'R0.00')}
+                </span>
+                ).
+              </p>
+              <p>
+                {isDayEndThere
+                  ? 'Do you want to finish the trading day (Day-End) or close this shift and let the next user open a fresh shift?'
+                  : 'The next user signs in and opens a fresh shift.'}
+              </p>
+            </div>
+          </AlertDialogDescription>
+        </AlertDialogHeader>
+        <div className="grid gap-2">
+          {isDayEndThere && (
+            <Button size="lg" onClick={closeDay}>
+              Proceed with Day-End
+            </Button>
+          )}
+          <Button
+            size="lg"
+            variant={isDayEndThere ? 'outline' : 'default'}
+            onClick={() => void openNewShift(till)}
+          >
+            Open New Shift
+          </Button>
+          <Button size="lg" variant="outline" onClick={() => void countAgain()}>
+            Count Again
+          </Button>
+        </div>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

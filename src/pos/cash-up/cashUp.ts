@@ -1,0 +1,71 @@
+import { queryClient } from '@/core/routes/queryClient'
+import { isDayEndPending, readDayEnd } from '@/dayend/closeDay'
+import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import type { Shift } from '@/terminal/cashup/drawer'
+import { notify } from '@/ui/toast'
+import { putCartAside } from '../till/holdCart'
+import { leaveTill } from '../till/leaveTill'
+import type { Till } from '../till/till'
+import { auditAtTill } from '../till/tillAudit'
+import { beginDayEnd, isDayEndThere } from './dayEnd'
+import { auditDayEnd } from './dayEndAudit'
+import { drawerQuery } from './drawerQuery'
+import { shiftAtTill } from './shiftAtTill'
+
+/** Counts the drawer. `closesShift` leaves the till afterwards without asking what comes next. */
+export async function startCashUp(till: Till, { closesShift = false } = {}): Promise<void> {
+  const shift = await shiftAtTill(till)
+  if (shift) await countDrawer(till, shift, closesShift)
+  else await sayWhatIsMissing(till)
+}
+
+export async function countDrawer(till: Till, shift: Shift, closesShift = false): Promise<void> {
+  if (!(await putCartAside(till, 'Cash-up'))) return
+  void queryClient.prefetchQuery(drawerQuery(shift))
+  openDrawer(till, 'cash_up')
+  void till.ask('cashUp', { shift, closesShift })
+}
+
+function openDrawer(till: Till, context: string): void {
+  openCashDrawer().catch((error) => console.warn('[cash-up] drawer not opened:', error))
+  auditAtTill(till, { actionType: 'till_opened', context, override: { method: 'permission' } })
+}
+
+/** No shift is open here: the day is closed, or waits to be, or nobody has begun. */
+async function sayWhatIsMissing(till: Till): Promise<void> {
+  const branchId = till.read().place.session?.branch_id
+  const state = branchId && navigator.onLine ? await readDayEnd(branchId).catch(() => null) : null
+  if (state?.closed) {
+    auditDayEnd(till, 'blocked_duplicate', {
+      notes: 'Day-end already completed for trading date',
+      tradingDate: state.tradingDate,
+      metadata: { trading_date: state.tradingDate },
+    })
+    notify.error('Day-End already completed for today — cannot start a new shift cash-up.')
+  } else if (state && isDayEndPending(state) && isDayEndThere) {
+    auditDayEnd(till, 'reopened', { notes: 'Resumed Day-End from pending reconciliation' })
+    notify.info('Resuming Day-End — cash count already submitted today')
+    openDrawer(till, 'day_end_resume')
+    beginDayEnd(till)
+  } else {
+    notify.info('No shift is open at this till, so there is nothing to count.')
+  }
+}
+
+/** The next one signs in and counts his own float. */
+export async function openNewShift(till: Till): Promise<void> {
+  till.close('cashUpDone')
+  notify.success('Shift closed. Sign in to open a new shift.')
+  await leaveTill(till)
+}
+
+/** The back office leads here to close a shift, and only once: a reload must not count the drawer again. */
+export function closeShiftByAddress(till: Till): () => void {
+  const address = new URL(window.location.href)
+  if (address.searchParams.get('action') === 'close-shift' && till.read().place.session?.branch_id) {
+    address.searchParams.delete('action')
+    till.goTo(address.pathname + address.search, { replace: true })
+    void startCashUp(till, { closesShift: true })
+  }
+  return () => {}
+}

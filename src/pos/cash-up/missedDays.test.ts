@@ -1,0 +1,37 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { testTill } from '../till/testTill'
+import { findMissedDays } from './missedDays'
+
+vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  localStorage.clear()
+  // Thursday.
+  const closure = {
+    id: 'a',
+    branch_id: 'branch',
+    trading_date: '2026-03-05',
+    closed_at: '2026-03-05T20:00:00Z',
+  }
+  await offlineStorage.set(STORES.DAY_END_CLOSURES_CACHE, closure)
+})
+
+const FRIDAY_EVENING = '2026-03-06T16:00:00Z'
+const MONDAY = '2026-03-09T06:00:00Z'
+
+it.each([
+  ['a Friday night that goes on after midnight', '2026-03-06T23:30:00Z', FRIDAY_EVENING, null],
+  ['the same shift on Sunday', '2026-03-08T08:00:00Z', FRIDAY_EVENING, ['2026-03-06', '2026-03-07']],
+  ['Monday, after a weekend on which nobody closed the shop', MONDAY, MONDAY, ['2026-03-06', '2026-03-07']],
+])('finds the days that nobody has closed: %s', async (_, now, openedAt, missed) => {
+  vi.setSystemTime(now)
+  const schedule = { branch_id: 'branch', closed_weekdays: [0] }
+  localStorage.setItem('tillora.tradingSchedule.branch', JSON.stringify(schedule))
+  const till = testTill()
+  till.change('shift', { cashSessionId: 'shift', openedAt })
+  expect((await findMissedDays(till))?.missedDates ?? null).toEqual(missed)
+})

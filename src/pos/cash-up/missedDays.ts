@@ -1,0 +1,118 @@
+import { forceRefreshClosures } from '@/dayend/refreshClosures'
+import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
+import { isClosedOnDate, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
+import { getMissedDayPlan, type MissedDayPlan } from '@/dayend/tradingWindow'
+import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
+import { withTimeout } from '@/shared/withTimeout'
+import { listCachedClosures } from '@/terminal/history/closureCache'
+import { cachedSalesSince } from '@/terminal/history/readSales'
+import { notify } from '@/ui/toast'
+import type { Till } from '../till/till'
+import { startCashUp } from './cashUp'
+import { combineDays, combinedDays } from './combinedDays'
+import { beginDayEnd, isDayEndThere } from './dayEnd'
+import { shiftAtTill } from './shiftAtTill'
+import { tradingNow } from './tradingNow'
+
+/** How the missed days shall be closed. */
+export type MissedDaysDecision = 'separately' | 'combined' | 'reopen'
+
+const REFRESH_LIMIT_MS = 4000
+
+/** Days that nobody has closed and that have to be decided on before more is sold; null where there are none. */
+export async function findMissedDays(till: Till): Promise<MissedDayPlan | null> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return null
+  const plan = await planOf(till, branchId)
+  if (!plan.requiresDecision || !navigator.onLine) return plan.requiresDecision ? plan : null
+  // Another till may have closed them. Nobody is stopped by what this device has only not heard of.
+  await withTimeout(forceRefreshClosures(branchId), REFRESH_LIMIT_MS).catch(() => {})
+  const known = await planOf(till, branchId)
+  return known.requiresDecision ? known : null
+}
+
+async function planOf(till: Till, branchId: string): Promise<MissedDayPlan> {
+  const closures = await listCachedClosures(branchId)
+  const boundaries = closures
+    .filter(({ status }) => status !== 'reopened')
+    .map((closure) => Date.parse(getClosureBoundaryIso(closure) ?? ''))
+  const since = Math.max(0, ...boundaries.filter(Number.isFinite))
+  const sales = (await cachedSalesSince(branchId, since)).filter(
+    ({ created_at, payment_status, is_historical_capture }) =>
+      Date.parse(created_at) > since && /^(completed|queued)$/.test(payment_status) && !is_historical_capture,
+  )
+  const schedule = readCachedTradingSchedule(branchId)
+  const isClosedDay = (date: TradingDate) =>
+    isClosedOnDate(schedule, date) && !hasLocalTradingOverride(branchId, date)
+  const { openedAt } = till.read().shift
+  return getMissedDayPlan(closures, sales, openedAt, tradingNow(openedAt), isClosedDay)
+}
+
+const LOOK_EVERY_MS = 15 * 60_000
+
+/** Asks between two customers, once for each shift. */
+export function watchMissedDays(till: Till): () => void {
+  if (!isDayEndThere) return () => {}
+  let decidedFor: string | null = null
+  let isLooking = false
+  const isFree = () =>
+    till.read().staff.staffSessionStarted &&
+    !till.read().staff.launcherOverlayOpen &&
+    till.cart.readCart().lines.length === 0 &&
+    Object.values(till.read().dialogs).every((dialog) => !dialog)
+  const look = async () => {
+    const { openedAt } = till.read().shift
+    if (isLooking || !openedAt || openedAt === decidedFor || combinedDays(till) || !isFree()) return
+    isLooking = true
+    try {
+      const plan = await findMissedDays(till)
+      if (!plan || !isFree()) return
+      const decision = await till.ask('missedDays', plan)
+      decidedFor = openedAt
+      if (decision) await closeMissedDays(till, plan, decision)
+    } catch (error) {
+      console.warn('[cash-up] missed days not checked:', error)
+    } finally {
+      isLooking = false
+    }
+  }
+  void look()
+  const timer = setInterval(look, LOOK_EVERY_MS)
+  let known = key(till)
+  const end = till.subscribe(() => {
+    if (known === key(till)) return
+    known = key(till)
+    void look()
+  })
+  return () => {
+    clearInterval(timer)
+    end()
+  }
+}
+
+const key = (till: Till) => `${till.read().shift.openedAt} ${till.read().staff.staffSessionStarted}`
+
+async function closeMissedDays(
+  till: Till,
+  { missedDates }: MissedDayPlan,
+  decision: MissedDaysDecision,
+): Promise<void> {
+  if (decision === 'combined') {
+    combineDays(till, missedDates)
+    const days = missedDates.join(', ') || 'today'
+    notify.warning(
+      `Combined window in effect — covers ${days}. The next closure will report as ONE combined day-end.`,
+      { duration: 10_000 },
+    )
+  } else if (decision === 'reopen') {
+    notify.info('Open Day-End from More → Reports to choose a closure to reopen.')
+  } else {
+    const count = Math.max(1, missedDates.length)
+    notify.info(
+      `Close ${count} missed day-end${count === 1 ? '' : 's'} now — back-date each one in the wizard.`,
+      { duration: 6000 },
+    )
+    if (await shiftAtTill(till)) await startCashUp(till)
+    else beginDayEnd(till, missedDates[0])
+  }
+}

@@ -182,10 +182,11 @@ function WizardEntry({ outstanding, to }: { outstanding: readonly Outstanding[];
         ))}
       </ol>
       {isBlocked && (
-        <Alert variant="warning" title="Outstanding items must be resolved:" className="mb-3">
-          <p>{outstanding.map(({ number, wizardName }) => counted(number, wizardName)).join(', ')}</p>
-          <p>Go to the POS terminal to complete or void these orders before closing the day.</p>
-        </Alert>
+        <p className="mb-3">
+          Outstanding items must be resolved:{' '}
+          <b>{outstanding.map(({ number, wizardName }) => counted(number, wizardName)).join(', ')}</b>. Go to
+          the POS terminal to complete or void these orders before closing the day.
+        </p>
       )}
       {isBlocked || !to ? (
         <Button disabled className="w-full">

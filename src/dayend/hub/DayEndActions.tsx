@@ -93,7 +93,7 @@ export function DayEndActions({ branch, day, onRun, askManager }: DayEndRowProps
     },
   ].filter((action) => !!action)
   // The place stays free, so that all rows end alike.
-  if (actions.length === 0) return <span className="size-control-sm" />
+  if (actions.length === 0) return <span className="size-control-sm max-lg:hidden" />
 
   return (
     <>

@@ -1,9 +1,10 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
 import { CloudDownload, RefreshCw } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import type { TradingDate } from '@/shared/tradingDay'
+import { dateTime } from '@/shared/officeText'
+import { sastDateString, sastTimeString, type TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -13,9 +14,10 @@ import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
-import { DayEndRow } from './DayEndRow'
+import { counted, DayEndRow } from './DayEndRow'
 import {
   type BranchDays,
+  dayLabel,
   isMissing,
   pullDayEnds,
   readDayEnds,
@@ -38,8 +40,8 @@ export interface DayEndDashboardProps {
   /** Opens the day end of a day. Nothing where there is no way to it. */
   onRun?: (branch: BranchDays, date: TradingDate) => void
   askManager?: AskManager
-  /** Stands beside the name of a branch. */
-  branchNote?: (branch: BranchDays) => ReactNode
+  /** Leads from the name of a branch to its own page. */
+  onOpenBranch?: (branch: BranchDays) => void
 }
 
 /** Which days are closed and which are missing, and what to do about it. */
@@ -94,18 +96,24 @@ export function DayEndDashboard(props: DayEndDashboardProps) {
               onClick={() => syncing.mutate(branchId)}
             >
               <CloudDownload />
-              Fetch Data
+              <span className="max-sm:sr-only">Fetch Data</span>
             </Button>
           )}
           <Button variant="outline" size="sm" disabled={isBusy} onClick={() => refreshing.mutate()}>
             <RefreshCw className={cn(isBusy && 'animate-spin')} />
-            Refresh
+            <span className="max-sm:sr-only">Refresh</span>
           </Button>
         </div>
       </div>
       <div className="mt-2 flex flex-wrap items-center gap-x-4 gap-y-2 text-muted-foreground text-xs print:hidden">
         <SegmentedToggle label="Window" options={WINDOWS} value={days} onChange={setDays} />
-        <SegmentedToggle label="Show" options={PAGE_SIZES} value={pageSize} onChange={setPageSize} />
+        <SegmentedToggle
+          className="max-sm:hidden"
+          label="Show"
+          options={PAGE_SIZES}
+          value={pageSize}
+          onChange={setPageSize}
+        />
         <span>
           Last {days} days
           {dataUpdatedAt > 0 && `, ${formatDistanceToNow(dataUpdatedAt, { addSuffix: true })}`}
@@ -153,6 +161,14 @@ const needOf = ({ days, lateSales }: BranchDays) => days.filter(isMissing).lengt
 /** Whoever has many shops looks at the top of the list. */
 const byUrgency = (branches: readonly BranchDays[]) => [...branches].sort((a, b) => needOf(b) - needOf(a))
 
+function lastClosed({ days }: BranchDays): string {
+  const last = days.find(({ closure }) => closure)
+  if (!last?.closure?.closed_at) return 'No day closed lately'
+  const { closed_at: closedAt } = last.closure
+  const isSameDay = sastDateString(closedAt) === last.trading_date
+  return `${dayLabel(last.trading_date)} closed ${isSameDay ? sastTimeString(closedAt) : dateTime(closedAt)}`
+}
+
 interface DaysOfBranchProps extends DayEndDashboardProps {
   branch: BranchDays
   pageSize: number
@@ -163,24 +179,38 @@ function DaysOfBranch({
   pageSize,
   compact,
   branchId,
-  branchNote,
+  onOpenBranch,
   onRun,
   askManager,
 }: DaysOfBranchProps) {
   const isOneOfMany = !branchId
+  const name = branch.branchName ?? branch.branchId
   const [shown, setShown] = useState(isOneOfMany ? 0 : pageSize)
   // Of many branches, only what needs somebody stands there at once.
   const days = shown > 0 ? branch.days.slice(0, shown) : branch.days.filter(isMissing)
   const hidden = branch.days.length - days.length
   return (
-    <section aria-label={branch.branchName ?? branch.branchId} className="border-b last:border-b-0">
+    <section aria-label={name} className="border-b last:border-b-0">
       {isOneOfMany && !compact && (
         <div className="flex min-h-row flex-wrap items-center gap-x-3 py-1">
-          <h3 className="font-medium">{branch.branchName ?? branch.branchId}</h3>
-          {branchNote?.(branch)}
-          {hidden > 0 && isOneOfMany && (
-            <More {...{ hidden, pageSize }} onShow={() => setShown(shown + pageSize)} />
+          <h3 className="font-medium max-sm:w-full">
+            {onOpenBranch ? (
+              <button
+                type="button"
+                className="focus-ring rounded-sm underline-offset-4 hover:underline max-sm:touch-area"
+                onClick={() => onOpenBranch(branch)}
+              >
+                {name}
+              </button>
+            ) : (
+              name
+            )}
+          </h3>
+          {branch.lateSales > 0 && (
+            <State needs="soon">{counted(branch.lateSales, 'late sale')} to review</State>
           )}
+          <span className="text-muted-foreground tabular-nums">{lastClosed(branch)}</span>
+          {hidden > 0 && <More {...{ hidden, pageSize }} onShow={() => setShown(shown + pageSize)} />}
         </div>
       )}
       <ul className="divide-y divide-hairline">
@@ -203,8 +233,13 @@ function DaysOfBranch({
 
 function More({ hidden, pageSize, onShow }: { hidden: number; pageSize: number; onShow: () => void }) {
   return (
-    <Button variant="ghost" size="sm" className="ml-auto text-muted-foreground print:hidden" onClick={onShow}>
-      + Show {Math.min(hidden, pageSize)} more · {hidden} hidden
+    <Button
+      variant="ghost"
+      size="sm"
+      className="ml-auto px-0 text-muted-foreground print:hidden"
+      onClick={onShow}
+    >
+      + Show {Math.min(hidden, pageSize)} more<span className="max-sm:sr-only"> · {hidden} hidden</span>
     </Button>
   )
 }

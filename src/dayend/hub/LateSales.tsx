@@ -161,7 +161,13 @@ function TillWithLateSales({ branchId, till, onAsk }: TillProps) {
 const Answers = ({ onChoose }: { onChoose: (action: LateAction) => void }) => (
   <span className="flex flex-wrap gap-2">
     {Object.entries(LATE_ACTIONS).map(([action, { button }]) => (
-      <Button key={action} variant="outline" size="sm" onClick={() => onChoose(action as LateAction)}>
+      <Button
+        key={action}
+        variant="outline"
+        size="sm"
+        className="max-sm:px-2"
+        onClick={() => onChoose(action as LateAction)}
+      >
         {button}
       </Button>
     ))}

@@ -119,7 +119,7 @@ function ScheduleForm({ schedule, branch, branches, tenantId, onChoose }: Schedu
       state={
         <Select
           aria-label="Branch"
-          className="h-control-sm w-56 max-w-full"
+          className="h-control-sm w-72 max-w-full"
           options={branches.map(({ id, name }) => ({ value: id, label: name }))}
           value={branch.id}
           onValueChange={choose}
@@ -172,7 +172,7 @@ function ClosedSoon({ schedule }: { schedule: TradingSchedule }) {
       {days.length === 0 && (
         <p className="text-muted-foreground">No closed days in the next {PREVIEW_DAYS} days.</p>
       )}
-      <ul className="divide-y divide-hairline border-t">
+      <ul className="divide-y divide-hairline border-t empty:hidden">
         {days.map(({ date, reason }) => (
           <li key={date} className="py-1.5">
             <span className="tabular-nums">{dayLabel(date)}</span>

@@ -222,6 +222,9 @@ declare
   -- A day that goes on past midnight has as many behind it.
   _from constant date := _until - _shown;
 begin
+  if access.caller() is null then
+    raise exception 'permission denied for the days of branches' using errcode = '42501';
+  end if;
   return query
   with sold as (
     select * from internal.sales_by_day(_branches, _from, _until, true)
@@ -599,6 +602,9 @@ declare
   _me constant uuid := access.caller();
   _session cash_register_sessions;
 begin
+  if _me is null then
+    raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
+  end if;
   select * into _session from cash_register_sessions where id = _session_id for update;
   if _session.id is null or not (access.serves(_session.branch_id, 'manager')
     or access.serves(_session.branch_id) and _session.user_id = _me) then

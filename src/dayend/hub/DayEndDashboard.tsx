@@ -87,7 +87,7 @@ export function DayEndDashboard(props: DayEndDashboardProps) {
         {missing > 0 && <State needs="now">{missing} missing</State>}
         {data && <span className="text-muted-foreground text-xs">{onDevice ? 'Local cache' : 'Live'}</span>}
         <div className="ml-auto flex gap-2 print:hidden">
-          {branchId && (
+          {branchId && data?.[0]?.isManager && (
             <Button
               variant="outline"
               size="sm"

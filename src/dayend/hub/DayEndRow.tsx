@@ -37,7 +37,7 @@ export function DayEndRow({ branch, day, onRun, askManager }: DayEndRowProps) {
         {shifts}/{terminals} terminal {terminals === 1 ? 'shift' : 'shifts'}
       </span>
       <span
-        className="text-muted-foreground tabular-nums max-lg:order-5 max-lg:col-span-2 max-lg:text-xs"
+        className="text-muted-foreground tabular-nums max-sm:hidden max-lg:order-5 max-lg:col-span-2 max-lg:text-xs"
         title={closure ? 'Branch day-end completed' : 'Branch day-end NOT run'}
       >
         <span className="max-lg:hidden">Branch DE: {closure ? '✓' : '—'} </span>

@@ -118,7 +118,13 @@ function TillWithLateSales({ branchId, till, onAsk }: TillProps) {
           <span className="font-medium">{dayLabel(trading_date)}</span> · {terminal} ·{' '}
           {counted(sales, 'sale')} · <span className="font-medium tabular-nums">{money(total)}</span>
           {sales > 1 && (
-            <Button variant="link" size="sm" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+            <Button
+              variant="link"
+              size="sm"
+              className="max-sm:px-0"
+              aria-expanded={isOpen}
+              onClick={() => setOpen(!isOpen)}
+            >
               {isOpen ? 'Hide sales' : 'One by one'}
             </Button>
           )}

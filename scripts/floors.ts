@@ -50,7 +50,6 @@ const FLOORS: Record<string, readonly string[]> = {
     'catalogue',
     'clients',
     'dayend/audit',
-    'dayend/cashup',
     'dayend/hub',
     'dayend/schedule',
     'dayend/wizard',

@@ -127,6 +127,7 @@ export async function seedCashUps(sql: Sql, sales: SeededSale[]): Promise<void> 
       client_closure_id: `tsc_${shift.sessionId.slice(0, 8)}_${-shift.dayOffset}`,
       branch_id: shift.branchId,
       terminal_id: shift.terminalId,
+      cash_session_id: shift.sessionId,
       terminal_label: shift.terminal,
       trading_date: day(shift.dayOffset),
       shift_number: 1,

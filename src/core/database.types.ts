@@ -5945,12 +5945,16 @@ export type Database = {
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
       apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
+      branch_today: { Args: { _branch_id: string }; Returns: Json }
+      claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
+      day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
+      late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }

@@ -113,3 +113,6 @@ create index on hdc_sessions (tenant_id);
 create index on hdc_sessions (branch_id, effective_trading_date);
 create index on hdc_sessions (terminal_id);
 create index on hdc_sessions (activated_by);
+
+alter table internal.cash_session_claims
+  add foreign key (session_id) references cash_register_sessions on delete cascade;

@@ -192,6 +192,108 @@ begin
   return query select internal.file_sales(_branch_id, _trading_date);
 end $$;
 
+-- The day for which a screen shows what goes on. A night's trade goes on past midnight, but in the morning a day that
+-- nobody has closed is a missed one.
+create function internal.day_under_way(_branch_id uuid) returns date
+language sql stable set search_path = public as $$
+  select case
+    when (now() at time zone interval '2 hours')::time < '05:00' then internal.running_day(_branch_id)
+    else internal.day_of(now())
+  end
+$$;
+
+-- How the last days of a branch have ended, or those of all branches of a company where the caller works: one row for
+-- each, for a company has more days of branches than a reply has rows.
+create function day_end_status(_days integer, _customer_id uuid default null, _branch_id uuid default null)
+returns table (
+  branch_id uuid, branch_name text, today date, terminals integer, is_manager boolean, late_sales integer, days jsonb
+)
+language plpgsql stable security definer set search_path = public as $$
+#variable_conflict use_column
+declare
+  _managed constant uuid[] := access.branches('manager');
+  _branches constant uuid[] := array(
+    select id from branches
+    where id = any (access.branches())
+      and (id = _branch_id or _branch_id is null and customer_id = _customer_id and is_active and not is_sandbox and not is_demo));
+  -- A month is the longest that screens show, and each day more takes its time.
+  _shown constant integer := least(greatest(_days, 1), 31);
+  _until constant date := internal.day_of(now());
+  -- A day that goes on past midnight has as many behind it.
+  _from constant date := _until - _shown;
+begin
+  if access.caller() is null then
+    raise exception 'permission denied for the days of branches' using errcode = '42501';
+  end if;
+  return query
+  with sold as (
+    select * from internal.sales_by_day(_branches, _from, _until, true)
+  ), closed as (
+    select distinct on (closure.branch_id, day) closure.branch_id, day, closure.id, trading_date, status, closed_at
+    from day_end_closures as closure
+    cross join lateral unnest(trading_date || coalesce(covered_dates, '{}')) as day
+    where closure.branch_id = any (_branches) and trading_date >= _from and status <> 'reopened'
+    order by closure.branch_id, day, trading_date = day desc
+  ), shifts as (
+    select branch_id, trading_date, count(distinct coalesce(terminal_id, id)) as number
+    from terminal_shift_closures
+    where branch_id = any (_branches) and trading_date between _from and _until
+    group by 1, 2
+  ), late as (
+    select branch_id, count(*) as number from late_sales_reconciliation_queue
+    where branch_id = any (_branches) and status = 'awaiting_review' group by 1
+  ), tills as (
+    select branch_id, count(*) as number from terminals
+    where branch_id = any (_branches) and is_active and kind = 'pos' group by 1
+  ), branch as (
+    select id, name, internal.day_under_way(id) as today from branches where id = any (_branches)
+  )
+  select
+    branch.id, branch.name, branch.today, coalesce(tills.number, 0)::integer, branch.id = any (_managed),
+    case when branch.id = any (_managed) then coalesce(late.number, 0)::integer end,
+    (
+      select jsonb_agg(jsonb_build_object(
+        'trading_date', date, 'sales_count', coalesce(sold.sales_count, 0), 'sales_total', coalesce(sold.total, 0),
+        'shifts', coalesce(shifts.number, 0),
+        'closure', case when closed.id is not null then jsonb_build_object(
+          'id', closed.id, 'trading_date', closed.trading_date, 'status', closed.status, 'closed_at', closed.closed_at)
+        end) order by date desc)
+      from (select day::date as date from generate_series(
+        branch.today - _shown + 1, branch.today, interval '1 day') as day) as dates
+      left join sold on sold.branch_id = branch.id and sold.trading_date = date
+      left join closed on closed.branch_id = branch.id and closed.day = date
+      left join shifts on shifts.branch_id = branch.id and shifts.trading_date = date)
+  from branch left join tills on tills.branch_id = branch.id left join late on late.branch_id = branch.id
+  order by branch.name, branch.id;
+end $$;
+
+-- What a branch has done today, and what must be cleared before its day can end.
+create function branch_today(_branch_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  _today constant date := internal.day_under_way(_branch_id);
+begin
+  if not access.serves(_branch_id) then
+    raise exception 'permission denied for this branch' using errcode = '42501';
+  end if;
+  return jsonb_build_object(
+    'trading_date', _today,
+    'is_manager', access.serves(_branch_id, 'manager'),
+    'blockers', internal.day_end_blockers(_branch_id, _today),
+    'sales', (
+      select jsonb_build_object('count', sales_count, 'total', total, 'cash', cash, 'card', card)
+      from internal.sales_by_day(array[_branch_id], _today, _today)),
+    'platforms', (
+      select coalesce(jsonb_object_agg(platform, sums), '{}')
+      from (
+        select platform, jsonb_build_object(
+          'orders', count(*), 'gross', coalesce(sum(order_total), 0), 'commission', coalesce(sum(platform_commission), 0)) as sums
+        from platform_orders
+        where branch_id = _branch_id and status not in ('cancelled', 'denied')
+          and created_at >= (_today - interval '2 hours') at time zone 'UTC'
+        group by platform) as orders));
+end $$;
+
 -- Puts sales back into the day in which they were rung, for a day end that will be made anew.
 create function internal.release_sales_of_trading_day(_branch_id uuid, _trading_date date) returns void
 language sql set search_path = public as $$
@@ -478,4 +580,45 @@ begin
     raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
   end if;
   perform internal.void_drawer_payout(p_id::text, _branch_id, (select id from profiles where id = auth.uid()));
+end $$;
+
+-- What waits for a manager, by till and day: a weekend offline is hundreds of sales. `queue_id` is one of them.
+create function late_sales_by_till(_branch_id uuid)
+returns table (queue_id uuid, trading_date date, terminal_id uuid, terminal_label text, sales integer, total numeric)
+language sql stable set search_path = public as $$
+  select
+    (array_agg(id order by created_at, id))[1], original_trading_date, terminal_id, max(terminal_label), count(*)::integer,
+    sum(amount)
+  from late_sales_reconciliation_queue
+  where branch_id = _branch_id and status = 'awaiting_review'
+  group by original_trading_date, terminal_id
+  order by original_trading_date, max(terminal_label)
+$$;
+
+-- Two people may count one drawer of the office. Who begins to close it has a minute in which the other one waits.
+create function claim_cash_session_close_lock(_session_id uuid) returns jsonb
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _me constant uuid := access.caller();
+  _session cash_register_sessions;
+begin
+  if _me is null then
+    raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
+  end if;
+  select * into _session from cash_register_sessions where id = _session_id for update;
+  if _session.id is null or not (access.serves(_session.branch_id, 'manager')
+    or access.serves(_session.branch_id) and _session.user_id = _me) then
+    return jsonb_build_object('success', false, 'error', 'not_found');
+  end if;
+  if _session.status <> 'open' then
+    return jsonb_build_object('success', false, 'error', 'already_closed');
+  end if;
+  insert into internal.cash_session_claims (session_id, claimed_by) values (_session_id, _me)
+  on conflict (session_id) do update set claimed_by = _me, claimed_at = now()
+  where cash_session_claims.claimed_by is not distinct from _me
+    or cash_session_claims.claimed_at < now() - interval '1 minute';
+  if not found then
+    return jsonb_build_object('success', false, 'error', 'locked_by_other');
+  end if;
+  return jsonb_build_object('success', true);
 end $$;

@@ -261,3 +261,10 @@ comment on table hdc_sessions is 'Times in which a till captured the sales of a 
 create table internal.cleared_shift_closures (
   client_closure_id text primary key
 );
+
+-- Who is closing a drawer of the office right now.
+create table internal.cash_session_claims (
+  session_id uuid primary key,
+  claimed_by uuid,
+  claimed_at timestamptz not null default now()
+);

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { CompanyDayEnds } from '@/dayend/hub/CompanyDayEnds'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { CountFigure } from '@/ui/CountFigure'
@@ -55,6 +56,7 @@ export function FranchiseOverview() {
           />
         ))}
       </FigureRow>
+      <CompanyDayEnds />
       <QuickActions opener={opener} />
       {counts?.branches === 0 && <NoStores onAdd={opener('branches')} />}
     </Overview>

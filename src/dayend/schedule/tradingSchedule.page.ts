@@ -7,4 +7,5 @@ export default officePage({
   icon: CalendarDays,
   portals: ['branch', 'customer'],
   words: 'opening hours closed public holidays',
+  load: () => import('./TradingSchedulePage'),
 })

@@ -77,7 +77,7 @@ export function LocalJournalPanel() {
           against the cloud to spot anything that hasn't synced. CSV files include each row's{' '}
           <code>sync_status</code> and <code>client_*_id</code> so support can match them 1:1.
         </CardDescription>
-        <CardAction>
+        <CardAction className="max-sm:hidden">
           <Badge variant="secondary">Windows terminal audit tool</Badge>
         </CardAction>
       </CardHeader>
@@ -113,7 +113,7 @@ export function LocalJournalPanel() {
           {TASKS.map(({ task, label, Icon, failure }) => (
             <Button
               key={task}
-              variant={task === 'reconcile' ? 'default' : 'outline'}
+              variant="outline"
               disabled={running !== null || !tradingDate}
               onClick={() => start(task, failure)}
             >

@@ -6,5 +6,7 @@ export default officePage({
   title: 'Cash Up',
   icon: Calculator,
   portals: ['branch'],
-  words: 'cash count drawer float shift till balance refund',
+  needsBranch: true,
+  words: 'cash count drawer float shift till balance refund closed days late sales',
+  load: () => import('./CashUpHub'),
 })

@@ -1,0 +1,162 @@
+import { Ellipsis } from 'lucide-react'
+import { useState } from 'react'
+import { z } from '@/shared/zod'
+import { Button } from '@/ui/Button'
+import { confirm, type Question } from '@/ui/confirm'
+import { FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
+import { type MenuAction, MenuItems } from '@/ui/menuActions'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
+import { Textarea } from '@/ui/Textarea'
+import type { DayEndRowProps } from './DayEndRow'
+import { reprintDayEndReport } from './dayEndReport'
+import { dayLabel } from './dayEnds'
+import { type DayEndAction, type DayEndChange, DONE, manageDayEnd } from './manageDayEnd'
+
+/** Lists in which a changed day end stands. */
+const REFRESH = ['day_end_closures', 'terminal_shift_closures', 'sales', 'cash_register_sessions']
+
+type Allowed = Pick<DayEndChange, 'manager'>
+
+/** What can be done about one day, behind "...". */
+export function DayEndActions({ branch, day, onRun, askManager }: DayEndRowProps) {
+  const [editor, setEditor] = useState<Allowed | null>(null)
+  const { trading_date: tradingDate, closure, status, shifts } = day
+  const { branchId, isManager } = branch
+  const closureId = closure?.id ?? null
+  const date = dayLabel(tradingDate)
+  const change = { branchId, tradingDate, closureId }
+  const acting = useSave(
+    ({ action, manager }: { action: DayEndAction } & Allowed) => manageDayEnd({ ...change, action, manager }),
+    { success: (_, { action }) => DONE[action], refresh: REFRESH },
+  )
+  const reprint = useSave(
+    () => reprintDayEndReport({ closureId, branchId, tradingDate: closure?.trading_date ?? tradingDate }),
+    {
+      failure: 'Reprint failed',
+    },
+  )
+
+  /** On a till a manager gives his word first. */
+  async function whenAllowed(go: (allowed: Allowed) => void) {
+    const manager = await askManager?.({
+      title: 'Day-end actions',
+      description: `Changes the day-end of ${date}. Manager PIN required.`,
+    })
+    if (manager !== null) go({ manager })
+  }
+
+  async function ask(action: DayEndAction, question: Question) {
+    if (await confirm(question)) await whenAllowed((allowed) => acting.mutate({ action, ...allowed }))
+  }
+
+  // A missed day that was closed together with a later one is changed there.
+  const isOwn = isManager && closure?.trading_date === tradingDate
+  const actions: MenuAction[] = [
+    isManager && onRun && status !== 'closed' && { label: 'Run Day-End', onSelect: onRun },
+    (closure || status === 'partial') && { label: 'Reprint A4 report', onSelect: () => reprint.mutate() },
+    isOwn && { label: 'Edit notes', onSelect: () => whenAllowed(setEditor) },
+    isOwn && {
+      label: 'Redo (reopen)',
+      onSelect: () =>
+        ask('redo', {
+          title: `Re-open day-end for ${date}?`,
+          consequence: 'Sales will be un-attributed so the wizard can be re-run.',
+          action: 'Re-open',
+        }),
+    },
+    isManager &&
+      shifts > 0 &&
+      (status === 'partial' || status === 'today') && {
+        label: 'Stop in-progress',
+        onSelect: () =>
+          ask('stop_in_progress', {
+            title: `Stop the in-progress day-end on ${date}?`,
+            consequence: 'Any partial terminal shift closures will be cleared so cash-up can be re-run.',
+            action: 'Stop',
+          }),
+      },
+    isOwn && {
+      label: 'Delete closure',
+      destructive: true,
+      onSelect: () =>
+        ask('delete', {
+          title: `DELETE day-end closure for ${date}?`,
+          consequence: 'This cannot be undone. Sales remain.',
+          action: 'Delete',
+          destructive: true,
+        }),
+    },
+  ].filter((action) => !!action)
+  // The place stays free, so that all rows end alike.
+  if (actions.length === 0) return <span className="size-control-sm max-lg:hidden" />
+
+  return (
+    <>
+      <Menu>
+        <MenuTrigger asChild>
+          <Button
+            variant="ghost"
+            size="icon"
+            className="size-control-sm text-muted-foreground"
+            aria-label={`Day-end actions of ${date}`}
+            title="Day-end actions"
+            disabled={acting.isPending}
+          >
+            <Ellipsis />
+          </Button>
+        </MenuTrigger>
+        <MenuContent align="end">
+          <MenuItems actions={actions} />
+        </MenuContent>
+      </Menu>
+      <FormDialog open={editor !== null} onClose={() => setEditor(null)}>
+        <NotesForm
+          title={`Edit Day-End — ${date}`}
+          save={(written) => manageDayEnd({ ...change, ...editor, ...written, action: 'edit' })}
+        />
+      </FormDialog>
+    </>
+  )
+}
+
+const schema = z.object({
+  notes: z.string().check(z.minLength(1, 'Enter a note')),
+  reason: z.string(),
+})
+
+interface NotesFormProps {
+  title: string
+  save: (written: { notes: string; reason: string }) => Promise<unknown>
+}
+
+function NotesForm({ title, save }: NotesFormProps) {
+  const form = useRecordForm({
+    schema,
+    record: { notes: '', reason: '' },
+    save: ({ values }) => save(values),
+    success: DONE.edit,
+    refresh: REFRESH,
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title={title}
+      subtitle="Append a correction note. The original cash counts stay on the audit trail."
+    >
+      <FormField control={control} name="notes" label="Notes" required>
+        {(field) => (
+          <Textarea {...field} rows={3} placeholder="e.g. Counted with manager — R20 difference reconciled" />
+        )}
+      </FormField>
+      <FormField control={control} name="reason" label="Reason (audit log)">
+        {(field) => <Input {...field} placeholder="Why is this edit needed?" />}
+      </FormField>
+    </RecordForm>
+  )
+}

@@ -1,0 +1,64 @@
+import { dateTime, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { State } from '@/ui/State'
+import { DayEndActions } from './DayEndActions'
+import { type BranchDays, DAY_STATUS, type DayOfBranch, dayLabel } from './dayEnds'
+import type { AskManager } from './manageDayEnd'
+
+export interface DayEndRowProps {
+  branch: BranchDays
+  day: DayOfBranch
+  onRun?: () => void
+  askManager?: AskManager
+}
+
+/** "1 sale", "2 sales" */
+export const counted = (number: number, what: string): string => `${number} ${what}${number === 1 ? '' : 's'}`
+
+export function DayEndRow({ branch, day, onRun, askManager }: DayEndRowProps) {
+  const { trading_date: date, status, closure, sales_count, sales_total, shifts } = day
+  const { label, ...state } = DAY_STATUS[status]
+  const isToday = status === 'today'
+  const terminals = branch.terminals || shifts
+  return (
+    <li className="grid min-h-row grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 py-1 lg:grid-cols-[9rem_9rem_5rem_7rem_9rem_minmax(0,1fr)_auto]">
+      <span className="font-medium tabular-nums max-lg:order-1">{dayLabel(date)}</span>
+      <span className="max-lg:order-3">
+        <State {...state}>{closure?.status === 'amended' ? `${label}, amended` : label}</State>
+      </span>
+      <span className="text-muted-foreground tabular-nums max-lg:hidden lg:text-right">
+        {counted(sales_count, 'sale')}
+      </span>
+      <span className="text-right tabular-nums max-lg:order-4">
+        <span className="text-muted-foreground lg:hidden">{counted(sales_count, 'sale')} · </span>
+        {money(sales_total)}
+      </span>
+      <span className="text-muted-foreground tabular-nums max-lg:hidden">
+        {shifts}/{terminals} terminal {terminals === 1 ? 'shift' : 'shifts'}
+      </span>
+      <span
+        className="text-muted-foreground tabular-nums max-sm:hidden max-lg:order-5 max-lg:col-span-2 max-lg:text-xs"
+        title={closure ? 'Branch day-end completed' : 'Branch day-end NOT run'}
+      >
+        <span className="max-lg:hidden">Branch DE: {closure ? '✓' : '—'} </span>
+        {closure?.closed_at && `Closed ${dateTime(closure.closed_at)}`}
+        {closure && closure.trading_date !== date && ` with ${dayLabel(closure.trading_date)}`}
+      </span>
+      <span className="flex items-center justify-end gap-1 max-lg:order-2 print:hidden">
+        {onRun && branch.isManager && status !== 'closed' && status !== 'ok' && (
+          <Button
+            variant="outline"
+            size="sm"
+            title={
+              isToday ? 'Open Cash-Up / Day-End for today' : `Run Cash-Up / Day-End for ${dayLabel(date)}`
+            }
+            onClick={onRun}
+          >
+            {isToday ? 'Cash-Up' : 'Run Day-End'}
+          </Button>
+        )}
+        <DayEndActions branch={branch} day={day} onRun={onRun} askManager={askManager} />
+      </span>
+    </li>
+  )
+}

@@ -28,7 +28,7 @@ test('a manager closes the day without a till that nobody can count, and a reloa
   browser,
 }) => {
   await openTill(page, backend.url, 'pta-t1')
-  await sell(page, 'Full cream milk')
+  await sell(page, 'Brown bread')
   await payCash(page)
 
   const office = await (await browser.newContext()).newPage()
@@ -40,7 +40,7 @@ test('a manager closes the day without a till that nobody can count, and a reloa
   await press('Submit Count')
   await wizard.getByLabel('Card Machine Total').fill('0')
   await press('Confirm Cash-up')
-  await expect(wizard).toContainText('Full cream milk')
+  await expect(wizard).toContainText('Brown bread')
   await office.reload()
   await press('Looks Good')
   await wizard.getByRole('switch').click()

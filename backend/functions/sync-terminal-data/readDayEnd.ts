@@ -23,13 +23,17 @@ export default terminalAction({
     withItems: z.boolean().nullish(),
   }),
   async run({ sql, place, fields: { tradingDate, coveredDates, withItems } }) {
-    const { rows } = await sql.query<{ runningDay: string }>(
-      'select internal.running_day($1)::text as "runningDay"',
+    const { rows } = await sql.query<{ runningDay: string; branchName: string; tenantName: string }>(
+      `select
+         internal.running_day(branches.id)::text as "runningDay", branches.name as "branchName",
+         customers.name as "tenantName"
+       from branches join customers on customers.id = customer_id where branches.id = $1`,
       [place.branchId],
     )
-    const { runningDay } = rows[0]!
+    const { runningDay, ...names } = rows[0]!
     const day = { branchId: place.branchId, tradingDate: tradingDate ?? runningDay, covered: coveredDates }
     return {
+      ...names,
       tradingDate: day.tradingDate,
       runningDay,
       closed: await closedDay(sql, day),

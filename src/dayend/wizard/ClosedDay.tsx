@@ -38,7 +38,7 @@ export function ClosedDay({ branchId, state, isOwn, isTooLate, onChoose, onDone 
           ? `Trading date ${day(tradingDate)} has been closed and saved.`
           : `${who} closed it on ${dateTime(closed?.closed_at)}.${isTooLate ? ' Nothing that you entered was stored.' : ''}`}
       </Alert>
-      <ReportSections id={REPORT_ID} title={TITLE} tradingDate={tradingDate} sections={sections} />
+      <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
       <Section title="Close another day" className="max-w-3xl">
         <DayPicker branchId={branchId} value={tradingDate} onChange={onChoose} />
       </Section>

@@ -25,7 +25,7 @@ export function DailyReportStep({ state, totals, isDone, obstacle, onBack, onDon
   const sections = useMemo(() => dayReport(state, totals), [state, totals])
   return (
     <>
-      <ReportSections id={REPORT_ID} title={TITLE} tradingDate={state.tradingDate} sections={sections} />
+      <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
       <StepFoot onBack={onBack} reason={obstacle} action={isDone ? 'Next' : 'Looks Good'} onAction={onDone}>
         <Button
           variant="outline"

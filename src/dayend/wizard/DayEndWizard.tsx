@@ -101,7 +101,9 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
       )
     }
     const obstacle = obstacleOf(error, online, readAt)
-    return <Steps {...{ branchId, tenantId, state, draft, change, closing, obstacle, refresh }} />
+    return (
+      <Steps {...{ branchId, tenantId, state, draft, change, closing, obstacle, refresh, coveredDates }} />
+    )
   }
 
   const date = state && longDay(state.tradingDate)
@@ -175,7 +177,7 @@ function DayUnread({ error, online, onRetry }: { error: unknown; online: boolean
   )
 }
 
-interface StepsProps extends Pick<DayEndWizardProps, 'branchId' | 'tenantId'> {
+interface StepsProps extends Pick<DayEndWizardProps, 'branchId' | 'tenantId' | 'coveredDates'> {
   state: DayEndState
   draft: ReturnType<typeof useDayEndDraft>['draft']
   change: ReturnType<typeof useDayEndDraft>['change']
@@ -184,7 +186,8 @@ interface StepsProps extends Pick<DayEndWizardProps, 'branchId' | 'tenantId'> {
   refresh: () => unknown
 }
 
-function Steps({ branchId, tenantId, state, draft, change, closing, obstacle, refresh }: StepsProps) {
+function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...props }: StepsProps) {
+  const { closing, obstacle, refresh } = props
   const { step, done } = draft
   const [isAsking, setIsAsking] = useState(false)
   const totals = dayTotals(state, draft)
@@ -206,6 +209,11 @@ function Steps({ branchId, tenantId, state, draft, change, closing, obstacle, re
           {closing.refusal.text}
         </Alert>
       )}
+      {coveredDates?.length && (step === 0 || step === CLOSE) ? (
+        <Alert title="Missed days are closed together with this one">
+          {coveredDates.map((date) => longDay(date)).join('; ')}
+        </Alert>
+      ) : null}
       {step === 0 && (
         <TradingDateStep
           branchId={branchId}

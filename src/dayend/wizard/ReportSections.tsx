@@ -1,12 +1,11 @@
 import { useEffect } from 'react'
-import { usePortalContext } from '@/core/portal/PortalProvider'
 import { ReportExportRegistry, type ReportTableSpec } from '@/reports/output/exportRegistry'
 import { generationTime } from '@/reports/output/paperLook'
 import { figure, money } from '@/shared/officeText'
-import type { TradingDate } from '@/shared/tradingDay'
 import { Facts } from '@/ui/Facts'
 import { Section } from '@/ui/Section'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import type { DayEndState } from '../closeDay'
 import { longDay } from './dayNames'
 import type { ReportSection } from './dayReport'
 
@@ -14,13 +13,13 @@ interface ReportSectionsProps {
   /** Of the element around it, by which `printReport` finds the report. */
   id: string
   title: string
-  tradingDate: TradingDate
+  day: Pick<DayEndState, 'tradingDate' | 'tenantName' | 'branchName'>
   sections: readonly ReportSection[]
 }
 
 /** A day's report as it is read and as it is printed. */
-export function ReportSections({ id, title, tradingDate, sections }: ReportSectionsProps) {
-  const { tenantName, branchName } = usePortalContext().context
+export function ReportSections({ id, title, day, sections }: ReportSectionsProps) {
+  const { tradingDate, tenantName, branchName } = day
   useEffect(() => {
     ReportExportRegistry.setMeta(id, {
       title,

@@ -64,5 +64,5 @@ export function ReprintDialog({ branchId, open, onClose }: ReprintDialogProps) {
 function Reprint({ state }: { state: DayEndState }) {
   const sections = useMemo(() => reprintedReport(state), [state])
   if (!state.closed && state.figures.sales.sales_count === 0) return <p>No sales data found for this date</p>
-  return <ReportSections id={REPORT_ID} title={TITLE} tradingDate={state.tradingDate} sections={sections} />
+  return <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
 }

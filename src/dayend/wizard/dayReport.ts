@@ -15,8 +15,8 @@ const facts = (heading: string, lines: (Line | false)[]): ReportSection => ({
   heading,
   table: {
     columns: [
-      { key: 'label', label: '', width: 90 },
-      { key: 'value', label: '', align: 'right', width: 50 },
+      { key: 'label', label: 'Description', width: 90 },
+      { key: 'value', label: 'Value', align: 'right', width: 50 },
     ],
     rows: lines.filter((line) => line !== false).map(([label, value]) => ({ label, value })),
   },

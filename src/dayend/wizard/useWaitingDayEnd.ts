@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import type { TradingDate } from '@/shared/tradingDay'
-import { drainAll } from '@/terminal/queue/drainAll'
 import { getQueuedClosures } from '../offlineCashUp'
 
 const TRY_EVERY_MS = 15_000
@@ -16,6 +15,8 @@ export function useWaitingDayEnd(branchId: string, tradingDate: TradingDate | nu
       const queued = async () =>
         (await getQueuedClosures()).filter(({ payload }) => payload.branch_id === branchId)
       if ((await queued()).length === 0) return []
+      // All that a device uploads is large, and hardly ever does a day end wait.
+      const { drainAll } = await import('@/terminal/queue/drainAll')
       await drainAll()
       return queued()
     },

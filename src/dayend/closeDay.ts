@@ -23,12 +23,13 @@ export const readDayEnd = (
   branchId: string,
   tradingDate?: TradingDate | null,
   coveredDates?: TradingDate[] | null,
+  withItems = false,
 ): Promise<DayEndState> =>
   askForBranch(
     'read_day_end',
     branchId,
     getTerminalAuth({ branchId, evenIfRefused: true }),
-    { tradingDate, coveredDates },
+    { tradingDate, coveredDates, withItems },
     { fallback: 'The day could not be read', timeoutMs: ANSWER_LIMIT_MS },
   )
 

@@ -206,6 +206,32 @@ describe('sales follow the calendar, cash follows the drawer', () => {
   })
 })
 
+it('lists the goods of the day, and what was paid out of its drawers while they were open', async () => {
+  const { branchId, terminalId } = shop.tenant
+  const night = await openShift(at(FRIDAY, '17:00'), 500)
+  await sell(100, at(FRIDAY, '20:00'), night)
+  await sell(50, at(FRIDAY, '21:00'), night)
+  await sell(70, at(SATURDAY, '00:30'), night)
+  for (const [reason, paidAt] of [
+    ['Before the shift', at(FRIDAY, '16:00')],
+    ['Taxi after midnight', at(SATURDAY, '00:45')],
+  ]) {
+    await sql(
+      `insert into drawer_payouts (branch_id, terminal_id, trading_date, amount, reason, created_at)
+       values ($1, $2, $3, 60, $4, $5)`,
+      ...[branchId, terminalId, FRIDAY, reason, paidAt],
+    )
+  }
+  await count(night, 660, at(SATURDAY, '01:30'))
+  const { items, payouts } = await readDayEnd(branchId, FRIDAY, null, true)
+  expect(items).toEqual([
+    { name: 'Cola', isCombo: false, quantity: 4, revenue: 40 },
+    { name: 'Brown bread', isCombo: false, quantity: 2, revenue: 36 },
+  ])
+  expect(payouts.map(({ reason }) => reason)).toEqual(['Taxi after midnight'])
+  expect((await readDayEnd(branchId, FRIDAY)).items).toBeNull()
+})
+
 it('refuses figures that are no longer true, and tells the second who has closed the day', async () => {
   const { branchId, people } = shop.tenant
   const shift = await openShift(at(FRIDAY, '08:00'), 500)

@@ -36,13 +36,14 @@ export interface DayBlockers {
   heldOrders: number
 }
 
-export interface ClosedDay {
-  id: string
-  status: string
-  closed_at: string
-  closed_by_name: string | null
-  cash_counted: number | null
-  total_revenue: number
+export type ClosedDay = Row<'day_end_closures'> & { closed_by_name: string | null }
+
+/** What was sold of one product or combo. */
+export interface SoldItem {
+  name: string
+  isCombo: boolean
+  quantity: number
+  revenue: number
 }
 
 export interface Day {
@@ -56,7 +57,7 @@ export interface Day {
 export async function closedDay(sql: Sql, { branchId, tradingDate }: Day): Promise<ClosedDay | null> {
   const [closed] = await jsonRows<ClosedDay>(
     sql,
-    `select closure.id, closure.status, closed_at, full_name as closed_by_name, cash_counted, total_revenue
+    `select closure.*, full_name as closed_by_name
      from day_end_closures as closure left join profiles on profiles.id = closed_by
      where closure.branch_id = $1 and closure.status <> 'reopened'
        and (trading_date = $2::date or $2::date = any (covered_dates))
@@ -66,13 +67,22 @@ export async function closedDay(sql: Sql, { branchId, tradingDate }: Day): Promi
   return closed ?? null
 }
 
-/** What a day end would count now. Filing the sales is tried and undone, so that both come to the same. */
-export async function dayFigures(sql: Sql, day: Day): Promise<{ sales: DaySales; cash: DayCash }> {
-  const { branchId, tradingDate, covered } = day
-  const place = [branchId, tradingDate, covered ?? null]
+const placeOfDay = ({ branchId, tradingDate, covered }: Day) => [branchId, tradingDate, covered ?? null]
+
+/** Reads the sales as a day end would file them. Filing is tried and undone, so that both come to the same. */
+async function asFiled<Result>(sql: Sql, day: Day, read: () => Promise<Result>): Promise<Result> {
   await sql.query('savepoint filing')
-  await sql.query('select internal.file_sales($1, $2, $3)', place)
-  const sales = await daySales(sql, day)
+  await sql.query('select internal.file_sales($1, $2, $3)', placeOfDay(day))
+  const result = await read()
+  await sql.query('rollback to savepoint filing')
+  return result
+}
+
+/** What a day end would count now. */
+export const dayFigures = (sql: Sql, day: Day): Promise<{ sales: DaySales; cash: DayCash }> =>
+  asFiled(sql, day, async () => ({ sales: await daySales(sql, day), cash: await dayCash(sql, day) }))
+
+async function dayCash(sql: Sql, day: Day): Promise<DayCash> {
   const [cash] = await jsonRows<DayCash>(
     sql,
     `select
@@ -81,11 +91,40 @@ export async function dayFigures(sql: Sql, day: Day): Promise<{ sales: DaySales;
        coalesce(sum(card_expected), 0) as card_expected, coalesce(sum(card_counted), 0) as card_counted,
        internal.other_days_cash(array_agg(cash_session_id), $2) as other_days
      from internal.drawers_to_bank($1, $2, $3)`,
-    place,
+    placeOfDay(day),
   )
-  await sql.query('rollback to savepoint filing')
-  return { sales, cash: cash! }
+  return cash!
 }
+
+/** The goods of the same sales, what sold most first. */
+export const soldItems = (sql: Sql, day: Day): Promise<SoldItem[]> =>
+  asFiled(sql, day, () =>
+    jsonRows<SoldItem>(
+      sql,
+      `select
+         coalesce(max(products.name), max(product_name), 'Unknown item') as name,
+         product_id is null and combo_id is not null as "isCombo", sum(quantity) as quantity,
+         sum(item.subtotal) as revenue
+       from sales join sale_items as item on item.sale_id = sales.id left join products on products.id = product_id
+       where branch_id = $1 and trading_date = $2 and payment_status = 'completed' and order_status = 'completed'
+         and not sales.is_historical
+       group by product_id, case when product_id is null then coalesce(combo_id::text, product_name) end, 2
+       order by sum(quantity) desc, name`,
+      [day.branchId, day.tradingDate],
+    ),
+  )
+
+/** What was paid out of the drawers that the day end banks, while they were open. */
+export const drawerPayouts = (sql: Sql, day: Day): Promise<Row<'drawer_payouts'>[]> =>
+  jsonRows<Row<'drawer_payouts'>>(
+    sql,
+    `select payout.* from internal.drawers_to_bank($1, $2, $3) as drawer
+     join cash_register_sessions as shift on shift.id = drawer.cash_session_id
+     join drawer_payouts as payout on payout.terminal_id = drawer.terminal_id
+       and payout.created_at between shift.opened_at and drawer.closed_at
+     order by payout.created_at`,
+    placeOfDay(day),
+  )
 
 async function daySales(sql: Sql, { branchId, tradingDate }: Day): Promise<DaySales> {
   const [sales] = await jsonRows<DaySales>(
@@ -120,12 +159,12 @@ const NOTHING_SOLD = {
   other_count: 0,
 }
 
-export const drawersToBank = (sql: Sql, { branchId, tradingDate, covered }: Day): Promise<CountedDrawer[]> =>
-  jsonRows<CountedDrawer>(sql, 'select * from internal.drawers_to_bank($1, $2, $3) order by closed_at', [
-    branchId,
-    tradingDate,
-    covered ?? null,
-  ])
+export const drawersToBank = (sql: Sql, day: Day): Promise<CountedDrawer[]> =>
+  jsonRows<CountedDrawer>(
+    sql,
+    'select * from internal.drawers_to_bank($1, $2, $3) order by closed_at',
+    placeOfDay(day),
+  )
 
 /** The tills of the branch, and which of them a day end waits for (`is_closed` false). */
 export const tillsOfDay = (sql: Sql, { branchId, tradingDate }: Day): Promise<TillStatus[]> =>

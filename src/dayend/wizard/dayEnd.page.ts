@@ -6,6 +6,8 @@ export default officePage({
   title: 'Day-End Wizard',
   icon: ClipboardCheck,
   portals: ['branch'],
+  needsBranch: true,
   words: 'close day z-read banking end of day',
-  props: ({ query }) => ({ initialTradingDate: query.get('date') ?? undefined }),
+  load: () => import('./DayEnd'),
+  props: ({ query }) => ({ tradingDate: query.get('date') ?? undefined }),
 })

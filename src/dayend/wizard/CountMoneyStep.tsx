@@ -1,0 +1,171 @@
+import { lazy, Suspense } from 'react'
+import { money } from '@/shared/officeText'
+import { sastTimeString } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
+import { Facts } from '@/ui/Facts'
+import { Field } from '@/ui/Field'
+import { NumberField } from '@/ui/NumberField'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import type { DayEndState } from '../closeDay'
+import type { DayEndDraft } from './dayEndDraft'
+import { countedBy, type DayTotals, difference, isNoteworthy, isOff } from './dayEndFigures'
+import { weekday } from './dayNames'
+import { NotesField } from './NotesField'
+import { StepFoot } from './StepFoot'
+
+/** Tills count their drawers themselves, so few day ends need it. */
+const MoneyCounter = lazy(() =>
+  import('@/pos/shift/MoneyCounter').then(({ MoneyCounter }) => ({ default: MoneyCounter })),
+)
+
+interface CountMoneyStepProps {
+  state: DayEndState
+  draft: DayEndDraft
+  totals: DayTotals
+  onChange: (changes: Partial<DayEndDraft>) => void
+  onBack: () => void
+  onDone: () => void
+}
+
+export function CountMoneyStep({ state, draft, totals, onChange, onBack, onDone }: CountMoneyStepProps) {
+  const counter = countedBy(state)
+  const needsNote = counter === 'whoever closes' && isNoteworthy(totals.variance) && !draft.notes.trim()
+  return (
+    <>
+      {counter === 'tills' && <CountedDrawers state={state} />}
+      {counter === 'nobody yet' && (
+        <Alert title="No drawer has been counted for this day yet">
+          Each till counts its own when it closes its shift. Nothing is to be counted here.
+        </Alert>
+      )}
+      {counter === 'whoever closes' && <OwnCount draft={draft} totals={totals} onChange={onChange} />}
+      <NotesField
+        value={draft.notes}
+        label={needsNote ? 'Significant variance: please explain the difference' : 'Notes'}
+        hint={
+          counter === 'whoever closes' ? 'Notes (optional — required if variance > R5)' : 'Notes (optional)'
+        }
+        isMissing={needsNote}
+        onChange={(notes) => onChange({ notes })}
+      />
+      <StepFoot
+        onBack={onBack}
+        reason={needsNote ? 'Please add a note explaining the difference.' : null}
+        action={counter === 'tills' ? 'Accept All Terminal Counts' : 'Submit Count'}
+        disabled={needsNote}
+        onAction={onDone}
+      />
+    </>
+  )
+}
+
+function CountedDrawers({ state: { drawers, payouts, figures, tradingDate } }: { state: DayEndState }) {
+  const { cash } = figures
+  const variance = cash.counted - cash.expected
+  const taken = cash.expected - cash.float + cash.payouts
+  return (
+    <div className="grid gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+      <Section title={`Shift Cash-Ups (${drawers.length})`}>
+        <Table>
+          <TableHeader>
+            <TableRow>
+              <TableHead className="pl-0">Till</TableHead>
+              <TableHead numeric>Counted</TableHead>
+              <TableHead numeric>Expected</TableHead>
+              <TableHead numeric className="pr-0">
+                Variance
+              </TableHead>
+            </TableRow>
+          </TableHeader>
+          <TableBody>
+            {drawers.map((drawer) => (
+              <TableRow key={drawer.id}>
+                <TableCell className="pl-0">
+                  <span className="font-medium">{drawer.terminal_label ?? 'Till'}</span>
+                  <span className="block text-muted-foreground text-xs till:text-sm">
+                    {drawer.closed_at && `${sastTimeString(drawer.closed_at)} · `}
+                    {drawer.closed_by_name ?? 'Staff'}
+                    {drawer.trading_date !== tradingDate && ` · shift of ${weekday(drawer.trading_date)}`}
+                  </span>
+                  {drawer.notes && <span className="block text-xs till:text-sm">Note: {drawer.notes}</span>}
+                </TableCell>
+                <TableCell numeric>{money(drawer.cash_counted)}</TableCell>
+                <TableCell numeric>{money(drawer.cash_expected)}</TableCell>
+                <VarianceCell amount={drawer.cash_variance} />
+              </TableRow>
+            ))}
+          </TableBody>
+          {drawers.length > 1 && (
+            <TableFooter>
+              <TableRow>
+                <TableCell className="pl-0">Total Shifts</TableCell>
+                <TableCell numeric>{money(cash.counted)}</TableCell>
+                <TableCell numeric>{money(cash.expected)}</TableCell>
+                <VarianceCell amount={variance} />
+              </TableRow>
+            </TableFooter>
+          )}
+        </Table>
+        {isOff(variance) && (
+          <p className="mt-2 text-muted-foreground">
+            Miscounted? Count that drawer again at its till: the new count takes the old one's place.
+          </p>
+        )}
+      </Section>
+      <Section title="What the drawers must hold">
+        <Facts
+          facts={[
+            { label: 'Opening Float', value: money(cash.float) },
+            { label: 'Cash taken', value: money(taken) },
+            ...(cash.other_days
+              ? [{ label: 'Of it for sales of another day', value: money(cash.other_days) }]
+              : []),
+            ...payouts.map(({ kind, reason, amount }) => ({
+              label: `Pay-out: ${reason || kind}`,
+              value: money(-amount),
+            })),
+            ...(payouts.length === 0 ? [{ label: 'Drawer Pay-outs', value: money(-cash.payouts) }] : []),
+            { label: 'Expected cash', value: <strong>{money(cash.expected)}</strong> },
+          ]}
+        />
+      </Section>
+    </div>
+  )
+}
+
+export function VarianceCell({ amount }: { amount: number }) {
+  return (
+    <TableCell numeric className={isOff(amount) ? 'pr-0 font-semibold text-destructive' : 'pr-0'}>
+      {difference(amount)}
+    </TableCell>
+  )
+}
+
+function OwnCount({ draft, totals, onChange }: Pick<CountMoneyStepProps, 'draft' | 'totals' | 'onChange'>) {
+  return (
+    <Suspense fallback={<Skeleton className="h-80" />}>
+      <MoneyCounter count={draft.coins} onChange={(coins) => onChange({ coins })} disabled={false}>
+        <Field label="Opening Float" hint="No till has counted. Enter what was in the drawer at the start.">
+          {(aria) => (
+            <NumberField
+              {...aria}
+              min={0}
+              prefix="R"
+              value={draft.float}
+              onValueChange={(float) => onChange({ float })}
+            />
+          )}
+        </Field>
+        <Facts
+          facts={[
+            { label: 'Counted', value: money(totals.counted) },
+            { label: 'Expected', value: money(totals.expected) },
+            { label: 'Variance', value: <strong>{difference(totals.variance)}</strong> },
+          ]}
+        />
+      </MoneyCounter>
+    </Suspense>
+  )
+}

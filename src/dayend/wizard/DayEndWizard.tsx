@@ -1,0 +1,278 @@
+import { useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
+import { failureText } from '@/shared/failures/failures'
+import { sastTimeString, type TradingDate } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Skeleton } from '@/ui/Skeleton'
+import type { DayEndState } from '../closeDay'
+import { CashUpStep } from './CashUpStep'
+import { ClockOutStep } from './ClockOutStep'
+import { CloseDayStep } from './CloseDayStep'
+import { ClosedDay } from './ClosedDay'
+import { CountMoneyStep } from './CountMoneyStep'
+import { DailyReportStep } from './DailyReportStep'
+import { useDayEndDraft } from './dayEndDraft'
+import { dayTotals, outstandingOf } from './dayEndFigures'
+import { longDay } from './dayNames'
+import { FinalQuestion } from './FinalQuestion'
+import { OutstandingItems } from './OutstandingItems'
+import { ReprintDialog } from './ReprintDialog'
+import { StepFoot } from './StepFoot'
+import { StepStrip } from './StepStrip'
+import { openTills, TillsOfDay } from './TillsOfDay'
+import { TradingDateStep } from './TradingDateStep'
+import { useCloseDay } from './useCloseDay'
+import { useDayEndState } from './useDayEndState'
+import { useWaitingDayEnd } from './useWaitingDayEnd'
+
+export interface DayEndWizardProps {
+  branchId: string
+  tenantId: string | null
+  /** Who closes the day. At a till it is whoever has signed in there last. */
+  staffId?: string | null
+  /** Without one it is the day that the branch is trading on. */
+  tradingDate?: TradingDate | null
+  /** Missed days that a manager has allowed to be closed together with it. */
+  coveredDates?: TradingDate[] | null
+  /** Leaves before the day is closed. Only a dialog has it, and names the wizard in its title. */
+  onExit?: () => void
+  /** Leaves once the day is closed, or its end waits on this device. */
+  onClosed?: () => void
+}
+
+const STEPS = [
+  'Trading Date',
+  'Count Money',
+  'Cash Up',
+  'Daily Report',
+  'Clock Out Staff',
+  'Close Day',
+] as const
+const REPORT = STEPS.indexOf('Daily Report')
+const CLOSE = STEPS.indexOf('Close Day')
+
+/** Leads through the end of a branch's day, at a till and in the back office. */
+export default function DayEndWizard(props: DayEndWizardProps) {
+  const { branchId, tradingDate } = props
+  return (
+    <div className="flex min-h-full grow flex-col gap-3 max-sm:pb-24">
+      {/* Another place or another day is another day end. */}
+      <Wizard key={`${branchId} ${tradingDate}`} {...props} />
+    </div>
+  )
+}
+
+function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: DayEndWizardProps) {
+  const { coveredDates = null, onExit, onClosed } = props
+  const { draft, change, begin } = useDayEndDraft(branchId, tradingDate)
+  const [isReprinting, setIsReprinting] = useState(false)
+  const day = { branchId, tradingDate: draft.tradingDate, coveredDates }
+  const { state, error, readAt, refresh } = useDayEndState(day, draft.step === REPORT)
+  const waiting = useWaitingDayEnd(branchId, state?.tradingDate ?? draft.tradingDate)
+  const online = useOnline()
+  const closing = useCloseDay({ branchId, tenantId, staffId, coveredDates, refresh, onClosed: begin })
+
+  async function redo() {
+    const agreed = await confirm({
+      title: 'Redo Cash-up?',
+      consequence:
+        'This will reset all steps and let you redo the entire day-end process. Your previous entries will be cleared.',
+      action: 'Reset & Redo',
+    })
+    if (agreed) begin(draft.tradingDate)
+  }
+
+  function content() {
+    if (state?.closed) {
+      const isOwn = closing.closedId === state.closed.id
+      const isTooLate = closing.refusal !== null
+      return <ClosedDay {...{ branchId, state, isOwn, isTooLate }} onChoose={begin} onDone={onClosed} />
+    }
+    if (waiting) return <DayEndWaits problem={waiting.last_error} onDone={onClosed} />
+    if (!state) {
+      return error ? (
+        <DayUnread error={error} online={online} onRetry={refresh} />
+      ) : (
+        <Skeleton className="h-80" />
+      )
+    }
+    const obstacle = obstacleOf(error, online, readAt)
+    return (
+      <Steps {...{ branchId, tenantId, state, draft, change, closing, obstacle, refresh, coveredDates }} />
+    )
+  }
+
+  const date = state && longDay(state.tradingDate)
+  return (
+    <>
+      <PageHeader
+        title={onExit ? (date ?? 'Trading day') : 'Day-End Close'}
+        subtitle={!onExit && date}
+        actions={
+          <>
+            {state && !state.closed && !waiting && draft.done > 0 && (
+              <Button variant="outline" onClick={redo}>
+                Redo
+              </Button>
+            )}
+            <Button variant="outline" onClick={() => setIsReprinting(true)}>
+              <span>
+                Previous<span className="max-sm:hidden"> Cash-ups</span>
+              </span>
+            </Button>
+            {onExit && (
+              <Button variant="outline" onClick={onExit}>
+                Exit
+              </Button>
+            )}
+          </>
+        }
+      />
+      {content()}
+      <ReprintDialog branchId={branchId} open={isReprinting} onClose={() => setIsReprinting(false)} />
+    </>
+  )
+}
+
+function DayEndWaits({ problem, onDone }: { problem?: string | null; onDone?: () => void }) {
+  return (
+    <>
+      <Alert variant="warning" title="Day-end saved offline (Pending sync)">
+        <p>
+          Nobody answered when the day was closed. Its end waits on this device and is sent once there is a
+          line: leave the device on, and don't close the day elsewhere.
+        </p>
+        {problem && <p>The last try failed: {failureText(problem)}</p>}
+      </Alert>
+      {onDone && <StepFoot action="Done" onAction={onDone} />}
+    </>
+  )
+}
+
+function obstacleOf(error: unknown, online: boolean, readAt: number): string | null {
+  if (!online)
+    return 'Branch day-end requires an internet connection. Tills can still be counted without one.'
+  return error ? `These figures are of ${sastTimeString(readAt)}: they could not be read again.` : null
+}
+
+function DayUnread({ error, online, onRetry }: { error: unknown; online: boolean; onRetry: () => unknown }) {
+  if (online) return <LoadError what="The day" error={error} onRetry={onRetry} />
+  return (
+    <Alert
+      variant="warning"
+      title="Branch day-end unavailable offline"
+      actions={
+        <Button variant="outline" size="sm" onClick={onRetry}>
+          Try again
+        </Button>
+      }
+    >
+      You can still close this terminal's shift (Z-read): it is sent once the connection returns. The day
+      itself is closed when there is a line again, also tomorrow.
+    </Alert>
+  )
+}
+
+interface StepsProps extends Pick<DayEndWizardProps, 'branchId' | 'tenantId' | 'coveredDates'> {
+  state: DayEndState
+  draft: ReturnType<typeof useDayEndDraft>['draft']
+  change: ReturnType<typeof useDayEndDraft>['change']
+  closing: ReturnType<typeof useCloseDay>
+  obstacle: string | null
+  refresh: () => unknown
+}
+
+function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...props }: StepsProps) {
+  const { closing, obstacle, refresh } = props
+  const { step, done } = draft
+  const [isAsking, setIsAsking] = useState(false)
+  const totals = dayTotals(state, draft)
+  const isRunning = state.tradingDate >= state.runningDay
+  const outstanding = outstandingOf(state)
+
+  const onBack = () => change({ step: step - 1 })
+  const onDone = () =>
+    change({ tradingDate: state.tradingDate, done: Math.max(done, step + 1), step: step + 1 })
+  const close = (closesBranch: boolean) => void closing.close({ state, draft, closesBranch })
+  const common = { state, totals, onBack }
+
+  return (
+    <>
+      {outstanding && <OutstandingItems items={outstanding} />}
+      <StepStrip titles={STEPS} current={step} done={done} onOpen={(opened) => change({ step: opened })} />
+      {closing.refusal && step === CLOSE && (
+        <Alert variant="warning" title={closing.refusal.title}>
+          {closing.refusal.text}
+        </Alert>
+      )}
+      {coveredDates?.length && (step === 0 || step === CLOSE) ? (
+        <Alert title="Missed days are closed together with this one">
+          {coveredDates.map((date) => longDay(date)).join('; ')}
+        </Alert>
+      ) : null}
+      {step === 0 && (
+        <TradingDateStep
+          branchId={branchId}
+          state={state}
+          isDone={done > 0}
+          isBlocked={outstanding !== null}
+          onChange={(tradingDate) => change({ tradingDate })}
+          onDone={onDone}
+        />
+      )}
+      <fieldset className="contents" disabled={outstanding !== null}>
+        {step === 1 && (
+          <>
+            {openTills(state).length > 0 && (
+              <TillsOfDay branchId={branchId} tenantId={tenantId} state={state} onChanged={refresh} />
+            )}
+            <CountMoneyStep {...common} draft={draft} onChange={change} onDone={onDone} />
+          </>
+        )}
+        {step === 2 && (
+          <CashUpStep
+            {...common}
+            isCorrected={draft.cardTotal !== null}
+            onCardTotal={(cardTotal) => change({ cardTotal })}
+            onDone={onDone}
+          />
+        )}
+        {step === REPORT && (
+          <DailyReportStep {...common} obstacle={obstacle} isDone={done > step} onDone={onDone} />
+        )}
+        {step === 4 && (
+          <ClockOutStep
+            isPast={!isRunning}
+            value={draft.clockOutStaff}
+            onChange={(clockOutStaff) => change({ clockOutStaff })}
+            onBack={onBack}
+            onDone={onDone}
+          />
+        )}
+        {step === CLOSE && (
+          <CloseDayStep
+            {...common}
+            branchId={branchId}
+            tenantId={tenantId}
+            obstacle={obstacle}
+            isClosing={closing.isClosing}
+            onRefresh={refresh}
+            onClose={() => (isRunning ? setIsAsking(true) : close(false))}
+          />
+        )}
+      </fieldset>
+      <FinalQuestion
+        open={isAsking}
+        tradingDate={state.tradingDate}
+        onAnswer={(closesBranch) => {
+          setIsAsking(false)
+          if (closesBranch !== null) close(closesBranch)
+        }}
+      />
+    </>
+  )
+}

@@ -1,0 +1,53 @@
+import { Keyboard } from 'lucide-react'
+import { useState } from 'react'
+import { Button } from '@/ui/Button'
+import { Field } from '@/ui/Field'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
+import { Textarea } from '@/ui/Textarea'
+
+interface NotesFieldProps {
+  value: string
+  label: string
+  hint: string
+  isMissing: boolean
+  onChange: (notes: string) => void
+}
+
+export function NotesField({ value, label, hint, isMissing, onChange }: NotesFieldProps) {
+  const [isTyping, setIsTyping] = useState(false)
+  return (
+    <Field label={label} className="max-w-3xl">
+      {(aria) => (
+        <div className="flex items-start gap-2">
+          <Textarea
+            {...aria}
+            aria-invalid={isMissing || undefined}
+            className="min-h-control"
+            rows={1}
+            placeholder={hint}
+            value={value}
+            onValueChange={onChange}
+          />
+          <Button
+            variant="outline"
+            size="icon"
+            aria-label="Keyboard"
+            className="hidden till:inline-flex"
+            onClick={() => setIsTyping(true)}
+          >
+            <Keyboard />
+          </Button>
+          <OnScreenKeyboardDialog
+            open={isTyping}
+            onOpenChange={setIsTyping}
+            initialValue={value}
+            title="Day-End Notes"
+            placeholder="Notes (optional)"
+            submitLabel="Save Notes"
+            onSubmit={onChange}
+          />
+        </div>
+      )}
+    </Field>
+  )
+}

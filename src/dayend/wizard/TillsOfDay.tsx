@@ -1,0 +1,108 @@
+import { useState } from 'react'
+import { day } from '@/shared/officeText'
+import { sastTimeString } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import type { DayEndState } from '../closeDay'
+import { LeaveOutDialog } from './LeaveOutDialog'
+import { leaveOutReason } from './leaveOutReasons'
+
+export type TillOfDay = DayEndState['tills'][number]
+
+/** A till reports every five minutes. */
+const SILENT_AFTER_MS = 12 * 60 * 1000
+
+interface TillsOfDayProps {
+  branchId: string
+  tenantId: string | null
+  state: DayEndState
+  onChanged: () => unknown
+}
+
+export const openTills = ({ tills }: DayEndState) => tills.filter(({ is_closed }) => !is_closed)
+
+export const openTillsText = (number: number) =>
+  number === 1
+    ? '1 terminal on this branch has not closed their shift yet.'
+    : `${number} terminals on this branch have not closed their shift yet.`
+
+/** What a day end waits for at the tills, and how it can go on without one. */
+export function TillsOfDay({ branchId, tenantId, state, onChanged }: TillsOfDayProps) {
+  const [leavingOut, setLeavingOut] = useState<TillOfDay | null>(null)
+  const open = openTills(state)
+  const excluded = state.tills.filter((till) => till.is_closed && till.closure_status === 'skipped_offline')
+  const late = state.tills.filter(({ missing_sales }) => (missing_sales ?? 0) > 0)
+  return (
+    <>
+      {open.length > 0 && (
+        <Alert
+          variant="warning"
+          title={open.length === 1 ? '1 terminal still open' : `${open.length} terminals still open`}
+        >
+          <p>Its cashier counts the drawer at the till. If nobody can, a manager marks it offline.</p>
+          <ul className="mt-1 divide-y divide-hairline">
+            {open.map((till) => (
+              <li key={till.terminal_id} className="flex items-center justify-between gap-3 py-1">
+                <span className="min-w-0">
+                  <span className="font-medium">{till.terminal_label ?? till.terminal_id}</span>{' '}
+                  <span className="text-muted-foreground">{openSince(till)}</span>
+                </span>
+                <Button variant="outline" size="sm" onClick={() => setLeavingOut(till)}>
+                  Mark offline
+                </Button>
+              </li>
+            ))}
+          </ul>
+        </Alert>
+      )}
+      {late.length > 0 && (
+        <Alert variant="warning" title="Sales are still on their way">
+          {late.map(({ terminal_id, terminal_label, missing_sales }) => (
+            <p key={terminal_id}>
+              {terminal_label} has counted {missing_sales} {missing_sales === 1 ? 'sale' : 'sales'} that did
+              not arrive yet. Give it a line and wait, or they need a manager's review tomorrow.
+            </p>
+          ))}
+        </Alert>
+      )}
+      {excluded.length > 0 && (
+        <Alert
+          title={
+            excluded.length === 1
+              ? '1 terminal excluded from this day-end'
+              : `${excluded.length} terminals excluded from this day-end`
+          }
+        >
+          {excluded.map(({ terminal_id, terminal_label, excluded_reason }) => (
+            <p key={terminal_id}>
+              {terminal_label ?? terminal_id}: {leaveOutReason(excluded_reason)}
+            </p>
+          ))}
+          <p className="text-muted-foreground">
+            Its drawer is counted when it is back, and banked with the next day-end. Sales that it still sends
+            wait under Late-Arriving Sales.
+          </p>
+        </Alert>
+      )}
+      <LeaveOutDialog
+        branchId={branchId}
+        tenantId={tenantId}
+        tradingDate={state.tradingDate}
+        till={leavingOut}
+        onClose={() => setLeavingOut(null)}
+        onDone={onChanged}
+      />
+    </>
+  )
+}
+
+function openSince({ open_since, last_heard_at }: TillOfDay): string {
+  const heard = last_heard_at && `${day(last_heard_at)}, ${sastTimeString(last_heard_at)}`
+  const isSilent = !last_heard_at || Date.now() - Date.parse(last_heard_at) > SILENT_AFTER_MS
+  return [
+    open_since && `open since ${sastTimeString(open_since)}`,
+    isSilent && (heard ? `no line since ${heard}` : 'never heard of'),
+  ]
+    .filter(Boolean)
+    .join(', ')
+}

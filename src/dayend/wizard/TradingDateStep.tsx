@@ -1,0 +1,71 @@
+import { day } from '@/shared/officeText'
+import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
+import { Section } from '@/ui/Section'
+import type { DayEndState } from '../closeDay'
+import { DayPicker } from './DayPicker'
+import { longDay, weekday } from './dayNames'
+import { StepFoot } from './StepFoot'
+
+interface TradingDateStepProps {
+  branchId: string
+  state: DayEndState
+  isDone: boolean
+  /** Something is still open. Another day can be closed all the same. */
+  isBlocked: boolean
+  onChange: (date: TradingDate) => void
+  onDone: () => void
+}
+
+export function TradingDateStep({
+  branchId,
+  state,
+  isDone,
+  isBlocked,
+  onChange,
+  onDone,
+}: TradingDateStepProps) {
+  const { tradingDate } = state
+  return (
+    <>
+      <Section
+        title="Which trading day is this cash-up for?"
+        note="Sales rung after this day's cash-up is closed roll into the next open day."
+      >
+        <div className="grid max-w-3xl gap-4">
+          <DayPicker branchId={branchId} value={tradingDate} disabled={isDone} onChange={onChange} />
+          {isDone ? (
+            <p role="status">Trading day confirmed: {longDay(tradingDate)}. Press Redo to choose another.</p>
+          ) : (
+            <PastDay state={state} />
+          )}
+        </div>
+      </Section>
+      <StepFoot
+        reason={isBlocked ? 'Settle the outstanding items first, or choose another day.' : null}
+        disabled={isBlocked}
+        action={isDone ? 'Next' : `Confirm — cash up ${day(tradingDate)}`}
+        onAction={onDone}
+      />
+    </>
+  )
+}
+
+function PastDay({ state: { tradingDate, runningDay } }: { state: DayEndState }) {
+  const today = sastDateString()
+  if (tradingDate === today) return null
+  const name = weekday(tradingDate)
+  if (tradingDate === runningDay) {
+    return (
+      <Alert title={`${name} is still running`}>
+        Sales since midnight count for {weekday(today)}. Their cash lies in the same drawers and is banked
+        with {name}.
+      </Alert>
+    )
+  }
+  return (
+    <Alert variant="warning" title="Back-dated cash-up">
+      You're closing a previous trading day. Only what was sold on {day(tradingDate)} is included.
+    </Alert>
+  )
+}

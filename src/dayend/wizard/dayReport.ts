@@ -1,0 +1,125 @@
+import type { ReportTableSpec } from '@/reports/output/exportRegistry'
+import { count, dateTime, figure, money } from '@/shared/officeText'
+import type { DayEndState } from '../closeDay'
+import { type DayTotals, difference } from './dayEndFigures'
+
+/** A part of a day's report, for the screen and for its paper. */
+export interface ReportSection {
+  heading: string
+  table: ReportTableSpec
+}
+
+type Line = [label: string, value: string]
+
+const facts = (heading: string, lines: (Line | false)[]): ReportSection => ({
+  heading,
+  table: {
+    columns: [
+      { key: 'label', label: 'Description', width: 90 },
+      { key: 'value', label: 'Value', align: 'right', width: 50 },
+    ],
+    rows: lines.filter((line) => line !== false).map(([label, value]) => ({ label, value })),
+  },
+})
+
+const sales = (number: number) => `${count(number)} ${number === 1 ? 'sale' : 'sales'}`
+
+/** The day as one report: what was sold, how it was paid, whether drawers and card machines agree. */
+export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[] {
+  const { sales: day, cash } = state.figures
+  const rest = day.eft + day.voucher + day.account + day.other
+  return [
+    facts('Sales Summary', [
+      ['Total Transactions', count(day.sales_count)],
+      ['Gross Revenue', money(day.total + day.discount)],
+      ['Discounts', money(-day.discount)],
+      ['Net Revenue', money(day.total)],
+      ['VAT Collected', money(day.vat)],
+      ['Average Ticket', money(day.sales_count ? day.total / day.sales_count : 0)],
+    ]),
+    facts('Payment Breakdown', [
+      [`Cash (${sales(day.cash_count)})`, money(day.cash)],
+      [`Card (${sales(day.card_count)})`, money(day.card)],
+      [`App Wallet (${sales(day.wallet_count)})`, money(day.wallet)],
+      [`Other (${sales(day.other_count)})`, money(rest)],
+      ['Total', money(day.total)],
+    ]),
+    facts('Cash Reconciliation', [
+      ['Opening Float', money(totals.float)],
+      cash.payouts > 0 && ['Drawer Pay-outs', money(-cash.payouts)],
+      ['Expected Cash in Drawer', money(totals.expected)],
+      cash.other_days !== 0 && ['Of it for sales of another day', money(cash.other_days)],
+      ['Actual Counted Cash', money(totals.counted)],
+      ['Cash Variance', difference(totals.variance)],
+      ['Expected Card Sales', money(totals.cardExpected)],
+      ['Card Machine Total', totals.cardCounted === null ? 'Not counted' : money(totals.cardCounted)],
+      ['Card Variance', difference(totals.cardVariance)],
+      ['Total Variance', difference(totals.variance + totals.cardVariance)],
+    ]),
+    ...loyalty(day),
+    ...itemsSold(state.items ?? []),
+  ]
+}
+
+function loyalty(day: DayEndState['figures']['sales']): ReportSection[] {
+  const { loyalty_earned: earned, loyalty_redeemed: redeemed, loyalty_sales: used, loyalty_discount } = day
+  if (earned <= 0 && redeemed <= 0 && used <= 0) return []
+  return [
+    facts('Loyalty & Vouchers', [
+      earned > 0 && ['Points Earned', `+${figure(earned)}`],
+      redeemed > 0 && ['Points Redeemed', `-${figure(redeemed)}`],
+      used > 0 && [`Vouchers Used (${count(used)})`, money(-loyalty_discount)],
+    ]),
+  ]
+}
+
+function itemsSold(items: NonNullable<DayEndState['items']>): ReportSection[] {
+  if (items.length === 0) return []
+  return [
+    {
+      heading: 'Items Sold (Per Item / Combo)',
+      table: {
+        columns: [
+          { key: 'name', label: 'Item' },
+          { key: 'quantity', label: 'Qty', numeric: true, align: 'right', total: true },
+          { key: 'revenue', label: 'Revenue', currency: true, align: 'right', total: true },
+        ],
+        rows: items.map(({ name, isCombo, quantity, revenue }) => ({
+          name: isCombo ? `${name} (combo)` : name,
+          quantity,
+          revenue,
+        })),
+        showTotals: true,
+      },
+    },
+  ]
+}
+
+/** A day end as it was stored, or, of a day without one, what was sold on it. */
+export function reprintedReport({ closed, figures }: DayEndState): ReportSection[] {
+  const { sales: day } = figures
+  return [
+    facts('Sales', [
+      ['Transactions', count(closed ? closed.transaction_count : day.sales_count)],
+      ['Total Revenue', money(closed ? closed.total_revenue : day.total)],
+      ['Cash Sales', money(closed ? closed.cash_sales : day.cash)],
+      ['Card Sales', money(closed ? closed.card_sales : day.card)],
+    ]),
+    ...(closed
+      ? [
+          facts('Cash', [
+            ['Opening Float', money(closed.opening_float)],
+            ['Cash Expected', money(closed.cash_expected ?? 0)],
+            ['Cash Counted', money(closed.cash_counted ?? 0)],
+            ['Variance', difference(closed.variance ?? 0)],
+            Boolean(closed.other_days_cash) && [
+              'Cash of another day’s sales',
+              money(closed.other_days_cash ?? 0),
+            ],
+            ['Closed', dateTime(closed.closed_at)],
+            ['Closed by', closed.closed_by_name ?? 'Unknown'],
+          ]),
+        ]
+      : []),
+  ]
+}

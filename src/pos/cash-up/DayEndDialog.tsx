@@ -1,16 +1,18 @@
-import { Suspense } from 'react'
+import { lazy, Suspense } from 'react'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Skeleton } from '@/ui/Skeleton'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
-import { DayEndWizard, finishDayEnd, pauseDayEnd } from './dayEnd'
+import { finishDayEnd, pauseDayEnd } from './dayEnd'
+
+const DayEndWizard = lazy(() => import('@/dayend/wizard/DayEndWizard'))
 
 /** Closes the day of the branch from this till. */
 export function DayEndDialog() {
   const till = useTill()
   const { open, input } = useTillDialog('dayEnd')
   const session = useTillState(({ place }) => place.session)
-  if (!open || !input || !DayEndWizard || !session?.branch_id || !session.customer_id) return null
+  if (!open || !input || !session?.branch_id || !session.customer_id) return null
   return (
     <Dialog open onOpenChange={() => pauseDayEnd(till)}>
       <DialogContent

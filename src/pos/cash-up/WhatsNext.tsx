@@ -9,7 +9,7 @@ import { Button } from '@/ui/Button'
 import { useTill, useTillDialog } from '../till/useTill'
 import { countDrawer, openNewShift } from './cashUp'
 import { signedAmount } from './count'
-import { beginDayEnd, isDayEndThere } from './dayEnd'
+import { beginDayEnd } from './dayEnd'
 
 /** After a count. There is no way back to the till: its shift is closed. */
 export function WhatsNext() {
@@ -41,24 +41,17 @@ export function WhatsNext() {
                 ).
               </p>
               <p>
-                {isDayEndThere
-                  ? 'Do you want to finish the trading day (Day-End) or close this shift and let the next user open a fresh shift?'
-                  : 'The next user signs in and opens a fresh shift.'}
+                Do you want to finish the trading day (Day-End) or close this shift and let the next user open
+                a fresh shift?
               </p>
             </div>
           </AlertDialogDescription>
         </AlertDialogHeader>
         <div className="grid gap-2">
-          {isDayEndThere && (
-            <Button size="lg" onClick={closeDay}>
-              Proceed with Day-End
-            </Button>
-          )}
-          <Button
-            size="lg"
-            variant={isDayEndThere ? 'outline' : 'default'}
-            onClick={() => void openNewShift(till)}
-          >
+          <Button size="lg" onClick={closeDay}>
+            Proceed with Day-End
+          </Button>
+          <Button size="lg" variant="outline" onClick={() => void openNewShift(till)}>
             Open New Shift
           </Button>
           <Button size="lg" variant="outline" onClick={() => void countAgain()}>

@@ -7,7 +7,7 @@ import { putCartAside } from '../till/holdCart'
 import { leaveTill } from '../till/leaveTill'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
-import { beginDayEnd, isDayEndThere } from './dayEnd'
+import { beginDayEnd } from './dayEnd'
 import { auditDayEnd } from './dayEndAudit'
 import { drawerQuery } from './drawerQuery'
 import { shiftAtTill } from './shiftAtTill'
@@ -42,7 +42,7 @@ async function sayWhatIsMissing(till: Till): Promise<void> {
       metadata: { trading_date: state.tradingDate },
     })
     notify.error('Day-End already completed for today — cannot start a new shift cash-up.')
-  } else if (state && isDayEndPending(state) && isDayEndThere) {
+  } else if (state && isDayEndPending(state)) {
     auditDayEnd(till, 'reopened', { notes: 'Resumed Day-End from pending reconciliation' })
     notify.info('Resuming Day-End — cash count already submitted today')
     openDrawer(till, 'day_end_resume')

@@ -1,4 +1,3 @@
-import { type ComponentType, lazy } from 'react'
 import { readDayEnd } from '@/dayend/closeDay'
 import { storedJson } from '@/shared/stored'
 import type { TradingDate } from '@/shared/tradingDay'
@@ -7,29 +6,6 @@ import { leaveTill } from '../till/leaveTill'
 import type { Till } from '../till/till'
 import { combinedDays, forgetCombinedDays } from './combinedDays'
 import { auditDayEnd } from './dayEndAudit'
-
-interface DayEndWizardProps {
-  branchId: string
-  tenantId: string
-  /** The running day unless another is named. */
-  tradingDate?: TradingDate | null
-  /** Missed days that are closed with it. */
-  coveredDates?: TradingDate[] | null
-  /** Left before the day was closed. */
-  onExit: () => void
-  /** Called once the day end stands on the backend or waits on this device. */
-  onClosed: () => void
-}
-
-const files = import.meta.glob<{ default: ComponentType<DayEndWizardProps> }>(
-  '../../dayend/wizard/DayEndWizard.tsx',
-)
-const loadWizard = Object.values(files)[0]
-
-export const DayEndWizard = loadWizard && lazy(loadWizard)
-
-/** Without its wizard the till leads nobody to the day end. */
-export const isDayEndThere = loadWizard !== undefined
 
 const PAUSE_MS = 5 * 60_000
 const LOOK_EVERY_MS = 30_000
@@ -79,7 +55,6 @@ export async function finishDayEnd(till: Till): Promise<void> {
 
 /** Leads back to a day end that was begun here and left, by whoever closes up or by a power cut. */
 export function resumeDayEnd(till: Till): () => void {
-  if (!isDayEndThere) return () => {}
   const look = async () => {
     const begun = readBegun(till)
     if (!begun) return

@@ -10,7 +10,7 @@ import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { startCashUp } from './cashUp'
 import { combineDays, combinedDays } from './combinedDays'
-import { beginDayEnd, isDayEndThere } from './dayEnd'
+import { beginDayEnd } from './dayEnd'
 import { shiftAtTill } from './shiftAtTill'
 import { tradingNow } from './tradingNow'
 
@@ -52,7 +52,6 @@ const LOOK_EVERY_MS = 15 * 60_000
 
 /** Asks between two customers, once for each shift. */
 export function watchMissedDays(till: Till): () => void {
-  if (!isDayEndThere) return () => {}
   let decidedFor: string | null = null
   let isLooking = false
   const isFree = () =>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Printer } from 'lucide-react'
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { printSlip } from '@/printing/slips/printSlip'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
@@ -21,6 +21,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
+import { beginDayEnd } from '../cash-up/dayEnd'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { ProductsReport, SalesSummary, StaffReport } from './ReportTabs'
 import { REPORTS, type ReportInput, type ReportKind } from './reportKinds'
@@ -42,10 +43,19 @@ export default function SalesReportsDialog() {
   )
 }
 
+/** Which days of the branch are closed, as this device knows it. */
+const DAY_ENDS = 'day-ends'
+
+const DayEndDashboard = lazy(async () => ({
+  default: (await import('@/dayend/hub/DayEndDashboard')).DayEndDashboard,
+}))
+
 const TABS = { sales: SalesSummary, products: ProductsReport, staff: StaffReport }
 
 function SalesReports({ branchId }: { branchId: string }) {
-  const [kind, setKind] = useState<ReportKind>('sales')
+  const till = useTill()
+  const [tab, setTab] = useState<ReportKind | typeof DAY_ENDS>('sales')
+  const kind = tab === DAY_ENDS ? null : tab
   const [period, setPeriod] = useState<ReportPeriod>('today')
   const [custom, setCustom] = useState<Days>(() => ({ from: sastDateString(), to: sastDateString() }))
   const branchName = useTillState(({ place }) => place.branchData?.name) ?? ''
@@ -53,7 +63,7 @@ function SalesReports({ branchId }: { branchId: string }) {
   const { data: report, error, refetch } = useReport(branchId, days)
   const print = (how: (input: ReportInput) => unknown) => async () => {
     try {
-      await how({ kind, period: periodLabel(days), branchName, report: report! })
+      await how({ kind: kind!, period: periodLabel(days), branchName, report: report! })
     } catch (error) {
       console.error('[POS Reports] not printed:', error)
       notify.error('Print failed')
@@ -87,8 +97,8 @@ function SalesReports({ branchId }: { branchId: string }) {
         )}
       </div>
       <Tabs
-        value={kind}
-        onValueChange={(value) => setKind(value as ReportKind)}
+        value={tab}
+        onValueChange={(value) => setTab(value as ReportKind | typeof DAY_ENDS)}
         className="min-h-0 flex-1 gap-2"
       >
         <div className="flex flex-wrap items-center gap-x-6 px-4 sm:px-6">
@@ -98,6 +108,9 @@ function SalesReports({ branchId }: { branchId: string }) {
                 {tab}
               </TabsTrigger>
             ))}
+            <TabsTrigger value={DAY_ENDS} className="min-w-28">
+              Day-End
+            </TabsTrigger>
           </TabsList>
           <span className="ml-auto flex items-baseline gap-3 tabular-nums">
             {report?.isOffline && <State needs="soon">Offline cache</State>}
@@ -117,6 +130,22 @@ function SalesReports({ branchId }: { branchId: string }) {
             </DialogBody>
           </TabsContent>
         ))}
+        <TabsContent value={DAY_ENDS} asChild>
+          <DialogBody>
+            <Suspense fallback={<Skeleton className="h-72" />}>
+              <DayEndDashboard
+                branchId={branchId}
+                onDevice
+                compact
+                onRun={(_, date) => {
+                  till.close('salesReports')
+                  beginDayEnd(till, date)
+                }}
+                askManager={(question) => till.ask('managerOverride', { ...question, onlineOnly: true })}
+              />
+            </Suspense>
+          </DialogBody>
+        </TabsContent>
       </Tabs>
       <DialogFooter>
         {/* The web view of the app has no dialog for pages. */}
@@ -124,7 +153,7 @@ function SalesReports({ branchId }: { branchId: string }) {
           <Button
             variant="outline"
             size="lg"
-            disabled={!report}
+            disabled={!report || !kind}
             onClick={print((input) => printHtmlInHiddenFrame(reportPage(input)))}
           >
             A4 PDF / Print
@@ -133,7 +162,7 @@ function SalesReports({ branchId }: { branchId: string }) {
         <Button
           variant="outline"
           size="lg"
-          disabled={!report}
+          disabled={!report || !kind}
           onClick={print((input) => printSlip(reportSlip(input)))}
         >
           <Printer aria-hidden />

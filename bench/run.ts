@@ -31,6 +31,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
   'till grid': async () => (await import('./tillGrid')).measureTillGrid(),
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
   'print queue': async () => (await import('./printQueue')).measurePrintQueue(),
+  restaurant: async () => (await import('./restaurant')).measureRestaurant(),
   'data table': async () => (await import('./dataTable')).measureDataTable(),
 }
 

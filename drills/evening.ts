@@ -88,7 +88,7 @@ const marksOf = ({ cart_data }: { cart_data: unknown }): string[] => [
   ...new Set(JSON.stringify(cart_data).match(/#\d+\.\d/g)),
 ]
 
-async function installPrinters({ context }: Backend, { tenant }: Shop) {
+export async function installPrinters({ context }: Backend, { tenant }: Shop) {
   const { rows } = await context.db.query<{ id: string }>(
     `insert into kitchen_stations (branch_id, name) values ($1, 'Bar') returning id`,
     [tenant.branchId],
@@ -107,7 +107,7 @@ async function installPrinters({ context }: Backend, { tenant }: Shop) {
   return { printers, bar }
 }
 
-async function installTerminals({ context }: Backend, { tenant }: Shop) {
+export async function installTerminals({ context }: Backend, { tenant }: Shop) {
   const { branchId } = tenant
   await context.db.query(
     `insert into terminals (branch_id, terminal_code) select id, code || '-T' || number
@@ -132,7 +132,7 @@ async function installTerminals({ context }: Backend, { tenant }: Shop) {
 }
 
 /** One that the backend trusts for the terminal. */
-async function newDeviceFor(
+export async function newDeviceFor(
   session: { terminal_id: string },
   { tenant }: Shop,
   backend: Backend,

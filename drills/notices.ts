@@ -31,5 +31,12 @@ function say(text: unknown, { id, description = '', duration }: Options = {}) {
   notices.push({ tab: tabId(), id, at: Date.now(), text: `${text} ${description}`, stays })
 }
 
-const notify = Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss })
+const notify = Object.assign(say, {
+  error: say,
+  warning: say,
+  success: say,
+  info: say,
+  loading: say,
+  dismiss,
+})
 vi.doMock('@/ui/toast', () => ({ notify }))

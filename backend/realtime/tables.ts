@@ -83,9 +83,11 @@ export async function readableChanges(
   if (!keys.length || !keys.every(({ readers }) => readers.includes(caller.role))) return []
   const isRow = keys.map(({ name, sqlType }, at) => `t.${quoted(name)} = (c.value ->> ${at + 1})::${sqlType}`)
   await actAs(sql, caller)
+  // Row by row, by the key: `offset` keeps Postgres from joining them with the whole table, whose rules it would ask for
+  // each of half a million rows.
   const { rows } = await sql.query<{ id: number }>(
     `select (c.value ->> 0)::int8 as id from jsonb_array_elements($1::jsonb) c
-     where exists (select from ${nameOf(table)} t where ${isRow.join(' and ')})`,
+     where exists (select from ${nameOf(table)} t where ${isRow.join(' and ')} offset 0)`,
     [JSON.stringify(changes.map(({ id, newRow }) => [id, ...keys.map(({ name }) => newRow?.[name])]))],
   )
   return rows.map(({ id }) => id)

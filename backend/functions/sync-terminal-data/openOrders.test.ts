@@ -185,6 +185,24 @@ it('knows a request again, however often and late it comes', async () => {
   expect(orders.map(({ id }) => id)).toEqual([order!.sale.id])
 })
 
+it('takes money for a line once, also when its request has gone on with the next order', async () => {
+  const cola = lineOf(shop.cola, 'Cola', 10)
+  const first = request({ lines: [added(cola)] })
+  const orderId = (await shop.ask('save_order', first)).order!.sale.id
+  const unsent = { ...newSale(shop).order_items[0]!, line: cola.key, quantity: 1 }
+  const item = { ...payment(orderId, [{ key: cola.key, read: 1, billed: 1 }], 10), order_items: [unsent] }
+  expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, unsent: { [cola.key]: 1 } })
+
+  // The till that rang it up has heard of none of this, and adds a loaf before it takes the money.
+  const loaf = lineOf(shop.bread, 'Bread', 18)
+  const { order } = await shop.ask('save_order', { ...first, revision: 2, lines: [added(cola), added(loaf)] })
+  expect(order).toMatchObject({ sale: { total_amount: 18 }, lines: [{ name: 'Bread' }] })
+  const lines = [cola, loaf].map(({ key }) => ({ key, read: 0, billed: 1 }))
+  const again = payment(null, lines, 28)
+  again.open_order.request = first.id
+  expect(await shop.ask('sync_sale', { item: again })).toMatchObject({ code: 'ORDER_SETTLED' })
+})
+
 it('keeps the whole line, and takes a combo off with its parts', async () => {
   const [comboId] = await rowsOf<{ id: string }>(
     'insert into combos (tenant_id, name) values ($1, $2) returning id',

@@ -34,6 +34,8 @@ interface SyncedSale {
   duplicate: boolean
   /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
   warning: string | null
+  /** How much the kitchen had still to be told of the lines that an open order had: another till may have sent them. */
+  unsent?: Record<string, number>
   /** What the sale has added to a stamp card, or all that the member has spent now. Null for points. */
   loyalty?: { stamps: number; collected: number; required: number | null } | { spent: number } | null
 }

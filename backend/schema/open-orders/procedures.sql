@@ -413,6 +413,8 @@ begin
 
   update internal.order_requests set
     revision = (_request ->> 'revision')::integer, sale_id = _sale.id, sent = _sent,
+    paid_sale_id = coalesce(
+      (select id from sales where id = _known.sale_id and payment_status = 'completed'), paid_sale_id),
     lines = coalesce((
       select jsonb_object_agg(change ->> 'key', jsonb_build_object('by', change -> 'by', 'told', change -> 'told'))
       from jsonb_array_elements(_changes) as change), '{}')
@@ -431,7 +433,8 @@ declare
   _next sales;
 begin
   select
-    jsonb_object_agg(key, quantity - sent + coalesce(added, 0)),
+    -- What another till has taken off meanwhile was paid all the same.
+    jsonb_object_agg(key, greatest(quantity + coalesce(added, 0), coalesce(billed, 0)) - sent),
     jsonb_agg(line || jsonb_build_object(
       'key', key, 'quantity', unseen,
       'sentQuantity', greatest(0, least(unseen, sent - (quantity - unseen))))) filter (where unseen > 0)
@@ -447,13 +450,17 @@ begin
       quantity - coalesce(read, 0) - coalesce((_done #>> array[key::text, 'by'])::numeric, 0) as unseen
   ) as compared;
 
-  if _left is not null and _order.payment_status = 'pending' then
+  if _left is not null then
     _next := internal.begin_order(_order.branch_id, _order);
     update sale_items set sale_id = _next.id
     where sale_id = _order.id and id in (select (line ->> 'key')::uuid from jsonb_array_elements(_left) as line);
     perform internal.write_order_lines(_next.id, _left);
     perform internal.total_order(_next.id);
     perform internal.total_order(_order.id);
+    -- What was voided before the money arrived stays so, but for what was paid.
+    if _order.payment_status = 'voided' then
+      update sales set payment_status = 'voided', payment_method = 'voided' where id = _next.id;
+    end if;
   end if;
   return coalesce(_unsent, '{}');
 end $$;

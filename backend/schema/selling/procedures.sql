@@ -305,6 +305,13 @@ begin
     select * into _sale from sales
     where id = coalesce((_item ->> 'open_sale_id')::uuid, _asked.sale_id) and branch_id = _branch_id
     for no key update;
+    -- Another till was paid for a part of it, and the request has gone on with the table's next order.
+    if exists (
+      select from jsonb_to_recordset(_open -> 'lines') as bill(key uuid, billed numeric)
+      where _asked.paid_sale_id is not null and billed > 0 and (_asked.lines #>> array[key::text, 'by'])::numeric > 0
+        and not exists (select from sale_items where sale_id = _sale.id and id = key)) then
+      select * into _sale from sales where id = _asked.paid_sale_id;
+    end if;
     -- The day end and a table that was closed void what is open, and the money for it may lie in a drawer by then.
     if _sale.payment_status not in ('pending', 'voided')
       or exists (select from voids where sale_id = _sale.id) then
@@ -507,6 +514,7 @@ begin
   return jsonb_build_object(
     'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
     'duplicate', false,
+    'unsent', _unsent,
     'loyalty', internal.award_program(_sale.id, _tenant_id, _given.total_amount, nullif(_item -> 'loyalty', 'null')),
     'warning', nullif(concat_ws(' | ', _warning, internal.follow_up_sale(_sale.id, _tenant_id, _item)), ''));
 end $$;

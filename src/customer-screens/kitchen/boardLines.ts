@@ -14,7 +14,7 @@ const READ_EVERY_MS = 60_000
 /** Nobody is signed in on such a screen, so nothing tells it of changes. */
 const READ_BY_LINK_EVERY_MS = 5_000
 /** A table's order changes many rows at once. */
-const CHANGES_SETTLE_MS = 500
+const CHANGES_SETTLE_MS = 300
 
 const NO_LINES: KitchenBoardItem[] = []
 const NO_STATIONS: BoardStation[] = []
@@ -61,12 +61,17 @@ function useLiveChanges(branchId: string, isOn: boolean): void {
   useEffect(() => {
     if (!isOn) return
     let timer: ReturnType<typeof setTimeout> | undefined
+    let isChanged = false
+    let isWatched = true
+    // On a busy evening the next change is never far: it must neither put off a reading nor break one off.
     const readSoon = () => {
-      clearTimeout(timer)
-      timer = setTimeout(
-        () => void client.invalidateQueries({ queryKey: ['order_items'] }),
-        CHANGES_SETTLE_MS,
-      )
+      isChanged = true
+      timer ??= setTimeout(async () => {
+        isChanged = false
+        await client.invalidateQueries({ queryKey: ['order_items'] })
+        timer = undefined
+        if (isChanged && isWatched) readSoon()
+      }, CHANGES_SETTLE_MS)
     }
     const channel = backendClient
       .channel(`kitchen-orders-${branchId}`)
@@ -78,6 +83,7 @@ function useLiveChanges(branchId: string, isOn: boolean): void {
       )
       .subscribe()
     return () => {
+      isWatched = false
       clearTimeout(timer)
       void backendClient.removeChannel(channel)
     }

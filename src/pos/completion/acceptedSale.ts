@@ -35,4 +35,5 @@ export interface SaleResult {
   orderNumber: string | null
   invoiceNumber: string | null
   loyalty?: SaleReply['loyalty']
+  unsent?: SaleReply['unsent']
 }

@@ -52,12 +52,12 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
   ])
 }
 
-async function tellKitchen(
-  { snapshot }: AcceptedSale,
-  { offline, saleId, orderNumber }: SaleResult,
-  isOnline: boolean,
-) {
-  const lines = unsentLines(snapshot.cart)
+async function tellKitchen({ snapshot }: AcceptedSale, result: SaleResult, isOnline: boolean) {
+  const { offline, saleId, orderNumber, unsent = {} } = result
+  const lines = unsentLines(snapshot.cart).flatMap((line) => {
+    const quantity = Math.min(line.quantity, unsent[line.key] ?? line.quantity)
+    return quantity > 0 ? [{ ...line, quantity }] : []
+  })
   const branchId = snapshot.session.branch_id
   if (lines.length === 0 || !hasKitchen(branchId)) return
   const ticket = kitchenTicket(

@@ -67,7 +67,7 @@ async function send(till: Till, { record }: AcceptedSale): Promise<SaleReply | n
 }
 
 async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: SaleReply): Promise<SaleResult> {
-  const { saleId, order_number, invoice_number, loyalty, warning } = reply
+  const { saleId, order_number, invoice_number, loyalty, warning, unsent } = reply
   if (warning) {
     logTerminalActivity('sale', warning, { saleId, orderNumber: order_number }, 'warn')
     if (rows.stock_unit_ids.length > 0) {
@@ -78,7 +78,7 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
   await mirrorSaleToCache({ ...rows.sale, ...known }, rows.sale_items, rows.pos_payments)
   // Not before: the device must know of the sale at every moment, or a crash brings its cart back.
   if (queued) await forgetArrived([{ ...queued, sale: { ...queued.sale, order_number } }])
-  return { offline: false, saleId, orderNumber: order_number, invoiceNumber: invoice_number, loyalty }
+  return { offline: false, saleId, orderNumber: order_number, invoiceNumber: invoice_number, loyalty, unsent }
 }
 
 async function leaveToQueue(till: Till, sale: AcceptedSale): Promise<SaleResult> {

@@ -6,7 +6,7 @@ import { type ActionFields, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { loadTable, openSeatedTable } from '../open-orders/loadOrder'
 import { refreshOrders, saveOrder } from '../open-orders/saveOrder'
-import { emptyCart } from '../till/holdCart'
+import { leaveTable } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { allowAtTill, wordOf } from '../till/tillRights'
 import { type FloorTable, readFloor } from './floor'
@@ -98,10 +98,7 @@ export async function closeTable(till: Till, table: FloorTable, hasOrders: boole
     notify.error(`Failed to close table: ${failureText(error)}`)
     return false
   }
-  if (till.read().sale.selectedTable?.id === tableId && !till.cart.refusesChange()) {
-    emptyCart(till)
-    till.change('sale', { selectedTable: null })
-  }
+  if (till.read().sale.selectedTable?.id === tableId && !till.cart.refusesChange()) leaveTable(till)
   notify.success('Table closed — bill cleared')
   return true
 }

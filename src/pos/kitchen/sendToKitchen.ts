@@ -5,7 +5,7 @@ import { type CartLine, isRefundLine } from '../cart/cartLine'
 import { keepOrder, orderOnScreen } from '../open-orders/storeOrder'
 import { changesSinceRead } from '../sale/openOrder'
 import { resetBrowsing } from '../till/afterSale'
-import { emptyCart } from '../till/holdCart'
+import { leaveTable } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
 import { allowAtTill } from '../till/tillRights'
@@ -91,8 +91,7 @@ async function leave(till: Till, { lines, isOffline }: Round, before: readonly C
     return
   }
   if (isOffline && !(await keepHere(till))) return
-  emptyCart(till)
-  till.change('sale', { selectedTable: null })
+  leaveTable(till)
   resetBrowsing(till)
   till.change('staff', { launcherOverlayOpen: true })
   notify.success(isOffline ? text : `${text} — ready for next order`)

@@ -12,7 +12,7 @@ import { putCartAside } from '../till/holdCart'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
 import { loadTab, loadTable } from './loadOrder'
-import { saveOrder } from './saveOrder'
+import { saveOrder, saveOrderAsTab } from './saveOrder'
 
 const toasts: string[] = []
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -98,7 +98,8 @@ it('shows each till what the others did to its table, and bills it once', async 
   ])
 
   requestPayment(b)
-  await expect(acceptPayment(b, { paymentMethod: 'cash' })).rejects.toThrow('paid on another till')
+  for (const _ of ['once', 'and again'])
+    await expect(acceptPayment(b, { paymentMethod: 'cash' })).rejects.toThrow('paid on another till')
 })
 
 it('keeps rounds that were rung up without a line for their table, on one bill', async () => {
@@ -121,6 +122,33 @@ it('keeps rounds that were rung up without a line for their table, on one bill',
   const other = opened()
   await loadTable(other, table)
   expect(onScreen(other)).toEqual(['1 Burger (1)', '1 Beer (0)', '1 Cake (0)'])
+})
+
+it('adds to a table after it was saved, and takes its last goods off', async () => {
+  const on = opened()
+  await loadTable(on, table)
+  ringUp(on, 'Burger', 95)
+  await saveOrderAsTab(on)
+  // The table stays chosen.
+  ringUp(on, 'Beer', 45)
+  await putCartAside(on, 'Inactivity lock')
+  await loadTable(on, table)
+  expect(onScreen(on)).toEqual(['1 Burger (0)', '1 Beer (0)'])
+  for (const _ of [1, 2]) on.cart.removeFromCart(0)
+  await putCartAside(on, 'Inactivity lock')
+  expect(await sales()).toEqual([{ total: 0, status: 'voided' }])
+
+  // The same where the till never heard that its goods had arrived.
+  ringUp(on, 'Cake', 55)
+  device.onLine = false
+  await putCartAside(on, 'Inactivity lock')
+  await loadTable(on, table)
+  on.cart.removeFromCart(0)
+  await putCartAside(on, 'Inactivity lock')
+  device.onLine = true
+  await drainAll()
+  await loadTable(on, table)
+  expect(onScreen(on)).toEqual([])
 })
 
 it('leaves an order from outside in the name of its guest', async () => {

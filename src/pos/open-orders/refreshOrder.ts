@@ -18,6 +18,8 @@ const underWay = new WeakMap<Till, Promise<void>>()
  * nothing to ask.
  */
 export function refreshOrder(till: Till): void {
+  // What was refused before may have been another order.
+  underWay.delete(till)
   const { openOrder } = till.read().sale
   if (!openOrder || (!openOrder.id && openOrder.request.revision === 0) || !navigator.onLine) return
   const reading = refresh(till).catch((error) => {
@@ -35,7 +37,7 @@ class SettledError extends Error {
 async function refresh(till: Till): Promise<void> {
   const branchId = till.read().place.session!.branch_id!
   const order = orderOnScreen(till)
-  const { id, lines: read, request } = order.openOrder!
+  const { id, lines: linesRead, request } = order.openOrder!
   // Without an answer to the last save, what was read may hold what is on the screen.
   const isUnsure = request.revision > 0
   const terminalAuth = getTerminalAuth({ branchId })
@@ -49,8 +51,10 @@ async function refresh(till: Till): Promise<void> {
     if (status && status !== 'voided') throw new SettledError('This order was paid on another till.')
     return
   }
-  const openOrder = orderAsRead(stored)
-  const known = isUnsure ? order.lines : read
+  const read = orderAsRead(stored)
+  // An older cart that a power cut brings back must be known by the id under which the same goods are saved or paid.
+  const openOrder = isUnsure ? read : { ...read, request }
+  const known = isUnsure ? order.lines : linesRead
   if (JSON.stringify(openOrder.lines) !== JSON.stringify(known)) {
     till.cart.setCart((cart) => joinCart(cart, known, openOrder.lines))
     tellNews(known, openOrder.lines)
@@ -82,7 +86,10 @@ export function orderToPay(till: Till): Promise<void> | null {
   const { total } = till.readTotals()
   return withTimeout(reading, WAITED_AT_PAYMENT_MS, 'open order')
     .catch((error) => {
-      if (error instanceof SettledError) throw error
+      if (!(error instanceof SettledError)) return
+      // Pressed again, it would take the money a second time.
+      underWay.set(till, reading)
+      throw error
     })
     .then(() => {
       if (till.readTotals().total !== total)

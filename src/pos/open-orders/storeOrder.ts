@@ -5,6 +5,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { CartLine } from '../cart/cartLine'
 import { sendWaitingSoon } from '../completion/sendWaiting'
+import { printLate } from '../kitchen/lateSlips'
 import { changesSinceRead, customerName, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import type { Till } from '../till/till'
@@ -56,9 +57,10 @@ function changedHeader(till: Till, { header, table }: OrderToStore, read: OpenOr
   }
 }
 
-const hasChanges = ({ lines, header, send }: SaveRequest) => {
+const hasChanges = ({ revision, lines, header, send }: SaveRequest) => {
   const { user_id: _, waiter_id: __, ...changed } = header
-  return lines.length > 0 || (send?.length ?? 0) > 0 || Object.keys(changed).length > 0
+  // What an unanswered attempt has brought may have been taken off again.
+  return revision > 1 || lines.length > 0 || (send?.length ?? 0) > 0 || Object.keys(changed).length > 0
 }
 
 /**
@@ -69,7 +71,7 @@ export function nextAttempt(till: Till, order: OrderToStore, send: string[] = []
   const read = order.openOrder ?? newOrder()
   const request = { id: read.request.id, revision: read.request.revision + 1 }
   const { sale } = till.read()
-  if (sale.openOrder === order.openOrder && till.cart.readCart().lines.length > 0) {
+  if (sale.openOrder === order.openOrder && (order.openOrder || till.cart.readCart().lines.length > 0)) {
     till.change('sale', { openOrder: { ...read, request } })
   }
   return {
@@ -86,7 +88,11 @@ export async function sendOrder(till: Till, request: SaveRequest): Promise<Saved
   if (!branchId) throw new Error('This terminal has no branch')
   if (!navigator.onLine) throw new Error('No connection to the network')
   const terminalAuth = getTerminalAuth({ branchId })
-  return askForBranch('save_order', branchId, terminalAuth, request, { timeoutMs: ANSWER_LIMIT_MS })
+  const saved = await askForBranch('save_order', branchId, terminalAuth, request, {
+    timeoutMs: ANSWER_LIMIT_MS,
+  })
+  if (!request.send?.length) printLate(till, saved)
+  return saved
 }
 
 /**

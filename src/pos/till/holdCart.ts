@@ -15,7 +15,7 @@ import { addQuantities } from '../cart/typedQuantity'
 import { sendWaitingSoon } from '../completion/sendWaiting'
 import { refreshHeldOrders } from '../held/heldOrders'
 import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
-import type { OpenOrder, OrderHeader } from '../sale/openOrder'
+import { newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { noteHeldCart } from './heldCarts'
 import { NOBODY, type Till } from './till'
@@ -111,11 +111,25 @@ export const abandonedCart = (till: Till, reason: string): CartToHold =>
 
 /**
  * Takes the goods off the screen, and their patron with them: the next customer would get his prices, and buy on his
- * account. Table, order type and waiter stay.
+ * account. Table, order type and waiter stay, so what is rung up next belongs to the table's order.
  */
 export function emptyCart(till: Till): void {
+  const { selectedTable } = till.read().sale
   till.cart.clearCart()
-  till.change('sale', { ...NOBODY, openOrder: null, split: null })
+  till.change('sale', { ...NOBODY, openOrder: selectedTable?.id ? newOrder() : null, split: null })
+}
+
+/** The same for a waiter who is done with the table. */
+export function leaveTable(till: Till): void {
+  emptyCart(till)
+  till.change('sale', { selectedTable: null, openOrder: null })
+}
+
+/** Goods stand on the screen, or all of them were taken off an order that the backend has, or may have. */
+export function isCartInUse(till: Till): boolean {
+  const { openOrder } = till.read().sale
+  const isStored = openOrder !== null && (openOrder.lines.length > 0 || openOrder.request.revision > 0)
+  return isStored || till.cart.readCart().lines.length > 0
 }
 
 /** What was rung up while the rest was on its way. */
@@ -142,7 +156,7 @@ export function takeOff(till: Till, held: CartLine[]): void {
 /** Puts the sale on the screen aside and empties the cart. False when it could not: the cart then stays as it is. */
 export async function suspendCart(till: Till, reason: string, { silent = false } = {}): Promise<boolean> {
   const { lines } = till.cart.readCart()
-  if (!till.read().place.session?.branch_id || lines.length === 0 || till.cart.refusesChange()) return false
+  if (!till.read().place.session?.branch_id || !isCartInUse(till) || till.cart.refusesChange()) return false
   const isStored = till.read().sale.openOrder !== null
   try {
     await holdCart(till, abandonedCart(till, reason))
@@ -158,7 +172,7 @@ export async function suspendCart(till: Till, reason: string, { silent = false }
 
 /** Makes the screen free for another order. False when there is no place for the present one: nothing may change. */
 export async function putCartAside(till: Till, reason: string): Promise<boolean> {
-  if (till.cart.readCart().lines.length === 0) return true
+  if (!isCartInUse(till)) return true
   if (await suspendCart(till, reason, { silent: true })) return till.cart.readCart().lines.length === 0
   notify.error('The present sale could not be put aside. Pay or clear it first.')
   return false

@@ -1,5 +1,5 @@
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
-import { abandonedCart, holdCart, takeOff } from './holdCart'
+import { abandonedCart, holdCart, isCartInUse, takeOff } from './holdCart'
 import type { DialogName, Till } from './till'
 
 const ACTIVITIES = ['mousedown', 'keydown', 'touchstart', 'pointerdown'] as const
@@ -25,8 +25,7 @@ export function lockOnInactivity(till: Till): () => void {
 async function lockLeftTill(till: Till): Promise<void> {
   const order = abandonedCart(till, 'Inactivity lock')
   // The order is the waiter's who left it: it is asked whose it is before he is signed out.
-  const holding =
-    order.lines.length > 0 && !till.cart.readCart().chargedTender ? holdCart(till, order) : undefined
+  const holding = isCartInUse(till) && !till.cart.readCart().chargedTender ? holdCart(till, order) : undefined
   // They would lie above the launcher, with a member's details or a payment for whoever passes by.
   for (const name of Object.keys(till.read().dialogs) as DialogName[]) till.close(name)
   till.change('staff', { activeWaiter: null, launcherOverlayOpen: true })

@@ -1,0 +1,37 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { Clock, nextFriday } from './clock'
+import { type MortalBackend, startMortalBackend } from './mortalBackend'
+import { playService } from './service'
+import { faultsOf } from './serviceRules'
+
+/** A short one that has shown a fault; `npm run drill` plays others, and longer ones. */
+const SEEDS = process.env.DRILL_SEED
+  ? Array.from(
+      { length: Number(process.env.DRILL_SEEDS) || 1 },
+      (_, at) => Number(process.env.DRILL_SEED) + at,
+    )
+  : [1]
+const MINUTES = process.env.DRILL_SEED ? 10 : 3
+
+let backend: MortalBackend
+beforeAll(async () => {
+  backend = await startMortalBackend()
+  for (const method of ['warn', 'info', 'error'] as const) {
+    if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
+  }
+})
+afterAll(() => backend.close())
+
+it.each(SEEDS)(
+  'three tills at the same tables bill and cook each dish once (seed %i)',
+  async (seed) => {
+    const service = await playService(backend, new Clock(nextFriday()), seed, MINUTES)
+    const { rungUp, takings, story } = service
+    process.stdout.write(`Service ${seed}: ${rungUp.dishes.length} dishes, ${takings.length} bills\n`)
+    const faults = await faultsOf(backend.alive, service)
+    if (faults.length > 0) process.stdout.write(`${[...story, ...faults].join('\n')}\n`)
+    expect(faults).toEqual([])
+  },
+  // Nothing in an evening depends on how fast it is played.
+  30 * 60_000,
+)

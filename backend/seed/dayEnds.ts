@@ -125,6 +125,7 @@ export async function seedCashUps(sql: Sql, sales: SeededSale[]): Promise<void> 
     'terminal_shift_closures',
     shifts.map((shift) => ({
       client_closure_id: `tsc_${shift.sessionId.slice(0, 8)}_${-shift.dayOffset}`,
+      cash_session_id: shift.sessionId,
       branch_id: shift.branchId,
       terminal_id: shift.terminalId,
       cash_session_id: shift.sessionId,
@@ -182,9 +183,21 @@ export async function seedDayEnds(sql: Sql, sales: SeededSale[]): Promise<void> 
         cash_sales: sum(({ cash }) => cash),
         card_sales: sum(({ card }) => card),
         transaction_count: sum((shift) => shift.sales),
+        settled_at: at(dayOffset, CLOSING_TIME),
       }
     }),
   )
+  await sql.exec(`
+    update terminal_shift_closures as drawer set day_end_id = closure.id
+    from day_end_closures as closure
+    where closure.branch_id = drawer.branch_id and closure.trading_date = drawer.trading_date`)
+}
+
+/** What the tills' sales and deposits mean for the books, as the backend posts them. */
+export async function seedJournals(sql: Sql): Promise<void> {
+  await sql.exec(`
+    select internal.post_sale(id) from sales order by created_at, id;
+    select internal.bank_day_end(closure) from day_end_closures as closure order by trading_date, branch_id`)
 }
 
 export async function seedAttendance(sql: Sql): Promise<void> {

@@ -205,7 +205,7 @@ async function seedKitchenRows(sql: Sql): Promise<void> {
     where kitchen_station_id is not null and payment_status = 'completed'`)
 }
 
-/** Order numbers carry their day, so they are given again when the times of the sales move. */
+/** Order numbers and the journals that name them carry their day, so they are given again when the times move. */
 export async function numberSales(sql: Sql): Promise<void> {
   await sql.exec(`
     alter table sales disable trigger touch_updated_at;
@@ -215,5 +215,13 @@ export async function numberSales(sql: Sql): Promise<void> {
       from sales
     ) numbered, branches
     where numbered.id = sales.id and branches.id = sales.branch_id;
+    update journal_entries set reference = order_number, description = 'Sale ' || order_number
+    from sales where source_module = 'pos' and source_id = sales.id::text;
+    update journal_entries set reference = deposit, source_id = deposit
+    from (
+      select id, format('DAYEND-%s-%s', branch_id, entry_date) as deposit from journal_entries
+      where source_module = 'cash_banking'
+    ) as banked
+    where banked.id = journal_entries.id;
     alter table sales enable trigger touch_updated_at`)
 }

@@ -2,7 +2,7 @@ import { hashPassword } from '../auth/passwords'
 import type { Sql } from '../db/database'
 import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
-import { seedAttendance, seedCashUps, seedDayEnds } from './dayEnds'
+import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
 import { makeHistory } from './history'
 import { seedMenus } from './menus'
@@ -50,6 +50,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedStockHistory(sql)
   await settlePatrons(sql)
   await seedDayEnds(sql, history.sales)
+  await seedJournals(sql)
   await seedAttendance(sql)
   await seedStaffRecords(sql)
   await seedTrade(sql)

@@ -418,10 +418,12 @@ declare
   _takings constant numeric := coalesce(_closure.cash_expected, 0) - _closure.opening_float;
   _banked constant numeric := greatest(coalesce(_closure.cash_counted, 0) - _closure.opening_float, 0);
 begin
+  delete from internal.unposted_sources
+  where source_module = 'cash_banking' and source_id = format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date);
   perform post_journal(
     branches.book_id,
     jsonb_build_object(
-      'branch_id', branches.id, 'entry_date', _closure.trading_date,
+      'branch_id', branches.id, 'entry_date', internal.open_date(branches.book_id, _closure.trading_date),
       'description', 'Cash banking — drawer to bank', 'source_module', 'cash_banking', 'source_type', 'day_end',
       'source_id', format('DAYEND-%s-%s', branches.id, _closure.trading_date),
       'reference', format('DAYEND-%s-%s', branches.id, _closure.trading_date), 'created_by', _closure.closed_by),

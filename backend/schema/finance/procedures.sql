@@ -51,7 +51,7 @@ revoke execute on function apply_journal_entry_balances(uuid) from public, anon;
 create function internal.open_date(_book_id uuid, _date date) returns date
 language sql stable set search_path = public as $$
   select case
-    when access.is_server() and exists (
+    when exists (
       select from fiscal_periods where book_id = _book_id and is_closed and _date between start_date and end_date
     ) then internal.day_of(now())
     else _date
@@ -65,6 +65,7 @@ create function post_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns 
 language plpgsql volatile security definer set search_path = public as $$
 declare
   _new journal_entries;
+  _day date;
   _id uuid;
   _missing text;
 begin
@@ -76,6 +77,7 @@ begin
   end if;
   _new := jsonb_populate_record(null::journal_entries, _entry);
   if not access.is_server() then _new.created_by := access.caller(); end if;
+  _day := coalesce(_new.entry_date, internal.day_of(now()));
   select
     jsonb_agg(line || jsonb_build_object('account_id', account_id, 'amount', amount) order by place),
     string_agg(distinct line ->> 'account', ', ') filter (where account_id is null)
@@ -100,7 +102,9 @@ begin
   insert into journal_entries (
     book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
   ) values (
-    _book_id, _new.branch_id, internal.open_date(_book_id, coalesce(_new.entry_date, internal.day_of(now()))),
+    _book_id, _new.branch_id,
+    -- Who writes a journal by hand is told that its period is closed.
+    case when access.is_server() then internal.open_date(_book_id, _day) else _day end,
     _new.description, _new.reference, _new.source_module, _new.source_type, _new.source_id, _new.created_by
   )
   on conflict do nothing
@@ -385,7 +389,7 @@ begin
   _entry_id := post_journal(
     _book_id,
     jsonb_build_object(
-      'branch_id', _sale.branch_id, 'entry_date', _sale.trading_date,
+      'branch_id', _sale.branch_id, 'entry_date', internal.open_date(_book_id, _sale.trading_date),
       'description', 'Sale ' || coalesce(_sale.order_number, _sale.id::text), 'reference', _sale.order_number,
       'source_module', 'pos', 'source_type', 'sale', 'source_id', _sale.id, 'created_by', _sale.user_id),
     _lines);

@@ -110,6 +110,8 @@ export const BRANCH_NAV_MENU = menuOf('branch', [
       'commissions',
       'promotions',
       'trading-schedule',
+      'balance-audit',
+      'sale-integrity',
       'security-log',
       'admin-audit',
       'rls-diagnostics',

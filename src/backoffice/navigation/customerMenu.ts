@@ -88,6 +88,7 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'attendance',
       'promotions',
       'trading-schedule',
+      'balance-audit',
       'vouchers',
       'empties',
       'deposit-items',

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { BalanceHealthTile } from '@/dayend/audit/BalanceHealthTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { CountFigure } from '@/ui/CountFigure'
@@ -56,6 +57,7 @@ export function StoreOverview() {
         </Alert>
       )}
       <FigureRow>
+        <BalanceHealthTile />
         <CountFigure
           label="Products"
           note="On sale in this store"

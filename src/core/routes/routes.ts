@@ -29,8 +29,9 @@ export const ROUTES: AppRoute[] = [
     webOnly: true,
     secondFactor: true,
   },
-  { path: '/balance-audit', webOnly: true, secondFactor: true },
-  { path: '/admin/sale-integrity', webOnly: true, secondFactor: true },
+  // Pages of the back office that links outside it name by addresses of their own.
+  { path: '/balance-audit', redirectTo: () => '/dashboard?tab=balance-audit', webOnly: true },
+  { path: '/admin/sale-integrity', redirectTo: () => '/dashboard?tab=sale-integrity', webOnly: true },
   { path: '/employee-portal', webOnly: true },
   {
     path: '/kitchen',

@@ -1,0 +1,168 @@
+import { useQuery } from '@tanstack/react-query'
+import { RefreshCw } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { useSearchParams } from 'react-router'
+import { backendClient } from '@/core/backendClient'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { readAllPages } from '@/core/readPages'
+import { count } from '@/shared/officeText'
+import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { DateField } from '@/ui/DateField'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { Select } from '@/ui/Select'
+import { Skeleton } from '@/ui/Skeleton'
+import { BalanceCalendar } from './BalanceCalendar'
+import { BALANCES, readHolidays, reconcileDailyBalanceRange } from './balances'
+import { DayBalance } from './DayBalance'
+import { PostDays } from './PostDays'
+
+const RANGES = [7, 30, 60, 90].map((value) => ({ value, label: `${value}D` }))
+
+export default function BalanceAuditPage() {
+  const { tenantId, branchId } = usePortalContext().context
+  const [picked, pick] = useState<string>()
+  const branches = useQuery({
+    queryKey: ['branches', tenantId, 'audited'],
+    queryFn: () =>
+      readAllPages((from, to) =>
+        backendClient
+          .from('branches')
+          .select('id, name')
+          .eq('customer_id', tenantId!)
+          .order('name')
+          .order('id')
+          .range(from, to),
+      ),
+    enabled: Boolean(tenantId) && !branchId,
+  })
+  const audited = branchId ?? picked ?? branches.data?.[0]?.id
+  if (branches.error) {
+    return <LoadError what="The branches" error={branches.error} onRetry={branches.refetch} />
+  }
+  return (
+    <Audit
+      key={audited}
+      branchId={audited}
+      branchChoice={
+        !branchId && (
+          <Select
+            aria-label="Branch"
+            placeholder="Select branch"
+            className="w-56"
+            value={audited}
+            onValueChange={pick}
+            options={(branches.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
+          />
+        )
+      }
+    />
+  )
+}
+
+type Shown = 'all' | 'balanced' | 'issues'
+
+function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: React.ReactNode }) {
+  const [days, setDays] = useState(30)
+  const [shown, show] = useState<Shown>('all')
+  const [address, setAddress] = useSearchParams()
+  const dayAt = useRef<HTMLDivElement>(null)
+  const range = useQuery({
+    queryKey: [BALANCES, branchId, days],
+    queryFn: () => reconcileDailyBalanceRange(branchId!, days),
+    enabled: Boolean(branchId),
+    placeholderData: (before) => before,
+  })
+  const { data: holidays = new Map() } = useQuery({
+    queryKey: ['hr_public_holidays', 'audit'],
+    queryFn: () => readHolidays(addDays(sastDateString(), -100)),
+  })
+
+  const rows = range.data ?? []
+  const atFault = rows.filter(({ overall_ok }) => !overall_ok)
+  const counts = { all: rows.length, balanced: rows.length - atFault.length, issues: atFault.length }
+  const found =
+    shown === 'all' ? rows : rows.filter(({ overall_ok }) => overall_ok === (shown === 'balanced'))
+  // Whoever comes here wants to know what is wrong.
+  const chosen = address.get('day') ?? atFault.at(-1)?.trading_date ?? addDays(sastDateString(), -1)
+  const choose = (day: TradingDate) => {
+    setAddress(
+      (params) => {
+        params.set('day', day)
+        return params
+      },
+      { replace: true },
+    )
+    // On a phone the day stands below the calendar.
+    dayAt.current?.scrollIntoView({ block: 'nearest' })
+  }
+
+  return (
+    <>
+      <PageHeader
+        title="Balance Audit"
+        subtitle={range.data && `${count(atFault.length)} of ${count(rows.length)} days with issues`}
+        actions={
+          <>
+            <Button
+              variant="ghost"
+              size="icon"
+              aria-label="Refresh"
+              disabled={range.isFetching}
+              onClick={() => void range.refetch()}
+            >
+              <RefreshCw className={range.isFetching ? 'animate-spin' : undefined} />
+            </Button>
+            {branchId && <PostDays branchId={branchId} rows={rows} />}
+          </>
+        }
+      />
+      <div className="flex flex-wrap items-center gap-2">
+        {branchChoice}
+        <SegmentedToggle options={RANGES} value={days} onChange={setDays} />
+        <SegmentedToggle
+          options={[
+            { value: 'all', label: `All ${counts.all}` },
+            { value: 'balanced', label: `Balanced ${counts.balanced}` },
+            { value: 'issues', label: `Issues ${counts.issues}` },
+          ]}
+          value={shown}
+          onChange={show}
+        />
+        <DateField
+          aria-label="Find date"
+          className="w-44"
+          value={chosen}
+          onValueChange={(day) => day && choose(day)}
+        />
+      </div>
+      {range.error && !range.data ? (
+        <LoadError what="The balances" error={range.error} onRetry={range.refetch} />
+      ) : (
+        <div className="grid gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,30rem)_minmax(0,1fr)]">
+          <div>
+            {range.isPending && branchId ? (
+              <Skeleton className="h-80" />
+            ) : found.length > 0 ? (
+              <BalanceCalendar rows={found} holidays={holidays} chosen={chosen} onChoose={choose} />
+            ) : (
+              <EmptyState
+                title={
+                  rows.length > 0
+                    ? 'No trading days match the current filters.'
+                    : 'Nothing was sold in these days.'
+                }
+              />
+            )}
+          </div>
+          <div ref={dayAt} className="min-w-0 scroll-mt-14">
+            {branchId && !range.isPending && <DayBalance key={chosen} branchId={branchId} date={chosen} />}
+          </div>
+        </div>
+      )}
+    </>
+  )
+}

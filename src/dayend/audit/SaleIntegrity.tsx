@@ -1,0 +1,198 @@
+import { useQuery } from '@tanstack/react-query'
+import { RefreshCw } from 'lucide-react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { downloadCsv } from '@/shared/files'
+import { count, dateTime, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { useSave } from '@/ui/record/useSave'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { notify } from '@/ui/toast'
+import { BALANCES } from './balances'
+import {
+  NoLocalLinesError,
+  readSalesWithoutLines,
+  reattachLines,
+  reclassifyAsHdc,
+  type SaleWithoutLines,
+  saleIntegrityCsv,
+} from './saleLines'
+
+/** Of each kind. The file has them all. */
+const SHOWN = 100
+
+/** Completed sales whose goods the backend doesn't know. */
+export default function SaleIntegrityPage() {
+  const { branchId, branchName } = usePortalContext().context
+  const { data, error, isFetching, refetch } = useQuery({
+    queryKey: [BALANCES, branchId, 'without lines'],
+    queryFn: () => readSalesWithoutLines(branchId!),
+    enabled: Boolean(branchId),
+  })
+  const captured = data?.filter((sale) => sale.is_historical_capture) ?? []
+  const orphans = data?.filter((sale) => !sale.is_historical_capture) ?? []
+  return (
+    <>
+      <PageHeader
+        title="Sale Integrity Repair"
+        subtitle={`Sales without items${branchName ? `, ${branchName}` : ''}`}
+        actions={
+          <>
+            <Button variant="outline" disabled={isFetching} onClick={() => void refetch()}>
+              <RefreshCw className={isFetching ? 'animate-spin' : undefined} />
+              Reload
+            </Button>
+            <Button
+              variant="outline"
+              disabled={!data?.length}
+              onClick={() =>
+                downloadCsv(
+                  `sale-integrity-${new Date().toISOString().slice(0, 10)}.csv`,
+                  saleIntegrityCsv(data!),
+                )
+              }
+            >
+              CSV
+            </Button>
+          </>
+        }
+      />
+      {error && !data && <LoadError what="The sales" error={error} onRetry={refetch} />}
+      {!data && !error && <Skeleton className="h-60" />}
+      {data && (
+        <div className="grid gap-6">
+          <FigureRow>
+            <Figure label="Without items" value={count(data.length)} note="Sales of the last 12 months" />
+            <Figure
+              label="Offline orphans"
+              value={count(orphans.length)}
+              note={`${sum(orphans)}, to be repaired`}
+            />
+            <Figure
+              label="Historical Day Capture"
+              value={count(captured.length)}
+              note={`${sum(captured)}, as expected`}
+            />
+          </FigureRow>
+          <Section
+            title="Offline orphans"
+            note="Their items never reached the backend. The terminal where a sale was rung up may still have them."
+          >
+            {orphans.length > 0 ? (
+              <Sales sales={orphans} repairable />
+            ) : (
+              <p className="text-muted-foreground">
+                No offline orphans on this branch — everything is clean.
+              </p>
+            )}
+          </Section>
+          {captured.length > 0 && (
+            <Section
+              title="Historical Day Capture"
+              note="They were captured by their totals alone. There is nothing to repair."
+            >
+              <Sales sales={captured} />
+            </Section>
+          )}
+        </div>
+      )}
+    </>
+  )
+}
+
+const sum = (sales: readonly SaleWithoutLines[]) =>
+  money(sales.reduce((total, { total_amount }) => total + total_amount, 0))
+
+function Sales({ sales, repairable }: { sales: readonly SaleWithoutLines[]; repairable?: boolean }) {
+  return (
+    <>
+      <Table>
+        <TableHeader>
+          <TableRow>
+            <TableHead className="pl-0">Order #</TableHead>
+            <TableHead numeric>Amount</TableHead>
+            {repairable && <TableHead className="max-lg:hidden">Client Ref</TableHead>}
+            {repairable && <TableHead className="pr-0">Repair</TableHead>}
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {sales.slice(0, SHOWN).map((sale) => (
+            <TableRow key={sale.id}>
+              <TableCell className="pl-0">
+                {sale.order_number ?? sale.id.slice(0, 8)}
+                <span className="block text-muted-foreground text-xs">
+                  {dateTime(sale.created_at)} · {sale.payment_method ?? '—'}
+                  {sale.is_adjusted && ' · has an adjustment line'}
+                </span>
+              </TableCell>
+              <TableCell numeric>{money(sale.total_amount)}</TableCell>
+              {repairable && (
+                <TableCell className="text-muted-foreground max-lg:hidden">
+                  {sale.client_sale_id ?? '—'}
+                </TableCell>
+              )}
+              {repairable && (
+                <TableCell className="pr-0">
+                  <Repair sale={sale} />
+                </TableCell>
+              )}
+            </TableRow>
+          ))}
+        </TableBody>
+      </Table>
+      {sales.length > SHOWN && (
+        <p className="pt-2 text-muted-foreground text-xs">
+          Showing {SHOWN} of {count(sales.length)} — download the CSV to see them all.
+        </p>
+      )}
+    </>
+  )
+}
+
+function Repair({ sale }: { sale: SaleWithoutLines }) {
+  const name = sale.order_number ?? 'this sale'
+  const reattach = useSave(() => reattachLines(sale), {
+    success: (lines) => `Re-attached ${count(lines)} line item(s) for ${name}.`,
+    failure: 'Reattach failed',
+    refresh: [BALANCES],
+    onFailed(error) {
+      if (!(error instanceof NoLocalLinesError)) return false
+      notify.error('Nothing to reattach here', { description: error.message })
+      return true
+    },
+  })
+  const reclassify = useSave(() => reclassifyAsHdc(sale), {
+    success: `${name} is now marked HDC.`,
+    failure: 'Reclassify failed',
+    refresh: [BALANCES],
+  })
+  const isBusy = reattach.isPending || reclassify.isPending
+  return (
+    <div className="flex flex-wrap gap-2">
+      <Button size="sm" variant="outline" disabled={isBusy} onClick={() => reattach.mutate()}>
+        Reattach from this terminal
+      </Button>
+      <Button
+        size="sm"
+        variant="ghost"
+        disabled={isBusy}
+        onClick={async () => {
+          const agreed = await confirm({
+            title: `Reclassify ${name} as Historical Day Capture?`,
+            consequence: 'This marks the sale as totals-only. It cannot be undone from here.',
+            action: 'Reclassify',
+            destructive: true,
+          })
+          if (agreed) reclassify.mutate()
+        }}
+      >
+        Mark as HDC
+      </Button>
+    </div>
+  )
+}

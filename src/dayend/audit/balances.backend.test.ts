@@ -1,0 +1,248 @@
+import 'fake-indexeddb/auto'
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
+import {
+  fixLines,
+  postMissing,
+  previewLineFix,
+  readBalanceIssues,
+  reconcileDailyBalance,
+  reconcileDailyBalanceRange,
+} from './balances'
+import { readSalesWithoutLines, reattachLines, reclassifyAsHdc } from './saleLines'
+
+const core = vi.hoisted(() => ({ backendClient: null as unknown }))
+vi.mock('@/core/backendClient', () => core)
+
+let backend: Backend
+let shop: Shop
+let day: string
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+
+const rows = async <Row = Record<string, unknown>>(text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Row>(text, params)).rows
+
+beforeEach(async () => {
+  shop = await openShop(backend)
+  await rows(
+    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
+       kept as (update branches set book_id = book.id from book where branches.id = $2)
+     select seed_default_coa(id) from book`,
+    shop.tenant.id,
+    shop.tenant.branchId,
+  )
+  core.backendClient = await clientFor(backend, shop.tenant.people.branch_manager)
+  const [today] = await rows<{ day: string }>('select internal.day_of(now())::text as day')
+  day = today!.day
+})
+
+/** R38 in cash: two colas for R20 and a bread for R18. */
+async function sell(header: Parameters<typeof newSale>[1] = {}) {
+  const item = newSale(shop, header)
+  item.pos_payments = [{ id: randomUUID(), payment_method: 'cash', amount: item.sale.total_amount ?? 38 }]
+  const { saleId } = await shop.ask('sync_sale', { item })
+  return { saleId: saleId as string, item }
+}
+
+const today = async () => (await reconcileDailyBalance(shop.tenant.branchId, day))!
+const balance = (code: string) =>
+  rows<{ balance: number }>(
+    `select balance from accounts join branches using (book_id) where branches.id = $1 and account_code = $2`,
+    shop.tenant.branchId,
+    code,
+  ).then(([account]) => account!.balance)
+const repairs = () =>
+  rows(
+    `select action_type, user_id from audit_logs where branch_id = $1 and (action_type like 'balance%' or action_type like 'sale_%')`,
+    shop.tenant.branchId,
+  )
+
+describe('a day', () => {
+  it('balances with discounts and tips, and leaves out who may not see it', async () => {
+    await sell({ total_amount: 30, discount_amount: 8 })
+    await sell({ tip_amount: 5 })
+    expect(await reconcileDailyBalanceRange(shop.tenant.branchId)).toEqual([
+      expect.objectContaining({
+        trading_date: day,
+        sales_total: 68,
+        sales_count: 2,
+        items_total: 68,
+        payments_total: 68,
+        overall_ok: true,
+      }),
+    ])
+    core.backendClient = await clientFor(backend, shop.tenant.people.cashier)
+    await expect(today()).rejects.toThrow('permission denied')
+  })
+
+  it.each<[string, (saleId: string) => Promise<unknown>, string, string]>([
+    [
+      'a payment that is missing',
+      (id) => rows('delete from pos_payments where sale_id = $1', id),
+      'sales_vs_payments_ok',
+      'differs_in_payments',
+    ],
+    [
+      'lines that were changed',
+      (id) => rows('update sale_items set subtotal = subtotal + 1 where sale_id = $1', id),
+      'sales_vs_items_ok',
+      'differs_in_goods',
+    ],
+    [
+      'a total that was changed after it was posted',
+      (id) => rows('update sales set total_amount = total_amount + 1 where id = $1', id),
+      'closure_vs_ledger_ok',
+      'differs_in_books',
+    ],
+  ])('leads to the sale behind %s', async (_, harm, verdict, mark) => {
+    const { saleId } = await sell()
+    await sell()
+    await harm(saleId)
+    expect(await today()).toMatchObject({ [verdict]: false, overall_ok: false })
+    const issues = await readBalanceIssues(shop.tenant.branchId, day)
+    expect(issues).toEqual([expect.objectContaining({ id: saleId, [mark]: true })])
+  })
+
+  it('tells a sale that came late, one voided since and one still on its till from what the day end has counted', async () => {
+    const { saleId } = await sell()
+    const [session] = await rows<{ id: string }>(
+      `insert into cash_register_sessions (branch_id, terminal_id, status) values ($1, $2, 'closed') returning id`,
+      shop.tenant.branchId,
+      shop.identity.terminalId,
+    )
+    await rows(
+      `insert into terminal_shift_closures (branch_id, terminal_id, trading_date, transaction_count, cash_session_id)
+       values ($1, $2, $3, 2, $4)`,
+      shop.tenant.branchId,
+      shop.identity.terminalId,
+      day,
+      session!.id,
+    )
+    await rows(
+      `insert into day_end_closures (branch_id, trading_date, closed_at, total_revenue, transaction_count)
+       values ($1, $2, now(), 38, 1)`,
+      shop.tenant.branchId,
+      day,
+    )
+    expect(await today()).toMatchObject({ missing_sales: 2, sales_vs_closure_ok: false })
+    await rows('delete from terminal_shift_closures where cash_session_id = $1', session!.id)
+    expect(await today()).toMatchObject({ overall_ok: true })
+
+    const late = await sell({ created_at: new Date(Date.now() - 60_000).toISOString() })
+    expect(await today()).toMatchObject({ orphan_sale_ids: [late.saleId], closure_vs_ledger_ok: true })
+    await rows(`update sales set payment_status = 'voided' where id = $1`, saleId)
+    const issues = await readBalanceIssues(shop.tenant.branchId, day)
+    expect(issues.map(({ id, is_late, voided_since }) => [id, is_late, voided_since]).sort()).toEqual(
+      [
+        [late.saleId, true, false],
+        [saleId, false, true],
+      ].sort(),
+    )
+  })
+})
+
+describe('a repair', () => {
+  it('posts what the ledger lacks once, also for a period that was closed since, and says who did it', async () => {
+    const renamed = (from: string, to: string) =>
+      rows(
+        `update accounts set account_code = $3 from branches
+         where branches.book_id = accounts.book_id and branches.id = $1 and account_code = $2`,
+        shop.tenant.branchId,
+        from,
+        to,
+      )
+    await renamed('2200', '2201')
+    const { saleId } = await sell()
+    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({
+      posted: 0,
+      failed: 1,
+      reason: 'The book has no account 2200',
+    })
+    await renamed('2201', '2200')
+    await rows(
+      `insert into fiscal_periods (book_id, name, start_date, end_date, is_closed)
+       select book_id, 'Past', $2::date - 30, $2::date - 1, true from branches where id = $1`,
+      shop.tenant.branchId,
+      day,
+    )
+    await rows('update sales set trading_date = trading_date - 1 where id = $1', saleId)
+    const [{ yesterday }] = (await rows<{ yesterday: string }>(
+      'select trading_date::text as yesterday from sales where id = $1',
+      saleId,
+    )) as [{ yesterday: string }]
+    expect(await postMissing(shop.tenant.branchId, [yesterday])).toEqual({ posted: 1, failed: 0 })
+    expect(await postMissing(shop.tenant.branchId, [yesterday])).toEqual({ posted: 0, failed: 0 })
+    expect([await balance('1010'), await balance('4100'), await balance('2200')]).toEqual([38, 35.39, 2.61])
+    expect(await repairs()).toEqual([
+      { action_type: 'balance_audit_reposted', user_id: shop.tenant.people.branch_manager.id },
+    ])
+  })
+
+  it('banks the cash of a day end that the ledger refused', async () => {
+    const [closure] = await rows<{ source: string }>(
+      `with closure as (
+         insert into day_end_closures (branch_id, trading_date, closed_at, opening_float, cash_expected, cash_counted)
+         values ($1, $2, now(), 500, 1500, 1490) returning *)
+       select format('DAYEND-%s-%s', branch_id, trading_date) as source from closure`,
+      shop.tenant.branchId,
+      day,
+    )
+    await rows(`select internal.note_unposted('cash_banking', $1, 'No account 6900')`, closure!.source)
+    expect(await today()).toMatchObject({ unbanked: 'No account 6900', closure_vs_ledger_ok: false })
+    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
+    expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([-1000, 990, 10])
+    expect(await today()).toMatchObject({ overall_ok: true })
+  })
+
+  it('puts lines right as it has said before, and leaves a sale whose payments differ too', async () => {
+    const [changed, empty, unpaid] = [await sell(), await sell(), await sell()]
+    await rows('update sale_items set subtotal = 1 where sale_id = $1', changed.saleId)
+    await rows('delete from sale_items where sale_id = any ($1)', [empty.saleId, unpaid.saleId])
+    await rows('delete from pos_payments where sale_id = $1', unpaid.saleId)
+    const planned = await previewLineFix(shop.tenant.branchId, day)
+    expect(planned.map(({ sale_id, added }) => [sale_id, added])).toEqual([
+      [changed.saleId, 0],
+      [empty.saleId, 38],
+    ])
+    expect(await repairs()).toEqual([])
+    expect(await fixLines(shop.tenant.branchId, day)).toEqual(planned)
+    expect(await fixLines(shop.tenant.branchId, day)).toEqual([])
+    expect((await readBalanceIssues(shop.tenant.branchId, day)).map(({ id }) => id)).toEqual([unpaid.saleId])
+    expect(await repairs()).toHaveLength(2)
+  })
+
+  it('gives a sale its own lines back in place of the one that stood for them, once and only whole', async () => {
+    const { saleId, item } = await sell()
+    await rows('delete from sale_items where sale_id = $1', saleId)
+    await fixLines(shop.tenant.branchId, day)
+    const [sale] = await readSalesWithoutLines(shop.tenant.branchId)
+    expect(sale).toMatchObject({ id: saleId, is_adjusted: true })
+
+    const { offlineStorage, STORES } = await import('@/core/offline/offlineStorage')
+    const keep = (items: object[]) =>
+      offlineStorage.set(STORES.SALE_ITEMS_HISTORY, { sale_id: saleId, items })
+    await expect(reattachLines(sale!)).rejects.toThrow('No local record')
+    await keep(item.sale_items.slice(0, 1))
+    await expect(reattachLines(sale!)).rejects.toThrow('Nothing was changed')
+    await keep(item.sale_items)
+    expect(await reattachLines(sale!)).toBe(2)
+    await expect(reattachLines(sale!)).rejects.toThrow('has its lines again')
+    expect(await readSalesWithoutLines(shop.tenant.branchId)).toEqual([])
+    expect(await today()).toMatchObject({ overall_ok: true })
+  })
+
+  it('keeps the notes of a sale that is known by its total alone', async () => {
+    const { saleId } = await sell({ notes: 'Table by the window' })
+    await rows('delete from sale_items where sale_id = $1', saleId)
+    const [sale] = await readSalesWithoutLines(shop.tenant.branchId)
+    await reclassifyAsHdc(sale!)
+    const [stored] = await rows<{ notes: string }>('select notes from sales where id = $1', saleId)
+    expect(stored!.notes).toMatch(/^Table by the window \| \[Reclassified as HDC via admin repair on 20/)
+    expect(await today()).toMatchObject({ overall_ok: true })
+  })
+})

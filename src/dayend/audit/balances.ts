@@ -1,0 +1,168 @@
+import { backendClient } from '@/core/backendClient'
+import type { Database } from '@/core/database.types'
+import { readAllPages } from '@/core/readPages'
+import { count, day, money } from '@/shared/officeText'
+import type { TradingDate } from '@/shared/tradingDay'
+
+type Functions = Database['public']['Functions']
+export type DailyBalance = Functions['reconcile_daily_balance']['Returns'][number]
+export type BalanceIssue = Functions['balance_issues']['Returns'][number]
+export type LineFix = Functions['auto_fix_sales_vs_items']['Returns'][number]
+
+/** What begins the key of every query of the audit. A repair has all of them read again. */
+export const BALANCES = 'balances'
+
+/** One day, or nothing where nothing was sold and no day end made. */
+export async function reconcileDailyBalance(
+  branchId: string,
+  tradingDate: TradingDate,
+): Promise<DailyBalance | null> {
+  const { data } = await backendClient
+    .rpc('reconcile_daily_balance', { p_branch_id: branchId, p_trading_date: tradingDate })
+    .throwOnError()
+  return data[0] ?? null
+}
+
+export async function reconcileDailyBalanceRange(branchId: string, days = 7): Promise<DailyBalance[]> {
+  const { data } = await backendClient
+    .rpc('reconcile_daily_balance_range', { p_branch_id: branchId, p_days: days })
+    .throwOnError()
+  return data
+}
+
+/** The sales that put a day at fault. */
+export const readBalanceIssues = (branchId: string, tradingDate: TradingDate): Promise<BalanceIssue[]> =>
+  readAllPages((from, to) =>
+    backendClient
+      .rpc('balance_issues', { p_branch_id: branchId, p_trading_date: tradingDate })
+      .order('sold_at')
+      .order('id')
+      .range(from, to),
+  )
+
+export async function readHolidays(from: TradingDate): Promise<Map<TradingDate, string>> {
+  const { data } = await backendClient
+    .from('hr_public_holidays')
+    .select('holiday_date, name')
+    .gte('holiday_date', from)
+    .limit(200)
+    .throwOnError()
+  return new Map(data.map(({ holiday_date, name }) => [holiday_date, name]))
+}
+
+/** A figure that is measured against the day's sales. */
+export interface Check {
+  kind: 'items' | 'payments' | 'closure' | 'ledger'
+  label: string
+  amount: number | null
+  /** How much lies above or below the sales. */
+  difference: number
+  ok: boolean
+  note?: string
+}
+
+export function checksOf(row: DailyBalance): Check[] {
+  const { sales_total: sales, next_day_total: later } = row
+  const ledger = row.ledger_revenue + row.ledger_vat
+  return [
+    {
+      kind: 'items',
+      label: 'Line items',
+      amount: row.items_total,
+      difference: row.items_total - sales,
+      ok: row.sales_vs_items_ok,
+      note: 'After discounts',
+    },
+    {
+      kind: 'payments',
+      label: 'Payments',
+      amount: row.payments_total,
+      difference: row.payments_total - sales,
+      ok: row.sales_vs_payments_ok,
+      note: 'Without tips',
+    },
+    {
+      kind: 'closure',
+      label: 'Cash-Up',
+      amount: row.has_closure ? row.closure_total : null,
+      difference: row.has_closure ? row.closure_total + later - sales : 0,
+      ok: row.sales_vs_closure_ok,
+      note: !row.has_closure
+        ? 'No day-end for this date'
+        : later
+          ? `${money(later)} sold after the close is counted the next day`
+          : `${count(row.closure_count)} sales`,
+    },
+    {
+      kind: 'ledger',
+      label: 'Ledger',
+      amount: ledger,
+      difference: ledger - sales,
+      ok: row.closure_vs_ledger_ok,
+      note: `Revenue ${money(row.ledger_revenue)} and VAT ${money(row.ledger_vat)}`,
+    },
+  ]
+}
+
+const plural = (number: number, one: string, many = `${one}s`) =>
+  `${count(number)} ${number === 1 ? one : many}`
+export const salesText = (number: number): string => plural(number, 'sale')
+
+/** What a repair of the lines would do, before it is done. */
+export async function previewLineFix(branchId: string, tradingDate: TradingDate): Promise<LineFix[]> {
+  const { data } = await backendClient
+    .rpc('auto_fix_sales_vs_items', {
+      p_branch_id: branchId,
+      p_trading_date: tradingDate,
+      p_preview: true,
+    })
+    .throwOnError()
+  return data
+}
+
+export async function fixLines(branchId: string, tradingDate: TradingDate): Promise<LineFix[]> {
+  const { data } = await backendClient
+    .rpc('auto_fix_sales_vs_items', { p_branch_id: branchId, p_trading_date: tradingDate })
+    .throwOnError()
+  return data
+}
+
+export interface Posted {
+  posted: number
+  failed: number
+  /** Why the first one failed. */
+  reason?: string
+}
+
+/** Posts what the ledger lacks, a day at a time: a month at once would take longer than the backend waits. */
+export async function postMissing(
+  branchId: string,
+  days: readonly TradingDate[],
+  onDay?: (done: number) => void,
+): Promise<Posted> {
+  const result: Posted = { posted: 0, failed: 0 }
+  for (const [done, date] of days.entries()) {
+    onDay?.(done)
+    const { data } = await backendClient
+      .rpc('repost_missing_sales_to_gl', { _branch_id: branchId, _from_date: date, _to_date: date })
+      .throwOnError()
+    for (const { status } of data) {
+      if (status === 'posted') result.posted++
+      else {
+        result.failed++
+        result.reason ??= status.replace(/^error: /, '')
+      }
+    }
+  }
+  return result
+}
+
+export function postedText({ posted, failed, reason }: Posted): string {
+  if (posted + failed === 0) return 'The ledger has everything already'
+  const done = `Posted ${plural(posted, 'entry', 'entries')} to the ledger`
+  return failed ? `${done}, ${count(failed)} failed: ${reason}` : done
+}
+
+/** A day in a sentence, for who can't see the calendar. */
+export const dayText = (row: DailyBalance): string =>
+  `${day(row.trading_date)}, ${money(row.sales_total)}, ${salesText(row.sales_count)}, ${row.overall_ok ? 'balanced' : 'needs attention'}`

@@ -1,0 +1,73 @@
+import { backendClient } from '@/core/backendClient'
+
+/** Terminals in use report at least every few minutes, healthy ones that nobody uses more seldom. */
+export const TERMINAL_ONLINE_WINDOW_MS = 15 * 60_000
+
+/** A till that was offline all evening needs some seconds for its sales. */
+const ANSWER_LIMIT_MS = 30_000
+const LOOK_EVERY_MS = 1000
+const JOIN_LIMIT_MS = 10_000
+
+export interface PullableTerminal {
+  id: string
+  code: string
+  lastSeen: number
+  online: boolean
+}
+
+/** The active terminals of a branch that have ever been heard of. */
+export async function readPullableTerminals(branchId: string): Promise<PullableTerminal[]> {
+  const { data } = await backendClient
+    .from('terminals')
+    .select('id, terminal_code, last_activity, terminal_heartbeats(updated_at)')
+    .eq('branch_id', branchId)
+    .eq('is_active', true)
+    .order('terminal_code')
+    .throwOnError()
+  return data.flatMap(({ id, terminal_code, last_activity, terminal_heartbeats }) => {
+    const heard = [last_activity, ...[terminal_heartbeats].flat().map((beat) => beat?.updated_at)]
+    const lastSeen = Math.max(...heard.flatMap((at) => (at ? [Date.parse(at)] : [])))
+    if (!Number.isFinite(lastSeen)) return []
+    return [{ id, code: terminal_code, lastSeen, online: Date.now() - lastSeen < TERMINAL_ONLINE_WINDOW_MS }]
+  })
+}
+
+async function lastBeat(terminalId: string): Promise<string> {
+  const { data } = await backendClient
+    .from('terminal_heartbeats')
+    .select('updated_at')
+    .eq('terminal_id', terminalId)
+    .maybeSingle()
+    .throwOnError()
+  return data?.updated_at ?? ''
+}
+
+async function askToSync(terminalId: string): Promise<void> {
+  const channel = backendClient.channel(`pos-cmd:${terminalId}`)
+  try {
+    await new Promise<void>((resolve, reject) => {
+      channel.subscribe((status, error) => {
+        if (status === 'SUBSCRIBED') resolve()
+        else reject(error ?? new Error('The terminal’s channel could not be opened'))
+      }, JOIN_LIMIT_MS)
+    })
+    const sent = await channel.send({ type: 'broadcast', event: 'sync-now', payload: { at: Date.now() } })
+    if (sent !== 'ok') throw new Error('Broadcast not accepted')
+  } finally {
+    void backendClient.removeChannel(channel)
+  }
+}
+
+/**
+ * Has a terminal send at once what waits on it. It says that it is alive when it has done so: true once that sign has
+ * come, false where it doesn't in time.
+ */
+export async function pullFromTerminal(terminalId: string, waitMs = ANSWER_LIMIT_MS): Promise<boolean> {
+  const before = await lastBeat(terminalId)
+  await askToSync(terminalId)
+  for (const end = Date.now() + waitMs; Date.now() < end; ) {
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS))
+    if ((await lastBeat(terminalId)) !== before) return true
+  }
+  return false
+}

@@ -193,11 +193,19 @@ export async function seedDayEnds(sql: Sql, sales: SeededSale[]): Promise<void> 
     where closure.branch_id = drawer.branch_id and closure.trading_date = drawer.trading_date`)
 }
 
-/** What the tills' sales and deposits mean for the books, as the backend posts them. */
+/** What the tills' sales and deposits mean for the books, as the backend posts them, and what the bank says of it. */
 export async function seedJournals(sql: Sql): Promise<void> {
   await sql.exec(`
     select internal.post_sale(id) from sales order by created_at, id;
-    select internal.bank_day_end(closure) from day_end_closures as closure order by trading_date, branch_id`)
+    select internal.bank_day_end(closure) from day_end_closures as closure order by trading_date, branch_id;
+    insert into bank_transactions (bank_account_id, transaction_date, description, amount, transaction_type)
+    select bank_accounts.id, entry_date, 'Cash deposit ' || branches.code, debit, 'deposit'
+    from journal_entries as entry
+    join journal_lines on journal_entry_id = entry.id
+    join bank_accounts on linked_gl_account_id = account_id
+    join branches on branches.id = entry.branch_id
+    where source_module = 'cash_banking' and debit > 0
+    order by entry_date, branches.code`)
 }
 
 export async function seedAttendance(sql: Sql): Promise<void> {

@@ -50,10 +50,10 @@ export async function seed(sql: Sql): Promise<void> {
   await seedStockHistory(sql)
   await settlePatrons(sql)
   await seedDayEnds(sql, history.sales)
-  await seedJournals(sql)
   await seedAttendance(sql)
   await seedStaffRecords(sql)
   await seedTrade(sql)
+  await seedJournals(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
 }

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
@@ -70,6 +70,7 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
   const [shown, show] = useState<Shown>('all')
   const [address, setAddress] = useSearchParams()
   const dayAt = useRef<HTMLDivElement>(null)
+  const client = useQueryClient()
   const range = useQuery({
     queryKey: [BALANCES, branchId, days],
     queryFn: () => reconcileDailyBalanceRange(branchId!, days),
@@ -104,7 +105,12 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
     <>
       <PageHeader
         title="Balance Audit"
-        subtitle={range.data && `${count(atFault.length)} of ${count(rows.length)} days with issues`}
+        subtitle={
+          rows.length > 0 &&
+          (atFault.length > 0
+            ? `${count(atFault.length)} of ${count(rows.length)} days with issues`
+            : `All ${count(rows.length)} days balance`)
+        }
         actions={
           <>
             <Button
@@ -112,7 +118,7 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
               size="icon"
               aria-label="Refresh"
               disabled={range.isFetching}
-              onClick={() => void range.refetch()}
+              onClick={() => void client.invalidateQueries({ queryKey: [BALANCES] })}
             >
               <RefreshCw className={range.isFetching ? 'animate-spin' : undefined} />
             </Button>

@@ -125,7 +125,6 @@ export async function seedCashUps(sql: Sql, sales: SeededSale[]): Promise<void> 
     'terminal_shift_closures',
     shifts.map((shift) => ({
       client_closure_id: `tsc_${shift.sessionId.slice(0, 8)}_${-shift.dayOffset}`,
-      cash_session_id: shift.sessionId,
       branch_id: shift.branchId,
       terminal_id: shift.terminalId,
       cash_session_id: shift.sessionId,

@@ -217,11 +217,10 @@ export async function numberSales(sql: Sql): Promise<void> {
     where numbered.id = sales.id and branches.id = sales.branch_id;
     update journal_entries set reference = order_number, description = 'Sale ' || order_number
     from sales where source_module = 'pos' and source_id = sales.id::text;
-    update journal_entries set reference = deposit, source_id = deposit
-    from (
-      select id, format('DAYEND-%s-%s', branch_id, entry_date) as deposit from journal_entries
-      where source_module = 'cash_banking'
-    ) as banked
-    where banked.id = journal_entries.id;
+    -- Tomorrow's deposit still has the name that today's gets.
+    update journal_entries set source_id = null where source_module = 'cash_banking';
+    update journal_entries set
+      reference = format('DAYEND-%s-%s', branch_id, entry_date), source_id = format('DAYEND-%s-%s', branch_id, entry_date)
+    where source_module = 'cash_banking';
     alter table sales enable trigger touch_updated_at`)
 }

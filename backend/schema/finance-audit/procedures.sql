@@ -323,6 +323,29 @@ begin
   end loop;
 end $$;
 
+-- Has a day end count the sales as they are now, where one was voided or changed since. Its cash stays as it was counted.
+create function amend_day_end(p_branch_id uuid, p_trading_date date) returns void
+language plpgsql security definer set search_path = public as $$
+declare
+  _before day_end_closures;
+  _after day_end_closures;
+begin
+  perform internal.check_auditor(p_branch_id);
+  perform internal.lock_day_end(p_branch_id);
+  select * into _before from day_end_closures
+  where branch_id = p_branch_id and trading_date = p_trading_date and status <> 'reopened';
+  if not found then
+    raise exception 'This day is not closed' using errcode = 'P0001';
+  end if;
+  _after := internal.sum_day_end(_before.id);
+  if (_after.total_revenue, _after.transaction_count) = (_before.total_revenue, _before.transaction_count) then return; end if;
+  update day_end_closures set status = 'amended' where id = _before.id;
+  insert into day_end_audit_log (branch_id, trading_date, action, performed_by, performed_by_name, notes, metadata)
+  select
+    p_branch_id, p_trading_date, 'amended', id, full_name, 'Sales were changed after the close', to_jsonb(_before)
+  from (select case when not access.is_server() then access.caller() end as id) as caller left join profiles using (id);
+end $$;
+
 -- Completed sales of the last year whose goods nobody knows, the newest first.
 create function sales_without_items(p_branch_id uuid)
 returns table (
@@ -414,5 +437,5 @@ end $$;
 revoke execute on function
   reconcile_daily_balance(uuid, date), reconcile_daily_balance_range(uuid, integer), balance_issues(uuid, date),
   auto_fix_sales_vs_items(uuid, date, boolean), repost_missing_sales_to_gl(uuid, date, date), sales_without_items(uuid),
-  reattach_sale_items(uuid, jsonb), reclassify_sale_as_hdc(uuid)
+  amend_day_end(uuid, date), reattach_sale_items(uuid, jsonb), reclassify_sale_as_hdc(uuid)
 from public, anon;

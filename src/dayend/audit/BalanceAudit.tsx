@@ -112,18 +112,15 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
             : `All ${count(rows.length)} days balance`)
         }
         actions={
-          <>
-            <Button
-              variant="ghost"
-              size="icon"
-              aria-label="Refresh"
-              disabled={range.isFetching}
-              onClick={() => void client.invalidateQueries({ queryKey: [BALANCES] })}
-            >
-              <RefreshCw className={range.isFetching ? 'animate-spin' : undefined} />
-            </Button>
-            {branchId && <PostDays branchId={branchId} rows={rows} />}
-          </>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label="Refresh"
+            disabled={range.isFetching}
+            onClick={() => void client.invalidateQueries({ queryKey: [BALANCES] })}
+          >
+            <RefreshCw className={range.isFetching ? 'animate-spin' : undefined} />
+          </Button>
         }
       />
       <div className="flex flex-wrap items-center gap-2">
@@ -144,6 +141,7 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
           value={chosen}
           onValueChange={(day) => day && choose(day)}
         />
+        {branchId && <PostDays branchId={branchId} rows={rows} />}
       </div>
       {range.error && !range.data ? (
         <LoadError what="The balances" error={range.error} onRetry={range.refetch} />

@@ -1,5 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { useTabOpener } from '@/backoffice/navigation/useNavigation'
+import { useNavigate } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { pathAt } from '@/core/portal/addressedPlace'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count, day, money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
@@ -13,6 +16,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import {
+  amendDayEnd,
   BALANCES,
   type BalanceIssue,
   checksOf,
@@ -190,14 +194,23 @@ function Payments({ issues }: { issues: BalanceIssue[] }) {
 }
 
 function CashUp({ row, late, voided }: { row: DailyBalance; late: BalanceIssue[]; voided: BalanceIssue[] }) {
-  const openHub = useTabOpener()('cashup')
+  const openInBranch = useBranchPage(row.branch_id)
   if (row.sales_vs_closure_ok) return null
-  const isExplained = row.missing_sales > 0 || late.length > 0 || voided.length > 0
+  const closure = checksOf(row).find(({ kind }) => kind === 'closure')!
+  const lateTotal = late.reduce((sum, { total }) => sum + total, 0)
   return (
     <>
       {!row.has_closure && (
-        <Alert variant="warning" title="This day was never closed">
-          Its cash is neither counted nor banked. Close it at a till or under Day End.
+        <Alert
+          variant="warning"
+          title="This day was never closed"
+          actions={
+            <Button variant="link" size="sm" onClick={() => openInBranch('day-end')}>
+              Close it
+            </Button>
+          }
+        >
+          Its cash is neither counted nor banked.
         </Alert>
       )}
       {late.length > 0 && (
@@ -205,29 +218,26 @@ function CashUp({ row, late, voided }: { row: DailyBalance; late: BalanceIssue[]
           title={`${salesText(late.length)} arrived after the day was closed`}
           note="They are in no day end and not in the ledger until a manager decides what becomes of them."
           action={
-            openHub && (
-              <Button size="sm" variant="outline" onClick={openHub}>
-                Decide
-              </Button>
-            )
+            <Button size="sm" variant="outline" onClick={() => openInBranch('cashup')}>
+              Decide
+            </Button>
           }
         >
           <IssueTable issues={late} />
         </Section>
       )}
-      {voided.length > 0 && (
+      {row.has_closure && Math.abs(closure.difference + lateTotal) > 0.01 && (
         <Section
-          title={`${salesText(voided.length)} voided after the day was closed`}
-          note="The day end still counts them. Redo it, or keep the difference in mind."
+          title={
+            voided.length > 0
+              ? `${salesText(voided.length)} voided after the day was closed`
+              : 'Sales were changed after the day was closed'
+          }
+          note="The day end still has the figures of before."
+          action={<Amend row={row} />}
         >
-          <IssueTable issues={voided} />
+          {voided.length > 0 && <IssueTable issues={voided} />}
         </Section>
-      )}
-      {row.has_closure && !isExplained && (
-        <Alert variant="warning" title="The day end holds other figures than the sales">
-          No sale came late or was voided since, so one was changed after the close. Redo the day end to take
-          today’s figures over.
-        </Alert>
       )}
       {row.missing_sales > 0 && (
         <Section
@@ -238,6 +248,39 @@ function CashUp({ row, late, voided }: { row: DailyBalance; late: BalanceIssue[]
         </Section>
       )}
     </>
+  )
+}
+
+/** Opens a page that only branches have, also from head office. */
+function useBranchPage(branchId: string) {
+  const { tenantId } = usePortalContext().context
+  const navigate = useNavigate()
+  return (key: string) => void navigate(pathAt(tabPath(key), { tenantId, branchId }))
+}
+
+function Amend({ row }: { row: DailyBalance }) {
+  const { branch_id: branchId, trading_date: date } = row
+  const amend = useSave(() => amendDayEnd(branchId, date), {
+    success: 'The day end has today’s figures',
+    failure: 'The day end could not be amended',
+    refresh: [BALANCES, 'day_end_closures'],
+  })
+  return (
+    <Button
+      size="sm"
+      variant="outline"
+      disabled={amend.isPending}
+      onClick={async () => {
+        const agreed = await confirm({
+          title: `Amend the day end of ${day(date)}?`,
+          consequence: `It has ${money(row.closure_total)} of sales and takes over what the sales come to now. What was counted and banked stays as it is, and the figures of before are kept in the day-end log.`,
+          action: 'Amend',
+        })
+        if (agreed) amend.mutate()
+      }}
+    >
+      Amend day end…
+    </Button>
   )
 }
 

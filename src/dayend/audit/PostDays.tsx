@@ -19,6 +19,7 @@ export function PostDays({ branchId, rows }: { branchId: string; rows: readonly 
   return (
     <Button
       variant="outline"
+      className="sm:ml-auto"
       disabled={post.isPending}
       onClick={async () => {
         const agreed = await confirm({

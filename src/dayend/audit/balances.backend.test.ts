@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import {
+  amendDayEnd,
   fixLines,
   postMissing,
   previewLineFix,
@@ -143,6 +144,14 @@ describe('a day', () => {
         [saleId, false, true],
       ].sort(),
     )
+
+    await amendDayEnd(shop.tenant.branchId, day)
+    const figures = await rows(
+      'select status, total_revenue, transaction_count from day_end_closures where branch_id = $1',
+      shop.tenant.branchId,
+    )
+    // The late one still waits for its manager.
+    expect(figures).toEqual([{ status: 'amended', total_revenue: 0, transaction_count: 0 }])
   })
 })
 

@@ -108,6 +108,12 @@ const plural = (number: number, one: string, many = `${one}s`) =>
   `${count(number)} ${number === 1 ? one : many}`
 export const salesText = (number: number): string => plural(number, 'sale')
 
+export async function amendDayEnd(branchId: string, tradingDate: TradingDate): Promise<void> {
+  await backendClient
+    .rpc('amend_day_end', { p_branch_id: branchId, p_trading_date: tradingDate })
+    .throwOnError()
+}
+
 /** What a repair of the lines would do, before it is done. */
 export async function previewLineFix(branchId: string, tradingDate: TradingDate): Promise<LineFix[]> {
   const { data } = await backendClient

@@ -65,9 +65,11 @@ language sql immutable as $$
   select coalesce(_product_id, _combo_id) is null and _name is not distinct from 'Balance Audit Adjustment'
 $$;
 
+-- Managers, and who keeps the books without being one.
 create function internal.check_auditor(_branch_id uuid) returns void language plpgsql stable as $$
 begin
-  if not access.serves(_branch_id, 'manager') then
+  if not access.is_server()
+    and (_branch_id = any (access.branches('manager', '{manage_finance}'))) is not true then
     raise exception 'permission denied for the balances of this branch' using errcode = '42501';
   end if;
 end $$;

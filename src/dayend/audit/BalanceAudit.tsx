@@ -18,11 +18,21 @@ import { Skeleton } from '@/ui/Skeleton'
 import { BalanceCalendar } from './BalanceCalendar'
 import { BALANCES, readHolidays, reconcileDailyBalanceRange } from './balances'
 import { DayBalance } from './DayBalance'
+import { ForBookkeepers } from './ForBookkeepers'
 import { PostDays } from './PostDays'
 
 const RANGES = [7, 30, 60, 90].map((value) => ({ value, label: `${value}D` }))
 
 export default function BalanceAuditPage() {
+  return (
+    <ForBookkeepers>
+      <AuditHere />
+    </ForBookkeepers>
+  )
+}
+
+/** A branch's own back office shows that branch, head office lets one be chosen. */
+function AuditHere() {
   const { tenantId, branchId } = usePortalContext().context
   const [picked, pick] = useState<string>()
   const branches = useQuery({

@@ -7,6 +7,7 @@ import { count } from '@/shared/officeText'
 import { Figure } from '@/ui/Figure'
 import { Skeleton } from '@/ui/Skeleton'
 import { BALANCES, reconcileDailyBalanceRange } from './balances'
+import { useKeepsBooks } from './ForBookkeepers'
 
 const BALANCE_HEALTH_REFRESH_MS = 300_000
 /** A company's owner may have hundreds; each is a request of its own. */
@@ -36,12 +37,15 @@ export async function readBalanceHealth(scope: PortalScope): Promise<{ days: num
 export function BalanceHealthTile() {
   const { context } = usePortalContext()
   const audit = useTabLink()('balance-audit')
+  const keepsBooks = useKeepsBooks()
   const { data, isError } = useQuery({
     queryKey: [BALANCES, context, 'health'],
     queryFn: () => readBalanceHealth(context),
     refetchInterval: BALANCE_HEALTH_REFRESH_MS,
     refetchOnWindowFocus: 'always',
+    enabled: keepsBooks === true,
   })
+  if (keepsBooks === false) return null
   const tile = { label: 'Balance Health', to: audit }
   // What was found before says nothing of today.
   if (isError) return <Figure {...tile} value="—" note="Could not check" />

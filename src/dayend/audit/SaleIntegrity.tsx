@@ -14,6 +14,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
 import { BALANCES } from './balances'
+import { ForBookkeepers } from './ForBookkeepers'
 import {
   NoLocalLinesError,
   readSalesWithoutLines,
@@ -26,9 +27,17 @@ import {
 /** Of each kind. The file has them all. */
 const SHOWN = 100
 
-/** Completed sales whose goods the backend doesn't know. */
 export default function SaleIntegrityPage() {
-  const { branchId, branchName } = usePortalContext().context
+  return (
+    <ForBookkeepers>
+      <SalesWithoutLines />
+    </ForBookkeepers>
+  )
+}
+
+/** Completed sales whose goods the backend doesn't know. */
+function SalesWithoutLines() {
+  const { branchId } = usePortalContext().context
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: [BALANCES, branchId, 'without lines'],
     queryFn: () => readSalesWithoutLines(branchId!),
@@ -40,7 +49,6 @@ export default function SaleIntegrityPage() {
     <>
       <PageHeader
         title="Sale Integrity Repair"
-        subtitle={`Sales without items${branchName ? `, ${branchName}` : ''}`}
         actions={
           <>
             <Button variant="outline" disabled={isFetching} onClick={() => void refetch()}>
@@ -175,7 +183,7 @@ function Repair({ sale }: { sale: SaleWithoutLines }) {
   return (
     <div className="flex flex-wrap gap-2">
       <Button size="sm" variant="outline" disabled={isBusy} onClick={() => reattach.mutate()}>
-        Reattach from this terminal
+        Reattach<span className="max-sm:sr-only"> from this terminal</span>
       </Button>
       <Button
         size="sm"

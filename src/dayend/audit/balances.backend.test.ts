@@ -64,7 +64,7 @@ const repairs = () =>
   )
 
 describe('a day', () => {
-  it('balances with discounts and tips, and leaves out who may not see it', async () => {
+  it('balances with discounts and tips, for managers and bookkeepers alone', async () => {
     await sell({ total_amount: 30, discount_amount: 8 })
     await sell({ tip_amount: 5 })
     expect(await reconcileDailyBalanceRange(shop.tenant.branchId)).toEqual([
@@ -77,8 +77,15 @@ describe('a day', () => {
         overall_ok: true,
       }),
     ])
-    core.backendClient = await clientFor(backend, shop.tenant.people.cashier)
+    const { id } = shop.tenant.people.cashier
+    core.backendClient = await clientFor(backend, { id })
     await expect(today()).rejects.toThrow('permission denied')
+    await rows(
+      `insert into user_permissions (user_id, customer_id, permission) values ($1, $2, 'manage_finance')`,
+      id,
+      shop.tenant.id,
+    )
+    expect(await today()).toMatchObject({ overall_ok: true })
   })
 
   it.each<[string, (saleId: string) => Promise<unknown>, string, string]>([

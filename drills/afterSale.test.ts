@@ -412,4 +412,11 @@ it.each(SEEDS)('what comes back is paid out once, to where it came from (seed %i
     member.selectedPatron.id,
   )
   expect(kept, story).toEqual({ ...kept, offTheShelf: kept!.items, points: kept!.earned })
+
+  const atFault = await rows(
+    `select * from internal.sale_figures($1, current_date - 2, current_date + 1)
+     where differs_in_goods or differs_in_payments or differs_in_books`,
+    tenant.branchId,
+  )
+  expect(atFault, story).toEqual([])
 })

@@ -278,6 +278,14 @@ async function expectAgreement({ tenant }: Shop): Promise<void> {
   )
   expect(days.filter(({ closed, sold, posted }) => closed !== sold || sold !== posted)).toEqual([])
   expect(await rows('select reason from internal.unposted_sources')).toEqual([])
+  const atFault = await rows(
+    `select * from internal.daily_balances($1, $2, $3)
+     where not (sales_vs_payments_ok and sales_vs_closure_ok and closure_vs_ledger_ok)`,
+    branchId,
+    addDays(sastDateString(), -DAYS),
+    sastDateString(),
+  )
+  expect(atFault).toEqual([])
 
   const balance = (code: string) =>
     sum(

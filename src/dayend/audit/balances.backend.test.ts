@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
+import { readBalanceHealth } from './balanceHealth'
 import {
   amendDayEnd,
   fixLines,
@@ -80,6 +81,10 @@ describe('a day', () => {
     const { id } = shop.tenant.people.cashier
     core.backendClient = await clientFor(backend, { id })
     await expect(today()).rejects.toThrow('permission denied')
+    // A tile that can't be sure must not say that all is well.
+    await expect(readBalanceHealth({ type: 'customer', tenantId: shop.tenant.id })).rejects.toThrow(
+      'permission denied',
+    )
     await rows(
       `insert into user_permissions (user_id, customer_id, permission) values ($1, $2, 'manage_finance')`,
       id,
@@ -112,6 +117,10 @@ describe('a day', () => {
     await sell()
     await harm(saleId)
     expect(await today()).toMatchObject({ [verdict]: false, overall_ok: false })
+    expect(await readBalanceHealth({ type: 'branch', branchId: shop.tenant.branchId })).toEqual({
+      days: 1,
+      branches: 1,
+    })
     const issues = await readBalanceIssues(shop.tenant.branchId, day)
     expect(issues).toEqual([expect.objectContaining({ id: saleId, [mark]: true })])
   })

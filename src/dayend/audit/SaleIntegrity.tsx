@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { RefreshCw } from 'lucide-react'
+import { RefreshCw, Store } from 'lucide-react'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { downloadCsv } from '@/shared/files'
 import { count, dateTime, money } from '@/shared/officeText'
@@ -28,20 +29,28 @@ import {
 const SHOWN = 100
 
 export default function SaleIntegrityPage() {
+  const { branchId } = usePortalContext().context
+  if (!branchId) {
+    return (
+      <NoticeCard
+        icon={Store}
+        title="Sale Integrity Repair"
+        text="Select a branch in the portal switcher first."
+      />
+    )
+  }
   return (
     <ForBookkeepers>
-      <SalesWithoutLines />
+      <SalesWithoutLines branchId={branchId} />
     </ForBookkeepers>
   )
 }
 
 /** Completed sales whose goods the backend doesn't know. */
-function SalesWithoutLines() {
-  const { branchId } = usePortalContext().context
+function SalesWithoutLines({ branchId }: { branchId: string }) {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: [BALANCES, branchId, 'without lines'],
-    queryFn: () => readSalesWithoutLines(branchId!),
-    enabled: Boolean(branchId),
+    queryFn: () => readSalesWithoutLines(branchId),
   })
   const captured = data?.filter((sale) => sale.is_historical_capture) ?? []
   const orphans = data?.filter((sale) => !sale.is_historical_capture) ?? []

@@ -99,7 +99,10 @@ export function checksOf(row: DailyBalance): Check[] {
       amount: ledger,
       difference: ledger - sales,
       ok: row.closure_vs_ledger_ok,
-      note: `Revenue ${money(row.ledger_revenue)} and VAT ${money(row.ledger_vat)}`,
+      note:
+        row.closure_vs_ledger_ok && Math.abs(ledger - sales) > 0.01
+          ? 'Test sales, late ones and branches without books are not posted'
+          : `Revenue ${money(row.ledger_revenue)} and VAT ${money(row.ledger_vat)}`,
     },
   ]
 }

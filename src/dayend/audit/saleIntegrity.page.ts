@@ -5,7 +5,7 @@ export default officePage({
   key: 'sale-integrity',
   title: 'Sale Integrity Repair',
   icon: ListX,
-  portals: ['branch'],
+  portals: ['branch', 'customer'],
   words: 'sales without items lines orphans reattach',
   load: () => import('./SaleIntegrity'),
 })

@@ -1,9 +1,8 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy } from 'react'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
+import { OnDemand } from './OnDemand'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
-import { useFetchedDialog } from './TerminalDialogs'
-import type { DialogName } from './till'
 import { useTillDialog, useTillState } from './useTill'
 
 const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
@@ -18,37 +17,18 @@ export function GateDialogs() {
       <OfflineExitQuestion />
       <OfflineResetQuestion />
       <DamagedStoreQuestion />
-      <SalesReports />
-      <Documents />
-      <CashUp />
+      <OnDemand names={['salesReports']}>
+        <SalesReportsDialog />
+      </OnDemand>
+      <OnDemand names={['reprint', 'recallDocuments', 'recallQuote']}>
+        <DocumentDialogs />
+      </OnDemand>
+      <OnDemand names={['cashUp', 'cashUpDone', 'shiftReport', 'waiterCashUp', 'missedDays', 'dayEnd']}>
+        <CashUpDialogs />
+      </OnDemand>
       <ManagerOverride />
     </>
   )
-}
-
-function SalesReports() {
-  const isWanted = useFetchedDialog('salesReports') !== null
-  return <Suspense>{isWanted && <SalesReportsDialog />}</Suspense>
-}
-
-/** Fetched when the first of them is opened. */
-function useIsAnyWanted(...names: DialogName[]): boolean {
-  const isOpen = useTillState(({ dialogs }) => names.some((name) => dialogs[name] !== undefined))
-  const [isWanted, want] = useState(false)
-  if (isOpen && !isWanted) want(true)
-  return isWanted
-}
-
-function Documents() {
-  const isWanted = useIsAnyWanted('reprint', 'recallDocuments', 'recallQuote')
-  return <Suspense>{isWanted && <DocumentDialogs />}</Suspense>
-}
-
-function CashUp() {
-  const isWanted = useIsAnyWanted(
-    ...(['cashUp', 'cashUpDone', 'shiftReport', 'waiterCashUp', 'missedDays', 'dayEnd'] as const),
-  )
-  return <Suspense>{isWanted && <CashUpDialogs />}</Suspense>
 }
 
 function ManagerOverride() {

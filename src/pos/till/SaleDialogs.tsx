@@ -1,5 +1,6 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy } from 'react'
 import { goodsBeforeDiscount } from '../cart/totals'
+import { OutsideOrders } from '../external-orders/OutsideOrders'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
 import { Courses } from '../kitchen/Courses'
@@ -8,15 +9,19 @@ import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
 import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
 import { DiscountDialog } from '../payment/DiscountDialog'
 import { SplitBill } from '../split-bill/SplitBill'
+import { OnDemand } from './OnDemand'
 import { Payment } from './Payment'
 import { ClearSaleQuestion, RefreshQuestion } from './questions'
 import { SerialPicking } from './SerialPicking'
 import { applyCartDiscount } from './saleOperations'
-import { AfterSaleDialogs, OutsideOrders, TerminalDialogs, useFetchedDialog } from './TerminalDialogs'
+import { TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 const TableDialogs = lazy(() => import('../floor/TableDialogs'))
 const VoucherRedemption = lazy(() => import('../vouchers/VoucherRedemption'))
+const RefundDialog = lazy(() => import('../refunds/RefundDialog'))
+const VoidSaleDialog = lazy(() => import('../refunds/VoidSaleDialog'))
+const PayFromDrawerDialog = lazy(() => import('../payouts/PayFromDrawerDialog'))
 
 /** The dialogs around the sale on the screen. */
 export function SaleDialogs() {
@@ -24,9 +29,7 @@ export function SaleDialogs() {
     <>
       <Payment />
       <Discount />
-      <Vouchers />
       <HeldOrders />
-      <Tables />
       <Courses />
       <SplitBill />
       <Quantity />
@@ -34,7 +37,21 @@ export function SaleDialogs() {
       <SerialPicking />
       <ClearSaleQuestion />
       <RefreshQuestion />
-      <AfterSaleDialogs />
+      <OnDemand names={['redeemVoucher']}>
+        <VoucherRedemption />
+      </OnDemand>
+      <OnDemand names={['floorPlan', 'openTabs', 'transferTable']}>
+        <TableDialogs />
+      </OnDemand>
+      <OnDemand names={['refund']}>
+        <RefundDialog />
+      </OnDemand>
+      <OnDemand names={['voidSale']}>
+        <VoidSaleDialog />
+      </OnDemand>
+      <OnDemand names={['payFromDrawer']}>
+        <PayFromDrawerDialog />
+      </OnDemand>
       <TerminalDialogs />
       <OutsideOrders />
     </>
@@ -55,16 +72,6 @@ function Discount() {
   )
 }
 
-function Vouchers() {
-  return (
-    useFetchedDialog('redeemVoucher') && (
-      <Suspense>
-        <VoucherRedemption />
-      </Suspense>
-    )
-  )
-}
-
 function HeldOrders() {
   const till = useTill()
   const branchId = useTillState(({ place }) => place.session?.branch_id)
@@ -81,21 +88,6 @@ function HeldOrders() {
       onRecall={(order) => recallOrder(till, order)}
       onRemove={(order) => removeHeldOrder(till, order)}
     />
-  )
-}
-
-function Tables() {
-  const isOpen = useTillState(({ dialogs }) =>
-    Boolean(dialogs.floorPlan ?? dialogs.openTabs ?? dialogs.transferTable),
-  )
-  const [isWanted, want] = useState(false)
-  if (isOpen && !isWanted) want(true)
-  return (
-    isWanted && (
-      <Suspense>
-        <TableDialogs />
-      </Suspense>
-    )
   )
 }
 

@@ -34,21 +34,21 @@ import type { SplitSale } from '../sale/splitSale'
  *   screen   full screen, leaving, the signal that sends the browsing side back to its start, the queue's figures
  *   dialogs  which dialogs are open, and with what
  *
- * Components of the till take values and callbacks; POSTerminal hands them over. What a callback does is a plain
- * function that takes the till first (`requestPayment(till)`), so that it can be tested without a screen. In a
+ * Components of the till take values and callbacks, which the components in this folder hand them. What a callback does
+ * is a plain function that takes the till first (`requestPayment(till)`), so that it can be tested without a screen. In a
  * component: `useTill()` for callbacks, `useTillState(({ sale }) => sale.orderType)` for what it draws (one field a
  * call; it draws again only when that field changes), `useTillCart()` for the cart with its totals.
  *
  * A dialog is opened with `const answer = await till.ask('managerOverride', { title })`. The answer is null when it
  * was closed without one. The dialog's own component gets `open` and its input from `useTillDialog(name)`, and answers
- * by `answer(value)`. A new dialog is a row in `TillDialogs` and an element in TillDialogsLayer.
+ * by `answer(value)`. A new dialog is a row in `TillDialogs` and an element in SaleDialogs, or in GateDialogs where it
+ * also opens before selling; in `OnDemand`, where few shifts need it.
  *
  * Where things are mounted:
- *   POSTerminal           StaffLauncher, and behind it OpenTill
- *   TillGate              OpeningFloatScreen, NonTradingDayGate (staff, shift), before selling
- *   SellingScreen         POSHeaderBar on top; DepartmentRail or CategorySidebar, DepartmentDrillDown, ProductGrid,
- *                         CatalogLoadError at the left and centre; OrderPanel at the right
- *   TillDialogsLayer      every dialog of `TillDialogs`
+ *   POSTerminal     the launcher, and behind it OpenTill
+ *   TillGate        whatever has to be settled before selling, else SellingScreen
+ *   SellingScreen   Header on top, Browsing at the left and centre, OrderSide at the right
+ *
  * What a person may do: `hasTillPermission(till, key)` says whether the till offers an action; guarded ones then go
  * through `allowAtTill(till, key, texts)`, which asks for a manager's PIN where the person at the till doesn't hold
  * them. `addLineToSale` adds goods, `resetTillAfterSale` empties the till at Pay, `putCartAside` makes room for another

@@ -1,0 +1,25 @@
+import { lazy } from 'react'
+import { OnDemand } from '../till/OnDemand'
+import { useTillState } from '../till/useTill'
+import { useExternalOrders, useLiveExternalOrders } from './useExternalOrders'
+
+const ExternalOrdersDialog = lazy(() => import('./ExternalOrdersDialog'))
+const OnlineOrdersSheet = lazy(() => import('./OnlineOrdersSheet'))
+
+/** What has come in from outside. Its alarm sounds whatever is on the screen. */
+export function OutsideOrders() {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const userId = useTillState(({ place }) => place.userId)
+  useLiveExternalOrders(branchId, userId !== null)
+  useExternalOrders(branchId)
+  return (
+    <>
+      <OnDemand names={['externalOrders']}>
+        <ExternalOrdersDialog />
+      </OnDemand>
+      <OnDemand names={['onlineOrders']}>
+        <OnlineOrdersSheet />
+      </OnDemand>
+    </>
+  )
+}

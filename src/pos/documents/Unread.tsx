@@ -1,5 +1,5 @@
 import { WifiOff } from 'lucide-react'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 
@@ -12,7 +12,7 @@ interface UnreadProps {
 
 /** Stands for a list that only the backend has. */
 export function Unread({ what, error, onRetry }: UnreadProps) {
-  if (navigator.onLine && !isNoConnection(error)) return <LoadError {...{ what, error, onRetry }} />
+  if (!isWithoutLine(error)) return <LoadError {...{ what, error, onRetry }} />
   return (
     <EmptyState
       icon={WifiOff}

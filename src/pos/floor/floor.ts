@@ -3,7 +3,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import type { Row } from '@/core/writes'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { listLocalHeldOrders } from '@/terminal/queue/heldOrders'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 
@@ -39,7 +39,7 @@ export async function readFloor(branchId: string): Promise<Floor> {
     const floor = await askForBranch('read_floor', branchId, terminalAuth, {}, { timeoutMs: ANSWER_LIMIT_MS })
     return { ...floor, readAt: new Date(), isOld: false }
   } catch (error) {
-    if (navigator.onLine && !isNoConnection(error)) throw error
+    if (!isWithoutLine(error)) throw error
     const known = queryClient.getQueryData<Floor>(keyOf(branchId)) ?? (await storedFloor(branchId))
     return { ...known, tables: await withOwnOrders(branchId, known.tables), isOld: true }
   }

@@ -1,6 +1,6 @@
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
-import { isNoConnection, isPassing } from '@/terminal/queue/uploadErrors'
+import { isPassing, isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
@@ -47,7 +47,7 @@ export async function seatTable(till: Till, table: FloorTable, guests: number): 
   try {
     await changeTable(till, 'seat_table', { tableId: table.id, status: table.status, guests, waiterId })
   } catch (error) {
-    if (!navigator.onLine || isNoConnection(error)) return loadTable(till, seated)
+    if (isWithoutLine(error)) return loadTable(till, seated)
     notify.error(`Table ${table.table_number} was not seated`, { description: failureText(error) })
     return false
   }

@@ -2,7 +2,7 @@ import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { broadcastKdsTicket } from '@/dayend/kdsRelay'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { backendNow } from '@/terminal/backendClock'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { notify } from '@/ui/toast'
 import { unsentLines } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
@@ -42,7 +42,7 @@ export async function tellKitchen(
       if (order && lines.length > 0) showRound(till, order, lines, isRepeat)
       return { lines, isOffline: false }
     } catch (error) {
-      if (navigator.onLine && !isNoConnection(error)) throw error
+      if (!isWithoutLine(error)) throw error
       console.warn('[POS] The kitchen is told on paper:', error)
       mayBeShown = true
     }

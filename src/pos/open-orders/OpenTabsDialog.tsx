@@ -1,16 +1,15 @@
-import { Receipt, Trash2, WifiOff } from 'lucide-react'
+import { Receipt, Trash2 } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { formatMoney, roundCents } from '@/shared/money'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { confirm } from '@/ui/confirm'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
-import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
+import { Unread } from '../documents/Unread'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { type OpenTab, useOpenTabs } from './openTabs'
 import { type TabActions, TabDetails, TabNote } from './TabDetails'
@@ -88,7 +87,7 @@ function OpenTabs({
       </DialogHeader>
       <DialogBody>
         {isUnread ? (
-          <Unread error={error} onRetry={refetch} />
+          <Unread what="Open tabs" error={error} onRetry={refetch} />
         ) : (
           <ul>
             {!tabs && [0, 1, 2].map((at) => <Skeleton key={at} className="mb-2 h-18" />)}
@@ -121,20 +120,6 @@ const agreesToDelete = ({ order_number, total_amount }: OpenTab) =>
     action: 'Delete Permanently',
     destructive: true,
   })
-
-function Unread({ error, onRetry }: { error: unknown; onRetry: () => unknown }) {
-  if (navigator.onLine && !isNoConnection(error)) {
-    return <LoadError what="The open tabs" error={error} onRetry={onRetry} />
-  }
-  return (
-    <EmptyState
-      icon={WifiOff}
-      title="Open tabs need a connection"
-      description="They are safe, and show again when the line is back."
-      action={{ label: 'Try again', onClick: onRetry }}
-    />
-  )
-}
 
 function TabRow({
   tab,

@@ -1,7 +1,7 @@
 import { failureText } from '@/shared/failures/failures'
 import { listLocalHeldOrders, markLocalHeldRecalled, uploadOpenOrders } from '@/terminal/queue/heldOrders'
 import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
@@ -32,8 +32,6 @@ async function readOrder(branchId: string, wanted: Wanted): Promise<ActionReply<
   const terminalAuth = getTerminalAuth({ branchId })
   return askForBranch('read_order', branchId, terminalAuth, wanted, { timeoutMs: ANSWER_LIMIT_MS })
 }
-
-const isOffline = (error: unknown) => !navigator.onLine || isNoConnection(error)
 
 function show(till: Till, stored: StoredOrder, table: SelectedTable | null): number {
   const openOrder = orderAsRead(stored)
@@ -96,7 +94,7 @@ export async function loadTable(till: Till, table: SelectedTable): Promise<boole
     if (table.id) order = (await readOrder(branchId, wanted)).order
   } catch (error) {
     console.error('Error loading table order:', error)
-    isUnread = isOffline(error)
+    isUnread = isWithoutLine(error)
     if (!isUnread) {
       notify.error(`Table ${number} could not be opened: ${failureText(error)}`)
       return false
@@ -142,7 +140,7 @@ export async function loadTab(till: Till, orderId: string, table?: SelectedTable
     return true
   } catch (error) {
     console.error('Error loading tab:', error)
-    if (isOffline(error) && (await putCartAside(till, 'Tab recalled'))) {
+    if (isWithoutLine(error) && (await putCartAside(till, 'Tab recalled'))) {
       if (await showWaiting(till, branchId, { orderId }, table ?? null)) return true
     }
     notify.error('Failed to load tab', { description: failureText(error) })

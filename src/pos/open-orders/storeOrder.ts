@@ -1,6 +1,6 @@
 import { answerInTime } from '@/core/connectivity/patience'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
+import { isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { CartLine } from '../cart/cartLine'
@@ -112,7 +112,7 @@ export async function storeOrder(
     return 'branch'
   } catch (error) {
     if (!keepOnDevice) throw error
-    if (navigator.onLine && !isNoConnection(error)) throw error
+    if (!isWithoutLine(error)) throw error
     console.warn('[POS] The order waits on this device:', error)
     await keepOrder(till, order, label, request)
     return 'device'

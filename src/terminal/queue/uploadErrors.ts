@@ -19,6 +19,9 @@ export const isUnanswered = (error: unknown): boolean =>
 export const isNoConnection = (error: unknown): boolean =>
   isUnanswered(error) || (error instanceof ServerFunctionError && error.kind === 'connection')
 
+/** Asked in vain, or not at all: a till then goes on by what it knows itself. */
+export const isWithoutLine = (error: unknown): boolean => !navigator.onLine || isNoConnection(error)
+
 const codeOf = (error: unknown) => error instanceof ServerFunctionError && error.reply.code
 
 /** The same request will pass some other time, and isn't counted as an attempt. */

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { counted } from '@/shared/counted'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Field } from '@/ui/Field'
@@ -22,7 +23,7 @@ const GROUPINGS = [
   { value: 'category', label: 'Category', many: 'categories' },
 ] as const
 
-const products = (count: number) => `${count} ${count === 1 ? 'product' : 'products'}`
+const products = (count: number) => counted(count, 'product')
 
 /** Sends whole departments to a station at once. */
 export function KdsBulkLinkPanel({ branchId, tenantId }: { branchId: string; tenantId: string }) {

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } fr
 import { useAuth } from '@/core/session/AuthProvider'
 import { getAlertAudioContext } from '@/pos/alertSounds'
 import { clockTime } from '@/shared/clockTime'
+import { counted } from '@/shared/counted'
 import type { KitchenBump } from '@/shared/kitchenMove'
 import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
@@ -134,10 +135,10 @@ export function KitchenBoard({
                 : 'The orders could not be read'}
             </p>
           )}
-          {waiting > 0 && <p>{`${waiting} relay ${waiting === 1 ? 'item' : 'items'}`}</p>}
+          {waiting > 0 && <p>{counted(waiting, 'relay item')}</p>}
           {stale > 0 && (
             <p className="font-semibold text-destructive motion-safe:animate-pulse">
-              {`${stale} stale ${stale === 1 ? 'order' : 'orders'} (>10 min)`}
+              {`${counted(stale, 'stale order')} (>10 min)`}
             </p>
           )}
           <p>{lines.length} Active Items</p>

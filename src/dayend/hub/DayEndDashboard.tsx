@@ -2,6 +2,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
 import { CloudDownload, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { dateTime } from '@/shared/officeText'
 import { sastDateString, sastTimeString, type TradingDate } from '@/shared/tradingDay'
@@ -14,7 +15,7 @@ import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
-import { counted, DayEndRow } from './DayEndRow'
+import { DayEndRow } from './DayEndRow'
 import {
   type BranchDays,
   dayLabel,

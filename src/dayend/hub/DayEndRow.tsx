@@ -1,3 +1,4 @@
+import { counted } from '@/shared/counted'
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { State } from '@/ui/State'
@@ -11,9 +12,6 @@ export interface DayEndRowProps {
   onRun?: () => void
   askManager?: AskManager
 }
-
-/** "1 sale", "2 sales" */
-export const counted = (number: number, what: string): string => `${number} ${what}${number === 1 ? '' : 's'}`
 
 export function DayEndRow({ branch, day, onRun, askManager }: DayEndRowProps) {
   const { trading_date: date, status, closure, sales_count, sales_total, shifts } = day

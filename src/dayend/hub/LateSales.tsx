@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -20,7 +21,6 @@ import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import { DidYouKnowTip } from '../DidYouKnowTip'
-import { counted } from './DayEndRow'
 import { dayLabel } from './dayEnds'
 import {
   LATE_ACTIONS,

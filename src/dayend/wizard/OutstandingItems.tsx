@@ -1,8 +1,7 @@
+import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import type { Outstanding } from './dayEndFigures'
-
-const counted = (number: number, what: string) => number > 0 && `${number} ${what}${number === 1 ? '' : 's'}`
 
 /** Closing the day would take the bill from guests who are still eating. */
 export function OutstandingItems({ items }: { items: Outstanding }) {
@@ -10,7 +9,11 @@ export function OutstandingItems({ items }: { items: Outstanding }) {
   return (
     <Alert variant="destructive" title="Cannot start Day-End — outstanding items">
       <p>
-        {[counted(tabs, 'open tab'), counted(tables, 'occupied table'), counted(held, 'held order')]
+        {[
+          tabs > 0 && counted(tabs, 'open tab'),
+          tables > 0 && counted(tables, 'occupied table'),
+          held > 0 && counted(held, 'held order'),
+        ]
           .filter(Boolean)
           .join(', ')}
         . Settle or void them at the POS terminal; this page goes on by itself.

@@ -1,5 +1,3 @@
+import { counted } from '@/shared/counted'
 /** Weighed goods count by the kilogram. */
-export function itemsText(count: number): string {
-  const items = Number(count.toFixed(3))
-  return `${items} ${items === 1 ? 'item' : 'items'}`
-}
+export const itemsText = (count: number): string => counted(Number(count.toFixed(3)), 'item')

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
+import { counted } from '@/shared/counted'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -211,7 +212,7 @@ const Step = ({ actions, onClose, children }: StepProps) => (
   </>
 )
 
-const salesText = (count: number) => `${count} ${count === 1 ? 'sale' : 'sales'}`
+const salesText = (count: number) => counted(count, 'sale')
 
 function Takings({ takings }: { takings: WaiterTakings }) {
   const { shift, sales, revenue, tips, cash, card, methods } = takings

@@ -2,6 +2,7 @@ import { forceRefreshClosures } from '@/dayend/refreshClosures'
 import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
 import { isClosedOnDate, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
 import { getMissedDayPlan, type MissedDayPlan } from '@/dayend/tradingWindow'
+import { counted } from '@/shared/counted'
 import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { listCachedClosures } from '@/terminal/history/closureCache'
@@ -107,10 +108,9 @@ async function closeMissedDays(
     notify.info('Open Day-End from More → Reports to choose a closure to reopen.')
   } else {
     const count = Math.max(1, missedDates.length)
-    notify.info(
-      `Close ${count} missed day-end${count === 1 ? '' : 's'} now — back-date each one in the wizard.`,
-      { duration: 6000 },
-    )
+    notify.info(`Close ${counted(count, 'missed day-end')} now — back-date each one in the wizard.`, {
+      duration: 6000,
+    })
     if (await shiftAtTill(till)) await startCashUp(till)
     else beginDayEnd(till, missedDates[0])
   }

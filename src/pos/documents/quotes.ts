@@ -1,4 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
+import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { STANDARD_VAT_RATE } from '@/shared/prices'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
@@ -65,7 +66,7 @@ export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> 
   }
   if (!(await putCartAside(till, 'Quote recalled'))) return false
   for (const line of lines) await addLineToSale(till, quotedLine(quote, line))
-  notify.success(`Loaded ${lines.length} line${lines.length === 1 ? '' : 's'} from ${number}`, {
+  notify.success(`Loaded ${counted(lines.length, 'line')} from ${number}`, {
     description: till.read().sale.selectedPatron ? undefined : 'Link a client and complete payment.',
   })
   return true

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
+import { counted } from '@/shared/counted'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -97,9 +98,7 @@ function CourseCard({ course, isBusy, fire }: { course: Course; isBusy: boolean;
         <Badge variant={isSent ? 'secondary' : 'outline'} className="text-sm">
           Course {number}
         </Badge>
-        <span className="text-muted-foreground text-sm">
-          {lines.length} item{lines.length === 1 ? '' : 's'}
-        </span>
+        <span className="text-muted-foreground text-sm">{counted(lines.length, 'item')}</span>
         <Button
           variant="outline"
           className="ml-auto w-24"

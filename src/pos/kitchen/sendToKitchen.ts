@@ -1,3 +1,4 @@
+import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { unsentLines } from '../cart/cart'
@@ -13,8 +14,6 @@ import { type Round, tellKitchen } from './tellKitchen'
 
 /** One at a time: a second press would find the goods of the first still on the screen. */
 const underWay = new WeakSet<Till>()
-
-const itemsText = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 
 /** Whether there is an order for the kitchen. Tells the waiter what it lacks. */
 function isReady(till: Till, hasTables: boolean): boolean {
@@ -84,7 +83,9 @@ async function isResendAllowed(till: Till): Promise<boolean> {
 async function leave(till: Till, { lines, isOffline }: Round, before: readonly CartLine[]): Promise<void> {
   // Another till may have sent it since this one has read it.
   const what =
-    lines.length > 0 ? `${itemsText(lines.length)} sent to kitchen` : 'The kitchen has this order already'
+    lines.length > 0
+      ? `${counted(lines.length, 'item')} sent to kitchen`
+      : 'The kitchen has this order already'
   const text = isOffline ? `${what} offline` : what
   if (hasMore(till, isOffline, before)) {
     notify.success(text, { description: 'What was added meanwhile still has to be sent.' })
@@ -130,6 +131,6 @@ export async function fireLines(
   if (!isReady(till, hasTables)) return
   await alone(till, async () => {
     const round = await tellKitchen(till, keys)
-    if (round) notify.success(`Course fired to kitchen (${itemsText(round.lines.length)})`)
+    if (round) notify.success(`Course fired to kitchen (${counted(round.lines.length, 'item')})`)
   })
 }

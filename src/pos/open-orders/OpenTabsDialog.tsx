@@ -1,6 +1,7 @@
 import { Receipt, Trash2 } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
+import { counted } from '@/shared/counted'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -101,7 +102,7 @@ function OpenTabs({
       {tabs && tabs.length > 0 && (
         <DialogFooter className="tabular-nums sm:justify-start">
           Total: {formatMoney(roundCents(tabs.reduce((sum, { total_amount }) => sum + total_amount, 0)))}{' '}
-          across {tabs.length} tab{tabs.length !== 1 && 's'}
+          across {counted(tabs.length, 'tab')}
         </DialogFooter>
       )}
     </>

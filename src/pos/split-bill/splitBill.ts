@@ -1,3 +1,4 @@
+import { counted } from '@/shared/counted'
 import { notify } from '@/ui/toast'
 import { requestPayment } from '../completion/requestPayment'
 import type { TrackingModes } from '../lines/trackedLines'
@@ -12,7 +13,7 @@ export async function requestSplit(till: Till, modes?: TrackingModes): Promise<v
   if (till.cart.refusesChange()) return
   const amounts = await till.ask('splitBill')
   if (!amounts || till.cart.refusesChange()) return
-  notify.success(`Bill split into ${amounts.length} part${amounts.length === 1 ? '' : 's'}`)
+  notify.success(`Bill split into ${counted(amounts.length, 'part')}`)
   till.change('sale', { split: amounts.length > 1 ? splitInto(amounts) : null })
   requestPayment(till, modes)
 }

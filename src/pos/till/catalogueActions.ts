@@ -1,4 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
+import { counted } from '@/shared/counted'
 import { cacheOfflineCatalog } from '@/terminal/catalogue/offlineCatalog'
 import { notify } from '@/ui/toast'
 import type { Till } from './till'
@@ -16,7 +17,7 @@ export async function cacheCatalogForOffline(till: Till): Promise<void> {
     const { products, images, receiptTemplates: templates } = await download(till)
     notify.success(`Cached ${products} products + ${images} images for 7-day offline trading`, {
       id,
-      description: templates ? `+ ${templates} receipt template${templates === 1 ? '' : 's'}` : undefined,
+      description: templates ? `+ ${counted(templates, 'receipt template')}` : undefined,
     })
   } catch (error) {
     notify.error(`Cache failed: ${reasonOf(error)}`, { id })

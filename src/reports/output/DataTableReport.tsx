@@ -1,6 +1,7 @@
 import { Columns3, Download } from 'lucide-react'
 import { type CSSProperties, type ReactNode, useEffect, useId, useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { counted } from '@/shared/counted'
 import { downloadCsv } from '@/shared/files'
 import { Button } from '@/ui/Button'
 import { ColumnItems } from '@/ui/dataTable/ColumnItems'
@@ -193,9 +194,7 @@ export function DataTableReport<Row>({
       </div>
       {isPrinted && (
         <PrintedTable label={captionText ?? fileName} columns={drawn} rows={numbered}>
-          <p className="pt-2">
-            {found.length} {found.length === 1 ? 'row' : 'rows'}
-          </p>
+          <p className="pt-2">{counted(found.length, 'row')}</p>
         </PrintedTable>
       )}
       <ReportPager count={found.length} place={place} onChange={setPlace} />

@@ -1,4 +1,5 @@
 import { RefreshCw, Wifi, WifiOff } from 'lucide-react'
+import { counted } from '@/shared/counted'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
@@ -19,9 +20,7 @@ export function OfflineStatusBanner() {
       <div className="grow">
         <p className="font-semibold">{isOnline ? 'Online' : 'Offline Mode'}</p>
         {pendingSales > 0 && (
-          <p className="text-muted-foreground text-sm">
-            {pendingSales} transaction{pendingSales === 1 ? '' : 's'} pending sync
-          </p>
+          <p className="text-muted-foreground text-sm">{counted(pendingSales, 'transaction')} pending sync</p>
         )}
         {lastSync && (
           <p className="text-muted-foreground text-xs">Last synced: {lastSync.toLocaleTimeString()}</p>

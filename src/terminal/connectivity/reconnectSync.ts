@@ -1,3 +1,4 @@
+import { counted } from '@/shared/counted'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { pullSalesDelta } from '../history/pullSalesHistory'
@@ -19,7 +20,7 @@ export function describeUploads(report: DrainReport): string {
   return Object.entries(NAMES)
     .map(([stage, name]) => [report[stage as DrainStage].synced, name] as const)
     .filter(([count]) => count > 0)
-    .map(([count, name]) => `${count} ${name}${count === 1 ? '' : 's'}`)
+    .map(([count, name]) => counted(count, name))
     .join(' + ')
 }
 

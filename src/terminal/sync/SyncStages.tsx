@@ -8,6 +8,7 @@ import {
   Package,
   TriangleAlert,
 } from 'lucide-react'
+import { counted } from '@/shared/counted'
 import { cn } from '@/ui/cn'
 import { Progress } from '@/ui/Progress'
 import { EXTRAS_COUNT } from '../catalogue/offlineExtras'
@@ -169,5 +170,5 @@ function Stage({
 
 function waitingText(waiting: number | undefined): string {
   if (waiting === undefined) return 'Counting…'
-  return waiting === 0 ? 'Nothing queued' : `${waiting} item${waiting === 1 ? '' : 's'} waiting`
+  return waiting === 0 ? 'Nothing queued' : `${counted(waiting, 'item')} waiting`
 }

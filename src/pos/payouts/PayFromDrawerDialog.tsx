@@ -12,7 +12,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
-import { SHEET } from '../payment/sheet'
+import { SHEET, SHEET_TAB } from '../payment/sheet'
 import { amountOf } from '../payment/tenderChoice'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { DrawerPayoutsList } from './DrawerPayoutsList'
@@ -59,9 +59,6 @@ interface PayFromDrawerProps {
   onClose: () => void
 }
 
-const TAB =
-  'h-12! flex-1 text-lg data-[state=active]:bg-foreground data-[state=active]:text-background dark:data-[state=active]:bg-foreground dark:data-[state=active]:text-background'
-
 function PayFromDrawer({ branchId, terminalId, given, onClose }: PayFromDrawerProps) {
   const accounts = useQuery({
     queryKey: ['payout-accounts', branchId],
@@ -90,7 +87,7 @@ function PayFromDrawer({ branchId, terminalId, given, onClose }: PayFromDrawerPr
         <Tabs value={form.kind} onValueChange={(kind) => change({ kind: kind as PayoutKind })}>
           <TabsList className="w-full bg-key">
             {Object.entries(PAYOUT_KINDS).map(([kind, { tab }]) => (
-              <TabsTrigger key={kind} value={kind} className={TAB}>
+              <TabsTrigger key={kind} value={kind} className={SHEET_TAB}>
                 {tab}
               </TabsTrigger>
             ))}

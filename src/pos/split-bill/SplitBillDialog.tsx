@@ -4,7 +4,7 @@ import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
-import { SHEET } from '../payment/sheet'
+import { SHEET, SHEET_TAB } from '../payment/sheet'
 import { SplitByItem } from './SplitByItem'
 import { SplitByPerson } from './SplitByPerson'
 import { SplitCustom } from './SplitCustom'
@@ -20,9 +20,6 @@ export interface SplitProps<State> {
 const NO_AMOUNTS = ['', '']
 
 const WAYS = { person: 'By Person', item: 'By Item', custom: 'Custom' }
-
-const TAB =
-  'h-12! flex-1 text-lg data-[state=active]:bg-foreground data-[state=active]:text-background dark:data-[state=active]:bg-foreground dark:data-[state=active]:text-background'
 
 /** Divides the sale between several people. It takes no money itself. */
 export function SplitBillDialog({
@@ -48,7 +45,7 @@ export function SplitBillDialog({
           <Tabs value={way} onValueChange={setWay} className="min-h-0 flex-1">
             <TabsList className="w-full bg-key">
               {Object.entries(WAYS).map(([value, name]) => (
-                <TabsTrigger key={value} value={value} className={TAB}>
+                <TabsTrigger key={value} value={value} className={SHEET_TAB}>
                   {name}
                 </TabsTrigger>
               ))}

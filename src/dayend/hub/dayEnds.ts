@@ -9,7 +9,7 @@ import {
   startOfTradingDayIso,
   type TradingDate,
 } from '@/shared/tradingDay'
-import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from '@/terminal/cashup/cashUpWindow'
+import { readEachSaleOfWindow } from '@/terminal/cashup/cashUpWindow'
 import { listCachedClosures } from '@/terminal/history/closureCache'
 import { syncCachedDayEndClosureRescue } from '../offlineCashUp'
 import { forceRefreshClosures } from '../refreshClosures'
@@ -106,22 +106,18 @@ export async function readDayEndsOnDevice(branchId: string, days: number): Promi
   const today = sastDateString()
   const first = addDays(today, 1 - days)
   const since = startOfTradingDayIso(first)
-  const [closures, allShifts, known, queued] = await Promise.all([
+  const [closures, allShifts, { copies, waiting }] = await Promise.all([
     listCachedClosures(branchId),
     listLocalShiftClosures({ branchId }),
-    getSalesForCashUpWindow(branchId, since),
-    getQueuedOfflineSalesForCashUpWindow(branchId, since),
+    readEachSaleOfWindow(branchId, since),
   ])
-  const counted = new Set(known.map(({ client_sale_id }) => client_sale_id))
   const sales = [
-    ...known,
-    ...queued
-      .filter(({ client_sale_id, discarded }) => !discarded && !counted.has(client_sale_id))
-      .map(({ sale, created_at }) => ({
-        ...sale,
-        created_at: sale.created_at ?? created_at,
-        trading_date: null,
-      })),
+    ...copies,
+    ...waiting.map(({ sale, created_at }) => ({
+      ...sale,
+      created_at: sale.created_at ?? created_at,
+      trading_date: null,
+    })),
   ].map((sale) => ({
     date: sale.trading_date ?? sale.effective_trading_date ?? safeTradingDate(sale.created_at),
     total: Number(sale.total_amount ?? 0),

@@ -77,5 +77,6 @@ export function resumeDayEnd(till: Till): () => void {
   return () => clearInterval(timer)
 }
 
-const isFree = (till: Till) =>
+/** The moment between two customers, in which the till may ask for something by itself. */
+export const isFree = (till: Till): boolean =>
   till.cart.readCart().lines.length === 0 && Object.values(till.read().dialogs).every((dialog) => !dialog)

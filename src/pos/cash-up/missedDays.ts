@@ -11,7 +11,7 @@ import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { startCashUp } from './cashUp'
 import { combineDays, combinedDays } from './combinedDays'
-import { beginDayEnd } from './dayEnd'
+import { beginDayEnd, isFree } from './dayEnd'
 import { shiftAtTill } from './shiftAtTill'
 import { tradingNow } from './tradingNow'
 
@@ -55,18 +55,17 @@ const LOOK_EVERY_MS = 15 * 60_000
 export function watchMissedDays(till: Till): () => void {
   let decidedFor: string | null = null
   let isLooking = false
-  const isFree = () =>
-    till.read().staff.staffSessionStarted &&
-    !till.read().staff.launcherOverlayOpen &&
-    till.cart.readCart().lines.length === 0 &&
-    Object.values(till.read().dialogs).every((dialog) => !dialog)
+  const mayAsk = () => {
+    const { staffSessionStarted, launcherOverlayOpen } = till.read().staff
+    return staffSessionStarted && !launcherOverlayOpen && isFree(till)
+  }
   const look = async () => {
     const { openedAt } = till.read().shift
-    if (isLooking || !openedAt || openedAt === decidedFor || combinedDays(till) || !isFree()) return
+    if (isLooking || !openedAt || openedAt === decidedFor || combinedDays(till) || !mayAsk()) return
     isLooking = true
     try {
       const plan = await findMissedDays(till)
-      if (!plan || !isFree()) return
+      if (!plan || !mayAsk()) return
       const decision = await till.ask('missedDays', plan)
       decidedFor = openedAt
       if (decision) await closeMissedDays(till, plan, decision)

@@ -1,6 +1,6 @@
 import { clockTime } from '@/shared/clockTime'
 import { roundCents } from '@/shared/money'
-import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from '@/terminal/cashup/cashUpWindow'
+import { readEachSaleOfWindow } from '@/terminal/cashup/cashUpWindow'
 import type { Drawer } from '@/terminal/cashup/drawer'
 import { normaliseTenderMethod } from '@/terminal/cashup/expectedTenders'
 import { getSalesItemsForCashUpWindow, type SoldItem } from '@/terminal/cashup/soldItems'
@@ -38,17 +38,12 @@ const windowOf = ({ shift, countedAt }: Drawer) =>
   [shift.branchId, shift.openedAt, countedAt, null, shift.terminalId] as const
 
 export async function readShiftSales(drawer: Drawer): Promise<ShiftSale[]> {
-  const window = windowOf(drawer)
-  const known = await getSalesForCashUpWindow(...window)
-  const ids = new Set(known.map(({ client_sale_id }) => client_sale_id))
-  const waiting = (await getQueuedOfflineSalesForCashUpWindow(...window)).filter(
-    ({ client_sale_id, discarded }) => !discarded && !ids.has(client_sale_id),
-  )
+  const { copies, waiting } = await readEachSaleOfWindow(...windowOf(drawer))
   const queued = waiting.map(({ sale, created_at }) => ({
     ...sale,
     created_at: sale.created_at ?? created_at,
   }))
-  return [...known, ...queued].map((sale) => ({
+  return [...copies, ...queued].map((sale) => ({
     created_at: sale.created_at,
     payment_method: sale.payment_method,
     total: Number(sale.total_amount ?? 0),

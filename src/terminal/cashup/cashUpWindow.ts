@@ -147,3 +147,16 @@ export async function getQueuedOfflineSalesForCashUpWindow(
 }
 
 const madeAt = ({ sale, created_at }: QueuedSale) => sale.created_at ?? created_at
+
+/** Each sale of the window once: copies of the history, and what stands in the queue alone. None that was discarded. */
+export async function readEachSaleOfWindow(
+  ...window: Parameters<typeof readCashUpWindow>
+): Promise<{ copies: CachedSale[]; waiting: QueuedSale[] }> {
+  const copies = await getSalesForCashUpWindow(...window)
+  const known = new Set(copies.map(({ client_sale_id }) => client_sale_id))
+  const queued = await getQueuedOfflineSalesForCashUpWindow(...window)
+  return {
+    copies,
+    waiting: queued.filter(({ client_sale_id, discarded }) => !discarded && !known.has(client_sale_id)),
+  }
+}

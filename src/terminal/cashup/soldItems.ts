@@ -4,7 +4,7 @@ import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
 import { readStoredCatalogue } from '../catalogue/storedCatalogue'
 import type { CachedSaleItems } from '../history/cachedSales'
-import { getQueuedOfflineSalesForCashUpWindow, getSalesForCashUpWindow } from './cashUpWindow'
+import { readEachSaleOfWindow } from './cashUpWindow'
 
 /** A line as a screen or a slip shows it. Whatever else the stored line has comes along. */
 export interface SoldItem extends Record<string, unknown> {
@@ -25,17 +25,13 @@ export async function getSalesItemsForCashUpWindow(
   terminalId?: string | null,
 ): Promise<{ sale_id: string; items: SoldItem[] }[]> {
   const window = [branchId, windowStartIso, windowEndIso, tradingDate, terminalId] as const
-  const cached = await getSalesForCashUpWindow(...window)
+  const { copies, waiting } = await readEachSaleOfWindow(...window)
   const stored = await Promise.all(
-    cached.map(({ id }) => offlineStorage.get<CachedSaleItems>(STORES.SALE_ITEMS_HISTORY, id)),
+    copies.map(({ id }) => offlineStorage.get<CachedSaleItems>(STORES.SALE_ITEMS_HISTORY, id)),
   )
-  const known = new Set(cached.map(({ client_sale_id }) => client_sale_id))
-  const queued = await getQueuedOfflineSalesForCashUpWindow(...window)
   const sales: CachedSaleItems[] = [
     ...stored.filter((record) => record !== undefined),
-    ...queued
-      .filter(({ client_sale_id, discarded }) => !discarded && !known.has(client_sale_id))
-      .map(({ client_sale_id, sale_items }) => ({ sale_id: client_sale_id, items: sale_items })),
+    ...waiting.map(({ client_sale_id, sale_items }) => ({ sale_id: client_sale_id, items: sale_items })),
   ]
   const names = await productNames(branchId)
   return sales

@@ -60,6 +60,23 @@ export async function askForBranch<Name extends ActionName>(
   return ask(action, { branchId, terminalAuth: null }, fields, options)
 }
 
+/** A customer waits for most of it. */
+const WAITED_AT_TILL_MS = 6000
+
+/**
+ * The same for somebody who stands at the till. It goes out although the server has refused the device before: a manager
+ * may trust it again by now.
+ */
+export const askAtTill = <Name extends ActionName>(
+  action: Name,
+  branchId: string,
+  fields: ActionFields<Name>,
+  options: CallOptions = {},
+): Promise<ActionReply<Name>> => {
+  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
+  return askForBranch(action, branchId, terminalAuth, fields, { timeoutMs: WAITED_AT_TILL_MS, ...options })
+}
+
 /** The one function behind all actions can't say which of them its reply belongs to. */
 const ask = <Name extends ActionName>(
   action: Name,

@@ -1,6 +1,5 @@
 import { endOfTradingDayIso, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionFields, type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 
 export type FoundSale = ActionReply<'find_sales'>['sales'][number]
 
@@ -16,7 +15,6 @@ export interface Wanted {
   time: string
 }
 
-const ANSWER_LIMIT_MS = 6000
 /** Nobody knows to the minute when he paid. */
 const ABOUT_MS = 15 * 60 * 1000
 /** All that a busy till sells in that time. */
@@ -52,15 +50,7 @@ export async function findSales(
   const amount = amountIn(wanted.text)
   const find = async (what: ActionFields<'find_sales'>) => {
     const fields = { ...filter, ...during(wanted), ...what }
-    const options = { timeoutMs: ANSWER_LIMIT_MS }
-    const { sales } = await askForBranch(
-      'find_sales',
-      branchId,
-      getTerminalAuth({ branchId }),
-      fields,
-      options,
-    )
-    return sales
+    return (await askAtTill('find_sales', branchId, fields)).sales
   }
   if (amount === null) return find(number ? { text: number } : {})
   const found = await Promise.all([/^\d+$/.test(number) ? find({ text: number }) : [], find({ amount })])

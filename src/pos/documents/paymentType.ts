@@ -1,8 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { failureText } from '@/shared/failures/failures'
 import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionFields, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 
@@ -63,8 +62,7 @@ export async function changePaymentType(
   }
   try {
     const options = { timeoutMs: ANSWER_LIMIT_MS }
-    const auth = getTerminalAuth({ branchId })
-    const { was, isCounted } = await askForBranch('change_payment_type', branchId, auth, fields, options)
+    const { was, isCounted } = await askAtTill('change_payment_type', branchId, fields, options)
     notify.success(`Payment type changed: ${sale.payment_method ?? was ?? '—'} → ${method}`, {
       description: outcome(isAccountChange(was, method), isCounted),
     })

@@ -2,8 +2,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { STANDARD_VAT_RATE } from '@/shared/prices'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { NewCartLine } from '../cart/cartLine'
 import { addLineToSale } from '../till/addLine'
@@ -13,15 +12,9 @@ import type { Till } from '../till/till'
 export type OpenQuote = ActionReply<'list_quotes'>['quotes'][number]
 type QuotedLine = ActionReply<'load_quote'>['lines'][number]
 
-/** The customer has come for his goods. */
-const ANSWER_LIMIT_MS = 6000
-
 export const openQuotes = (branchId: string) => ({
   queryKey: ['open-quotes', branchId],
-  queryFn: async () => {
-    const auth = getTerminalAuth({ branchId })
-    return (await askForBranch('list_quotes', branchId, auth, {}, { timeoutMs: ANSWER_LIMIT_MS })).quotes
-  },
+  queryFn: async () => (await askAtTill('list_quotes', branchId, {})).quotes,
 })
 
 /**
@@ -55,9 +48,7 @@ export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> 
   const number = quote.quote_number ?? 'the quote'
   let lines: QuotedLine[]
   try {
-    const options = { timeoutMs: ANSWER_LIMIT_MS }
-    const auth = getTerminalAuth({ branchId })
-    lines = (await askForBranch('load_quote', branchId, auth, { quoteId: quote.id }, options)).lines
+    lines = (await askAtTill('load_quote', branchId, { quoteId: quote.id })).lines
   } catch (error) {
     notify.error('Could not recall quote', { description: failureText(error) })
     return false

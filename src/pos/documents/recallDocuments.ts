@@ -1,7 +1,6 @@
 import { roundCents } from '@/shared/money'
 import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { shortNumber } from '../completion/saleReceipt'
 import { findOnDevice, newestFirst, waitingSales } from './deviceSales'
 import { type FoundSale, findSales } from './findSales'
@@ -60,9 +59,8 @@ export async function readDocuments(branchId: string, range: Range): Promise<Rec
   const from = startOf(range)
   const fields = { from, withVoided: true, withRefunds: true, limit: MOST_LISTED }
   const options = { timeoutMs: ANSWER_LIMIT_MS }
-  const auth = getTerminalAuth({ branchId })
   const [reply, waiting] = await Promise.all([
-    askForBranch('find_sales', branchId, auth, fields, options),
+    askAtTill('find_sales', branchId, fields, options),
     waitingSales(branchId),
   ])
   const arrived = new Set(reply.sales.map(({ client_sale_id }) => client_sale_id))
@@ -154,14 +152,7 @@ export async function readLines(branchId: string, document: RecallDocument): Pro
   if (document.type === 'invoice') return (await readStoredSale(branchId, document.sale))?.items ?? []
   const { id, original_sale_id: saleId } = document.refund
   if (!saleId) return []
-  const options = { timeoutMs: ANSWER_LIMIT_MS }
-  const { refunds } = await askForBranch(
-    'read_sale',
-    branchId,
-    getTerminalAuth({ branchId }),
-    { saleId },
-    options,
-  )
+  const { refunds } = await askAtTill('read_sale', branchId, { saleId }, { timeoutMs: ANSWER_LIMIT_MS })
   const lines = refunds.find(({ refundId }) => refundId === id)?.lines ?? []
   return lines.map(({ name, quantity, amount }) => ({
     name,

@@ -1,8 +1,7 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
 import { failureText } from '@/shared/failures/failures'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { isWaitingHere, readOnDevice } from './deviceSales'
@@ -20,8 +19,7 @@ export async function readStoredSale(branchId: string, sale: ListedSale): Promis
   if (isWaitingHere(sale) || !navigator.onLine) return known()
   async function ask() {
     const options = { timeoutMs: ANSWER_LIMIT_MS }
-    const auth = getTerminalAuth({ branchId })
-    return fromBackend(await askForBranch('read_sale', branchId, auth, { saleId: sale.id }, options))
+    return fromBackend(await askAtTill('read_sale', branchId, { saleId: sale.id }, options))
   }
   if (isLineHanging()) return (await known()) ?? ask()
   const asking = ask()

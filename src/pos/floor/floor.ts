@@ -4,8 +4,7 @@ import type { Row } from '@/core/writes'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { listLocalHeldOrders } from '@/terminal/queue/heldOrders'
 import { isWithoutLine } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 
 export type Floor = Omit<ActionReply<'read_floor'>, 'ok'> & {
   /** When the backend was last asked. Null for what an earlier download has left on the device. */
@@ -17,8 +16,6 @@ export type FloorTable = Floor['tables'][number]
 
 /** Another till seats and frees tables while the plan is looked at. */
 const READ_EVERY_MS = 15_000
-/** The waiter stands before the plan. */
-const ANSWER_LIMIT_MS = 6000
 
 const keyOf = (branchId: string) => ['pos-floor-tables', branchId]
 
@@ -35,8 +32,7 @@ export function useFloor(branchId: string) {
 export async function readFloor(branchId: string): Promise<Floor> {
   try {
     if (!navigator.onLine) throw new TypeError('Failed to fetch')
-    const terminalAuth = getTerminalAuth({ branchId })
-    const floor = await askForBranch('read_floor', branchId, terminalAuth, {}, { timeoutMs: ANSWER_LIMIT_MS })
+    const floor = await askAtTill('read_floor', branchId, {})
     return { ...floor, readAt: new Date(), isOld: false }
   } catch (error) {
     if (!isWithoutLine(error)) throw error

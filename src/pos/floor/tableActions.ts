@@ -1,8 +1,7 @@
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { isPassing, isWithoutLine } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionFields, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { loadTable, openSeatedTable } from '../open-orders/loadOrder'
 import { refreshOrders, saveOrder } from '../open-orders/saveOrder'
@@ -10,9 +9,6 @@ import { leaveTable } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { allowAtTill, wordOf } from '../till/tillRights'
 import { type FloorTable, readFloor } from './floor'
-
-/** Guests stand before the waiter. */
-const ANSWER_LIMIT_MS = 6000
 
 type TableAction = 'seat_table' | 'move_table' | 'close_table'
 
@@ -25,8 +21,7 @@ async function changeTable<Action extends TableAction>(
   const branchId = till.read().place.session?.branch_id
   if (!branchId) throw new Error('This terminal has no branch')
   const fields = { ...change, requestId: newId() } as unknown as ActionFields<Action>
-  const ask = () =>
-    askForBranch(action, branchId, getTerminalAuth({ branchId }), fields, { timeoutMs: ANSWER_LIMIT_MS })
+  const ask = () => askAtTill(action, branchId, fields)
   try {
     await ask().catch((error) => {
       if (!navigator.onLine || !isPassing(error)) throw error

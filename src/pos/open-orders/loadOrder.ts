@@ -2,8 +2,7 @@ import { failureText } from '@/shared/failures/failures'
 import { listLocalHeldOrders, markLocalHeldRecalled, uploadOpenOrders } from '@/terminal/queue/heldOrders'
 import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
 import { isWithoutLine } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
 import { newOrder, orderAsRead, type StoredOrder } from '../sale/openOrder'
@@ -11,9 +10,6 @@ import type { SelectedTable } from '../sale/saleSnapshot'
 import { putCartAside } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { showOrder } from './showOrder'
-
-/** Guests stand before the waiter. */
-const ANSWER_LIMIT_MS = 6000
 
 type Wanted = { orderId: string; tableId?: undefined } | { tableId: string; orderId?: undefined }
 
@@ -29,8 +25,7 @@ async function readOrder(branchId: string, wanted: Wanted): Promise<ActionReply<
   if (!navigator.onLine) throw new TypeError('Failed to fetch')
   const waiting = await waitingHere(branchId, wanted)
   if (waiting.length > 0) await uploadOpenOrders(waiting)
-  const terminalAuth = getTerminalAuth({ branchId })
-  return askForBranch('read_order', branchId, terminalAuth, wanted, { timeoutMs: ANSWER_LIMIT_MS })
+  return askAtTill('read_order', branchId, wanted)
 }
 
 function show(till: Till, stored: StoredOrder, table: SelectedTable | null): number {

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { failureText } from '@/shared/failures/failures'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
 import { emptyCart } from '../till/holdCart'
@@ -11,22 +10,14 @@ import { refreshOrders } from './saveOrder'
 
 export type OpenTab = ActionReply<'list_open_orders'>['orders'][number]
 
-const ANSWER_LIMIT_MS = 6000
 /** For the figure on the order panel's button. */
 const COUNTED_EVERY_MS = 30_000
 /** While somebody looks at them. */
 const LISTED_EVERY_MS = 15_000
 
-const ask = (branchId: string) => [branchId, getTerminalAuth({ branchId })] as const
-
 /** The branch's unpaid orders that stand at no table, the newest first. */
 async function readOpenTabs(branchId: string): Promise<OpenTab[]> {
-  const { orders } = await askForBranch(
-    'list_open_orders',
-    ...ask(branchId),
-    {},
-    { timeoutMs: ANSWER_LIMIT_MS },
-  )
+  const { orders } = await askAtTill('list_open_orders', branchId, {})
   return orders.filter(({ table_id, table_number }) => !table_id && !table_number)
 }
 
@@ -52,12 +43,7 @@ export function useTabLines(branchId: string, orderId: string) {
   return useQuery({
     queryKey: ['tab-items', orderId],
     queryFn: async () => {
-      const { order } = await askForBranch(
-        'read_order',
-        ...ask(branchId),
-        { orderId },
-        { timeoutMs: ANSWER_LIMIT_MS },
-      )
+      const { order } = await askAtTill('read_order', branchId, { orderId })
       return normaliseCartLines(order?.lines)
     },
   })
@@ -76,8 +62,7 @@ export async function deleteTab(
   const branchId = till.read().place.session?.branch_id
   if (!allowance || !branchId) return false
   try {
-    const fields = { orderId, allowed: wordOf(allowance) }
-    await askForBranch('delete_order', ...ask(branchId), fields, { timeoutMs: ANSWER_LIMIT_MS })
+    await askAtTill('delete_order', branchId, { orderId, allowed: wordOf(allowance) })
   } catch (error) {
     console.error('Delete tab error:', error)
     notify.error('Failed to delete tab', { description: failureText(error) })

@@ -1,6 +1,5 @@
 import { withTimeout } from '@/shared/withTimeout'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
 import { joinCart, orderAsRead } from '../sale/openOrder'
@@ -9,7 +8,6 @@ import { nextAttempt, orderOnScreen, sendOrder } from './storeOrder'
 
 /** The customer has his card in his hand. */
 const WAITED_AT_PAYMENT_MS = 1000
-const ANSWER_LIMIT_MS = 6000
 
 const underWay = new WeakMap<Till, Promise<void>>()
 
@@ -40,11 +38,9 @@ async function refresh(till: Till): Promise<void> {
   const { id, lines: linesRead, request } = order.openOrder!
   // Without an answer to the last save, what was read may hold what is on the screen.
   const isUnsure = request.revision > 0
-  const terminalAuth = getTerminalAuth({ branchId })
-  const options = { timeoutMs: ANSWER_LIMIT_MS }
   const { order: stored, status } = isUnsure
     ? { ...(await sendOrder(till, nextAttempt(till, order))), status: null }
-    : await askForBranch('read_order', branchId, terminalAuth, { orderId: id }, options)
+    : await askAtTill('read_order', branchId, { orderId: id })
   const isStill = till.read().sale.openOrder?.request.id === request.id
   if (!isStill || till.cart.readCart().chargedTender) return
   if (!stored) {

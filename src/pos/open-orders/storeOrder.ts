@@ -1,8 +1,7 @@
 import { answerInTime } from '@/core/connectivity/patience'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
 import { isWithoutLine } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionFields, type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import type { CartLine } from '../cart/cartLine'
 import { sendWaitingSoon } from '../completion/sendWaiting'
 import { printLate } from '../kitchen/lateSlips'
@@ -87,10 +86,7 @@ export async function sendOrder(till: Till, request: SaveRequest): Promise<Saved
   const branchId = till.read().place.session?.branch_id
   if (!branchId) throw new Error('This terminal has no branch')
   if (!navigator.onLine) throw new Error('No connection to the network')
-  const terminalAuth = getTerminalAuth({ branchId })
-  const saved = await askForBranch('save_order', branchId, terminalAuth, request, {
-    timeoutMs: ANSWER_LIMIT_MS,
-  })
+  const saved = await askAtTill('save_order', branchId, request, { timeoutMs: ANSWER_LIMIT_MS })
   if (!request.send?.length) printLate(till, saved)
   return saved
 }

@@ -1,6 +1,5 @@
 import { clearProblem } from '@/auth/problem'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { ActivePriceLevel } from '../cart/priceLevel'
 import { isDebtor, type SelectedPatron, type TillPatronAccount } from '../sale/saleSnapshot'
@@ -58,10 +57,9 @@ async function readTerms(till: Till, patron: SelectedPatron, mayApply: boolean):
 }
 
 function askForTerms(branchId: string, patron: SelectedPatron, mayApply: boolean) {
-  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   const who = isDebtor(patron) ? { clientId: patron.fin_customer_id ?? patron.id } : { patronId: patron.id }
   const fields = { ...who, priceLevelId: mayApply ? patron.price_level_id : null }
-  return askForBranch('get_patron_terms', branchId, terminalAuth, fields, { timeoutMs: ANSWER_LIMIT_MS })
+  return askAtTill('get_patron_terms', branchId, fields, { timeoutMs: ANSWER_LIMIT_MS })
 }
 
 /** A client on hold or without credit pays at once. */

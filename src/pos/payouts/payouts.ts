@@ -12,8 +12,7 @@ import {
 } from '@/terminal/cashup/drawerPayouts'
 import { logDrawerPayout } from '@/terminal/cashup/offlineDrawerPayouts'
 import { readExtras, replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { businessOf } from '../completion/saleReceipt'
 import { sendWaitingSoon } from '../completion/sendWaiting'
 import { amountOf } from '../payment/tenderChoice'
@@ -95,7 +94,6 @@ export function isCounted(till: Till, { created_at }: Pick<CachedPayout, 'create
 export type PayoutAccounts = Omit<ActionReply<'list_payout_accounts'>, 'ok'>
 
 const ACCOUNTS = 'payout_accounts'
-const ANSWER_LIMIT_MS = 6000
 
 /** What cash can pay for. Without an answer it is what the device was told last. */
 export async function readPayoutAccounts(branchId: string): Promise<PayoutAccounts> {
@@ -109,10 +107,7 @@ export async function readPayoutAccounts(branchId: string): Promise<PayoutAccoun
 }
 
 async function refreshAccounts(branchId: string): Promise<PayoutAccounts> {
-  const terminalAuth = getTerminalAuth({ branchId })
-  const options = { timeoutMs: ANSWER_LIMIT_MS }
-  const reply = await askForBranch('list_payout_accounts', branchId, terminalAuth, {}, options)
-  const { ok: _, ...accounts } = reply
+  const { ok: _, ...accounts } = await askAtTill('list_payout_accounts', branchId, {})
   await replaceCatalogExtras(ACCOUNTS, branchId, [accounts]).catch((error) =>
     console.warn('[PayFromDrawer] accounts not kept for later:', error),
   )

@@ -2,8 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { dateTime } from '@/shared/officeText'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
@@ -13,8 +12,6 @@ import { RefundLines } from './RefundLines'
 import { RefundReason, RefundTenders, Unanswered } from './RefundSteps'
 import { firstPicks, type Picks, type RefundableSale, refundAmount, unitsReturned } from './refundChoice'
 import { WaitingRefunds } from './WaitingRefunds'
-
-const ANSWER_LIMIT_MS = 6000
 
 interface RefundSaleProps {
   branchId: string
@@ -29,14 +26,7 @@ interface RefundSaleProps {
 export function RefundSale({ branchId, saleId, ...props }: RefundSaleProps) {
   const sale = useQuery({
     queryKey: ['sales', 'refund', saleId],
-    queryFn: () =>
-      askForBranch(
-        'read_sale',
-        branchId,
-        getTerminalAuth({ branchId }),
-        { saleId },
-        { timeoutMs: ANSWER_LIMIT_MS },
-      ),
+    queryFn: () => askAtTill('read_sale', branchId, { saleId }),
     // What another till refunded a minute ago isn't there any more.
     gcTime: 0,
     staleTime: Number.POSITIVE_INFINITY,

@@ -2,8 +2,7 @@ import { APP_VERSION, MIN_EDGE_REFUND_VERSION, supportsEdgeRefund } from '@/core
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { formatMoney } from '@/shared/money'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { requestPayment } from '../completion/requestPayment'
 import type { Till } from '../till/till'
@@ -20,8 +19,6 @@ export const TENDERS: Record<RefundTender, string> = { cash: 'Cash', card: 'Card
 
 /** What the cashier has chosen, under the id that it keeps until it is settled. */
 export type ChosenRefund = RefundRequest
-
-const ANSWER_LIMIT_MS = 6000
 
 /** "unanswered" may have been made all the same: only the same request again can tell. */
 export type RefundOutcome = 'done' | 'refused' | 'unanswered'
@@ -105,11 +102,7 @@ export async function resumeRefund(till: Till, refundId: string): Promise<boolea
     const allowance = await askForLeave(till)
     if (!allowance) return false
     const fields = { refundId, allowed: wordOf(allowance) }
-    const options = { timeoutMs: ANSWER_LIMIT_MS }
-    await handOver(
-      till,
-      await askForBranch('resume_refund', branchId, getTerminalAuth({ branchId }), fields, options),
-    )
+    await handOver(till, await askAtTill('resume_refund', branchId, fields))
     return true
   } catch (error) {
     notify.error(failureText(error))

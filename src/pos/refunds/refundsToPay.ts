@@ -1,6 +1,5 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 import type { Till } from '../till/till'
 
 /**
@@ -17,7 +16,7 @@ export function refundsToPay(till: Till): Promise<void> | null {
 }
 
 async function dropPaid(till: Till, branchId: string, refundIds: string[]): Promise<void> {
-  const asking = askForBranch('paid_refunds', branchId, getTerminalAuth({ branchId }), { refundIds })
+  const asking = askAtTill('paid_refunds', branchId, { refundIds })
   const { refunds } = await answerInTime(asking).catch((error) => {
     console.warn('[POS] refunds not checked:', error)
     return { refunds: [] }

@@ -1,6 +1,5 @@
 import { failureText } from '@/shared/failures/failures'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { refreshOrders } from '../open-orders/saveOrder'
 import { emptyCart } from '../till/holdCart'
@@ -20,8 +19,6 @@ export const VOID_REASONS = [
   'Manager override',
   OTHER_REASON,
 ] as const
-
-const ANSWER_LIMIT_MS = 6000
 
 /** False when the order stays as it is. Asked again after a lost answer, it is voided once. */
 export async function voidSale(
@@ -45,14 +42,7 @@ export async function voidSale(
   if (!allowance) return false
   try {
     const fields = { saleId, reason, allowed: wordOf(allowance) }
-    const options = { timeoutMs: ANSWER_LIMIT_MS }
-    const { vouchers } = await askForBranch(
-      'void_sale',
-      branchId,
-      getTerminalAuth({ branchId }),
-      fields,
-      options,
-    )
+    const { vouchers } = await askAtTill('void_sale', branchId, fields)
     // Another till had begun to take the payment.
     for (const { voucher_code: code, remaining_balance: amount, expires_at } of vouchers) {
       const expiresAt = expires_at ? new Date(expires_at) : null

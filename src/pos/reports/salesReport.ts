@@ -7,8 +7,7 @@ import { cachedSalesOfDays } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { isQueuedSale, isWaiting, type QueuedSale } from '@/terminal/queue/queueRecords'
 import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import type { Days } from './reportPeriod'
 
 type Reply = ActionReply<'read_sales_report'>
@@ -44,13 +43,8 @@ export async function readSalesReport(
 
 async function askForReport(branchId: string, { from, to }: Days, waiting: readonly QueuedSale[]) {
   if (!navigator.onLine) return null
-  return askForBranch(
-    'read_sales_report',
-    branchId,
-    getTerminalAuth({ branchId }),
-    { from, to, waiting: waiting.map(({ client_sale_id }) => client_sale_id) },
-    { timeoutMs: ANSWER_LIMIT_MS },
-  )
+  const fields = { from, to, waiting: waiting.map(({ client_sale_id }) => client_sale_id) }
+  return askAtTill('read_sales_report', branchId, fields, { timeoutMs: ANSWER_LIMIT_MS })
 }
 
 interface SoldLine {

@@ -4,8 +4,7 @@ import type { TradingDate } from '@/shared/tradingDay'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/terminal/terminalProxy'
 
 /** South African notes and coins, in rand. */
 export const FLOAT_DENOMINATIONS = [
@@ -31,7 +30,6 @@ export const countedTotal = (count: CashCount): number =>
   roundCents(FLOAT_DENOMINATIONS.reduce((sum, { value }) => sum + value * (count[value] ?? 0), 0))
 
 /** The cashier waits at an empty till. What is opened on the device under the same id is found again later. */
-const ANSWER_LIMIT_MS = 6000
 
 export interface ShiftToOpen {
   /** Made once for the opening, however often it is tried. */
@@ -56,10 +54,9 @@ export async function openShift(shift: ShiftToOpen): Promise<OpenedShift> {
   clearDayEndTerminalLock(branchId, terminalId)
   if (!navigator.onLine) return openOnDevice(shift, 'offline')
   try {
-    const reply = await askForBranch(
+    const reply = await askAtTill(
       'open_terminal_float',
       branchId,
-      getTerminalAuth({ branchId, evenIfRefused: true }),
       {
         terminalId,
         userId,
@@ -68,7 +65,7 @@ export async function openShift(shift: ShiftToOpen): Promise<OpenedShift> {
         clientSessionId,
         notes: 'Opening cash-up from POS shift start',
       },
-      { timeoutMs: ANSWER_LIMIT_MS, fallback: 'The shift could not be opened' },
+      { fallback: 'The shift could not be opened' },
     )
     const { sessionId, existing, openedAt } = reply
     const known = Number(reply.openingBalance)

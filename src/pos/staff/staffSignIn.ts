@@ -18,8 +18,7 @@ import {
   noteWrongManagerPin,
   pinWaitMs,
 } from '@/terminal/staff/pinLock'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 
 /** A new till knows nobody yet, and its first minute is also the backend's busiest. */
@@ -82,9 +81,8 @@ export async function signInWithStaffCode(
 type Person = NonNullable<ActionReply<'lookup_waiter_by_code'>['staff']>
 
 async function askWhoseCode(branchId: string, code: string): Promise<Person | null> {
-  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   const options = { timeoutMs: ANSWER_LIMIT_MS, fallback: 'Unknown error' }
-  const { staff } = await askForBranch('lookup_waiter_by_code', branchId, terminalAuth, { code }, options)
+  const { staff } = await askAtTill('lookup_waiter_by_code', branchId, { code }, options)
   // The same code then passes when the line is gone, or when this answer comes too late. The sign-in doesn't wait for it.
   if (staff) {
     cacheOfflineWaiter(branchId, staff).catch((error) =>

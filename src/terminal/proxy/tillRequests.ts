@@ -2,7 +2,13 @@ import type { AccountCharge } from '@/pos/sale/accountCharge'
 import type { WalletCharge } from '@/pos/sale/chargeSale'
 import { registerMemberOf } from '../queue/newMembers'
 import { getTerminalAuth } from '../terminalAuth'
-import { type ActionFields, type ActionName, type ActionReply, askForBranch } from '../terminalProxy'
+import {
+  type ActionFields,
+  type ActionName,
+  type ActionReply,
+  askAtTill,
+  askForBranch,
+} from '../terminalProxy'
 import { answerOf, type ProxyAnswer } from './answers'
 
 /*
@@ -19,8 +25,7 @@ function ask<Name extends ActionName>(
   fields: ActionFields<Name>,
   fallback: string,
 ): Promise<ActionReply<Name>> {
-  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
-  return askForBranch(action, branchId, terminalAuth, fields, { fallback, timeoutMs: ANSWER_LIMIT_MS })
+  return askAtTill(action, branchId, fields, { fallback, timeoutMs: ANSWER_LIMIT_MS })
 }
 
 /** The same where a refusal is an answer to show. */

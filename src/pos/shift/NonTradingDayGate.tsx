@@ -1,6 +1,7 @@
 import { CalendarOff } from 'lucide-react'
 import { useState } from 'react'
 import { recordTradingDayOverride } from '@/dayend/tradingDayOverride'
+import { longDay } from '@/dayend/wizard/dayNames'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { allowedBy, posAudit } from '@/terminal/session/posAudit'
@@ -20,14 +21,6 @@ interface NonTradingDayGateProps {
   onOverrideApproved: () => void
   onExit: () => void
 }
-
-const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
-  weekday: 'long',
-  day: 'numeric',
-  month: 'long',
-  year: 'numeric',
-  timeZone: 'UTC',
-})
 
 const REASON = 'Exception trading — non-trading day'
 
@@ -85,7 +78,7 @@ export function NonTradingDayGate({
       text={
         <>
           <p>
-            {LONG_DATE.format(new Date(`${tradingDate}T12:00:00Z`))}
+            {longDay(tradingDate)}
             {branchName && <strong className="block text-foreground">{branchName}</strong>}
           </p>
           <p className="text-foreground">{reason || 'This day is scheduled as a non-trading day.'}</p>

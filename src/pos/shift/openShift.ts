@@ -29,8 +29,6 @@ export type CashCount = Record<number, number>
 export const countedTotal = (count: CashCount): number =>
   roundCents(FLOAT_DENOMINATIONS.reduce((sum, { value }) => sum + value * (count[value] ?? 0), 0))
 
-/** The cashier waits at an empty till. What is opened on the device under the same id is found again later. */
-
 export interface ShiftToOpen {
   /** Made once for the opening, however often it is tried. */
   clientSessionId: string

@@ -1,5 +1,6 @@
 import { Lock } from 'lucide-react'
 import { useState } from 'react'
+import { longDay } from '@/dayend/wizard/dayNames'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { startCashUp } from '../cash-up/cashUp'
@@ -8,13 +9,6 @@ import type { OpenCashSession } from './cashSession'
 import { GateFrame } from './GateFrame'
 import { rollbackDayEndFromLock, signOutFromLockedTerminal } from './lockedTill'
 import { useTill } from './useTill'
-
-const LONG_DATE = new Intl.DateTimeFormat('en-ZA', {
-  weekday: 'long',
-  day: 'numeric',
-  month: 'long',
-  year: 'numeric',
-})
 
 interface TerminalLockedProps {
   tradingDate: TradingDate
@@ -26,7 +20,7 @@ interface TerminalLockedProps {
 export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) {
   const till = useTill()
   const [isRollingBack, setRollingBack] = useState(false)
-  const date = LONG_DATE.format(new Date(`${tradingDate}T00:00:00`))
+  const date = longDay(tradingDate)
 
   async function rollBack() {
     const manager = await till.ask('managerOverride', {

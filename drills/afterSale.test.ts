@@ -12,10 +12,7 @@ import { ON_THE_SHELF, openShop, type Shop } from './shop'
  * hand, in his wallet, on his account and on vouchers. Backend and drawer know of the same pay-outs as the cashier.
  */
 
-vi.mock('@/ui/toast', () => {
-  const say = () => {}
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss: say }) }
-})
+vi.mock('@/ui/toast', () => import('@/testing/toasts'))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/payoutSlip', () => ({ printPayoutSlip: async () => {} }))
 /** Those that customers have in their hands. */

@@ -12,10 +12,7 @@ import { openShop, type Shop } from './shop'
  * slip says so.
  */
 
-vi.mock('@/ui/toast', () => {
-  const say = () => {}
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss: say }) }
-})
+vi.mock('@/ui/toast', () => import('@/testing/toasts'))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))
 const kitchen = vi.hoisted(() => ({

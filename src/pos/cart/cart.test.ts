@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { applyPicks, unpickedLines } from '../lines/trackedLines'
-import { addLine, changeCart, EMPTY_CART, markSent, repriceLines, setQuantity, unsentLines } from './cart'
+import { addLine, changeCart, EMPTY_CART, repriceLines, setQuantity, unsentLines } from './cart'
 import { type CartLine, type NewCartLine, normaliseCartLines } from './cartLine'
 import type { ActivePriceLevel } from './priceLevel'
 import { withinStock } from './stockEnforcement'
@@ -90,7 +90,10 @@ describe('quantities', () => {
   })
 
   it('go to the kitchen once, also after a line before them is gone', () => {
-    const sent = markSent(cartOf([{ productId: 'soup' }, { quantity: 2 }]))
+    const sent = cartOf([
+      { productId: 'soup', sentQuantity: 1 },
+      { quantity: 2, sentQuantity: 2 },
+    ])
     expect(unsentLines(sent)).toEqual([])
     const one = setQuantity(sent, 0, 0)
     expect(unsentLines(addLine(one, { key: 'x', productId: 'bun', name: 'Bun', price: 10 }))).toMatchObject([

@@ -148,10 +148,3 @@ export function unsentLines(lines: readonly CartLine[]): CartLine[] {
     return quantity > 0 && !isRefundLine(line) ? [{ ...line, quantity }] : []
   })
 }
-
-export function markSent(lines: CartLine[]): CartLine[] {
-  return lines.map((line) => ({
-    ...line,
-    sentQuantity: Math.max(line.quantity, line.sentQuantity ?? 0),
-  }))
-}

@@ -4,12 +4,13 @@ import { generateReceiptCommands } from '@/printing/receipts/receiptCommands'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
+import { toasts } from '@/testing/toasts'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { requestPayment } from '../completion/requestPayment'
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
 import type { ReceiptData } from '../sale/receiptData'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { findAll, findOnDevice } from './deviceSales'
 import { changePaymentType } from './paymentType'
@@ -17,7 +18,6 @@ import { loadQuote, openQuotes, quotedLine } from './quotes'
 import { documentsOnDevice, readDocuments } from './recallDocuments'
 import { reprintInvoice } from './reprint'
 
-const toasts: string[] = []
 const printed: ReceiptData[] = []
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
@@ -26,11 +26,7 @@ vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/printing/receipts/printReceipt', () => ({
   printReceipt: async (receipt: ReceiptData) => void printed.push(receipt),
 }))
-vi.mock('@/ui/toast', () => {
-  const say = (text: string, more?: { description?: string }) =>
-    void toasts.push([text, more?.description].filter(Boolean).join(': '))
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
-})
+vi.mock('@/ui/toast', () => import('@/testing/toasts'))
 
 let backend: Backend
 let tenant: Tenant
@@ -55,9 +51,7 @@ beforeEach(async () => {
   device.onLine = true
   for (const store of [STORES.PENDING_SALES, STORES.SALES_HISTORY]) await offlineStorage.clear(store)
   tenant = await signedInTill(backend)
-  till = testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
-  })
+  till = tillOf(tenant)
   till.change('staff', { activeWaiter: { id: tenant.people.cashier.id, full_name: 'Fatima' } })
 })
 

@@ -8,7 +8,7 @@ import { type Backend, startTestBackend, type Tenant } from '../../../backend/te
 import { loadTable } from '../open-orders/loadOrder'
 import { saveOrderAsTab } from '../open-orders/saveOrder'
 import { chooseOrderType } from '../till/saleOperations'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { type FloorTable, readFloor } from './floor'
 import { closeTable, moveTable, seatTable, transferOrder } from './tableActions'
@@ -38,9 +38,7 @@ beforeEach(async () => {
 })
 
 function opened(role: 'cashier' | 'customer_admin' = 'cashier'): Till {
-  const till = testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
-  })
+  const till = tillOf(tenant)
   till.change('staff', { activeWaiter: { id: tenant.people[role].id, full_name: role } })
   return till
 }

@@ -12,7 +12,7 @@ import { type Backend, startTestBackend, type Tenant } from '../../../backend/te
 import type { OfflineSaleRecord } from '../sale/offlineSale'
 import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from '../till/autosave'
 import { discardSale } from '../till/saleOperations'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from './heldOrderActions'
 import { type HeldOrder, readOrdersOfBranch, readOrdersOnDevice } from './heldOrders'
@@ -39,10 +39,7 @@ beforeEach(async () => {
   tenant = await signedInTill(backend)
 })
 
-const opened = (): Till =>
-  testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
-  })
+const opened = (): Till => tillOf(tenant)
 const ringUp = (on: Till, name: string) => on.cart.addToCart({ productId: `quote-${name}`, name, price: 30 })
 const onScreen = (on: Till) => on.cart.readCart().lines.map(({ name }) => name)
 const ofBranch = () => readOrdersOfBranch(tenant.branchId)

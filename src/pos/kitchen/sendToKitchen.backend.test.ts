@@ -8,7 +8,7 @@ import { till as tillClient } from '@/testing/tillClient'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { loadTable } from '../open-orders/loadOrder'
 import { saveOrderAsTab } from '../open-orders/saveOrder'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { setCourse } from './courses'
 import { fireLines, requestKitchenSend } from './sendToKitchen'
@@ -65,9 +65,7 @@ beforeEach(async () => {
 })
 
 const opened = (): Till => {
-  const till = testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
-  })
+  const till = tillOf(tenant)
   till.change('staff', { activeWaiter: { id: tenant.people.cashier.id, full_name: 'Thabo' } })
   return till
 }

@@ -3,28 +3,24 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
+import { toasts } from '@/testing/toasts'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { requestPayment } from '../completion/requestPayment'
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
 import { holdCurrentOrder } from '../held/heldOrderActions'
 import { putCartAside } from '../till/holdCart'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { loadTab, loadTable } from './loadOrder'
 import { saveOrder, saveOrderAsTab } from './saveOrder'
 
-const toasts: string[] = []
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
-vi.mock('@/ui/toast', () => {
-  const say = (text: string, more?: { description?: string }) =>
-    void toasts.push([text, more?.description].filter(Boolean).join(': '))
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
-})
+vi.mock('@/ui/toast', () => import('@/testing/toasts'))
 
 let backend: Backend
 let tenant: Tenant
@@ -55,10 +51,7 @@ beforeEach(async () => {
   table = { id: row!.id, table_number: '5' }
 })
 
-const opened = (): Till =>
-  testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
-  })
+const opened = (): Till => tillOf(tenant)
 const ringUp = (on: Till, name: string, price: number, quantity = 1) =>
   on.cart.addToCart({ productId: `quote-${name}`, name, price, quantity })
 const onScreen = (on: Till) =>

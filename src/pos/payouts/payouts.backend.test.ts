@@ -9,7 +9,7 @@ import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { till as line } from '@/testing/tillClient'
 import { type Backend, type Client, startTestBackend, type Tenant } from '../../../backend/testing'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import {
   emptyForm,
@@ -44,9 +44,7 @@ beforeEach(async () => {
   device.onLine = true
   await Promise.all(Object.values(STORES).map((store) => offlineStorage.clear(store)))
   tenant = await signedInTill(backend)
-  till = testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId },
-  })
+  till = tillOf(tenant)
   openShift(new Date(Date.now() - 60_000))
 })
 

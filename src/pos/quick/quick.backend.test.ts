@@ -4,7 +4,7 @@ import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printRe
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import { requestDrawerOpen } from './cashDrawer'
 import { printProformaBill } from './proformaBill'
 
@@ -24,8 +24,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 const opened = () => {
-  const pos = testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
+  const pos = tillOf(tenant, {
     receiptTemplate: { business_name: 'Corner Shop', business_phone: '012 345 6789' } as never,
   })
   pos.change('staff', { activeWaiter: { id: tenant.people.cashier.id, full_name: 'Cashier' } })

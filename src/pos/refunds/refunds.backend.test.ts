@@ -5,6 +5,7 @@ import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
+import { toasts } from '@/testing/toasts'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
@@ -13,13 +14,12 @@ import { holdCurrentOrder, recallOrder } from '../held/heldOrderActions'
 import { readOrdersOfBranch } from '../held/heldOrders'
 import { loadTab } from '../open-orders/loadOrder'
 import { saveOrder } from '../open-orders/saveOrder'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { chooseRefund, giveRefund, type RefundTender, resumeRefund } from './giveRefund'
 import { firstPicks } from './refundChoice'
 import { voidSale } from './voidSale'
 
-const toasts: string[] = []
 const printed: { code: string; amount: number }[] = []
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
@@ -28,11 +28,7 @@ vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {
 vi.mock('@/printing/slips/voucherSlip', () => ({
   printVoucherSlip: async (slip: (typeof printed)[number]) => void printed.push(slip),
 }))
-vi.mock('@/ui/toast', () => {
-  const say = (text: string, more?: { description?: string }) =>
-    void toasts.push([text, more?.description].filter(Boolean).join(': '))
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
-})
+vi.mock('@/ui/toast', () => import('@/testing/toasts'))
 
 let backend: Backend
 let tenant: Tenant
@@ -61,9 +57,7 @@ const rowsOf = async <Row>(text: string, ...params: unknown[]) =>
 
 /** With a manager at it, or a cashier without rights. */
 function opened(role: 'branch_manager' | 'cashier' = 'branch_manager'): Till {
-  const till = testTill({
-    session: { branch_id: tenant.branchId, customer_id: tenant.id, terminal_id: tenant.terminalId } as never,
-  })
+  const till = tillOf(tenant)
   const { id, fullName } = tenant.people[role]
   till.change('staff', { activeWaiter: { id, full_name: fullName } })
   return till

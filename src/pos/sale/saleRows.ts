@@ -9,9 +9,8 @@ import type { SaleSnapshot } from './saleSnapshot'
 import { amountDue, type Tender } from './tender'
 
 /*
- * The rows of a sale, built once and then sent on whichever road is open: straight into the tables, through the
- * terminal's own function, or from the queue when the network is back. Each row has its id from here on. A road
- * that broke off may have written some of them, and the next one must not write them again.
+ * The rows of a sale, built once and sent as they are, at once or from the queue. Each row has its id from here on: an
+ * attempt without an answer may have landed, and the next one must not write them again.
  */
 
 /** A row that has its id, and gets its sale when the backend has given the sale one. */

@@ -25,3 +25,13 @@ export function testTill(place: Partial<PlaceSlice> = {}, goTo: Till['goTo'] = (
     goTo,
   )
 }
+
+interface Shop {
+  id: string
+  branchId: string
+  terminalId: string
+}
+
+/** The till of a company that stands in a backend. */
+export const tillOf = ({ id, branchId, terminalId }: Shop, place: Partial<PlaceSlice> = {}): Till =>
+  testTill({ session: { terminal_id: terminalId, branch_id: branchId, customer_id: id }, ...place })

@@ -5,7 +5,7 @@ import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { till as client } from '@/testing/tillClient'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
-import { testTill } from '../till/testTill'
+import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 
 const slips = vi.hoisted(() => [] as VoucherSlipData[])
@@ -14,10 +14,7 @@ vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {
 vi.mock('@/printing/slips/voucherSlip', () => ({
   printVoucherSlip: async (slip: VoucherSlipData) => void slips.push(slip),
 }))
-vi.mock('@/ui/toast', () => {
-  const say = () => {}
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss: say }) }
-})
+vi.mock('@/ui/toast', () => import('@/testing/toasts'))
 
 const line = newDevice()
 let backend: Backend
@@ -61,8 +58,7 @@ beforeEach(async () => {
 })
 
 function openTill() {
-  const session = { terminal_id: tenant.terminalId, branch_id: tenant.branchId, customer_id: tenant.id }
-  till = testTill({ session })
+  till = tillOf(tenant)
   till.change('staff', { activeWaiter: { id: tenant.people.cashier.id, full_name: 'Thabo' } })
 }
 

@@ -4,6 +4,7 @@ import type { PaymentChoice } from '@/pos/sale/tender'
 import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
 import { newDevice } from './device'
 import { type Random, randomFrom } from './random'
+import { hushApplication, seedsToPlay } from './settings'
 import { ON_THE_SHELF, openShop, type Shop } from './shop'
 
 /*
@@ -26,8 +27,7 @@ vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
   routeKitchenTicket: async () => ({ printed: 0, skipped: 0, errors: [] }),
 }))
 
-const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
-const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 2 }, (_, at) => FIRST_SEED + at)
+const SEEDS = seedsToPlay(2)
 
 const SALES = 5
 const STEPS = 10
@@ -36,9 +36,7 @@ const IN_WALLET = 100_000
 let backend: Backend
 beforeAll(async () => {
   backend = await startTestBackend()
-  for (const method of ['warn', 'info', 'error'] as const) {
-    if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
-  }
+  hushApplication()
 })
 afterAll(() => backend.close())
 

@@ -5,14 +5,14 @@ import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { asker, newSale, openShop, type Shop } from '../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, type Client, clientFor, startTestBackend, trustDevice } from '../backend/testing'
 import { type Random, randomFrom } from './random'
+import { seedsToPlay } from './settings'
 
 /*
  * Three tills and an office over some days. Shifts change, run past midnight and lose their line; what a till does
  * arrives late, in its order, and sometimes twice. Tills are left out of day ends, and days are closed anew. In the end
  * every sale is in one day end and in the books, and all cash is in one bank deposit.
  */
-const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
-const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 3 }, (_, at) => FIRST_SEED + at)
+const SEEDS = seedsToPlay(3)
 
 const DAYS = 4
 const TILLS = 3

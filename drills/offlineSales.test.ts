@@ -1,25 +1,23 @@
 import { openDB } from 'idb'
-import { afterAll, beforeAll, describe, it, vi } from 'vitest'
+import { afterAll, beforeAll, describe, it } from 'vitest'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { type Backend, clientFor, startTestBackend } from '../backend/testing'
 import { expectAllArrived } from './arrived'
 import { type Device, type Fate, newDevice, type Tab } from './device'
 import { type Random, randomFrom } from './random'
+import { hushApplication, seedsToPlay } from './settings'
 import { openShop, ringUp, type Shop } from './shop'
 
 /*
  * What tills in the field are known to fail at. Each drill draws its events from a seed, which stands in the name
  * of the test: `npm run drill -- --seed 4711` plays them again.
  */
-const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
-const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 3 }, (_, at) => FIRST_SEED + at)
+const SEEDS = seedsToPlay(3)
 
 let backend: Backend
 beforeAll(async () => {
   backend = await startTestBackend()
-  for (const method of ['warn', 'info', 'error'] as const) {
-    if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
-  }
+  hushApplication()
 })
 afterAll(() => backend.close())
 
@@ -189,7 +187,7 @@ describe.each(SEEDS)(
 
     it('three days without a line, then an evening with a bad one', async () => {
       // Once in full: it takes longer than all the others together.
-      const count = seed === FIRST_SEED ? 2000 : 100
+      const count = seed === SEEDS[0] ? 2000 : 100
       const till = await openTill(seed)
       const { device, random, shop } = till
       const threeDays = 3 * 86_400_000

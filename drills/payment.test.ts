@@ -3,6 +3,7 @@ import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
 import { isDead, newDevice } from './device'
 import { type Random, randomFrom } from './random'
+import { hushApplication, seedsToPlay } from './settings'
 import { openShop, type Shop } from './shop'
 
 /*
@@ -27,8 +28,7 @@ vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
   },
 }))
 
-const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
-const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 3 }, (_, at) => FIRST_SEED + at)
+const SEEDS = seedsToPlay(3)
 
 /** More than a sale takes, so that some come through untouched. */
 const STEPS = 14
@@ -39,9 +39,7 @@ beforeAll(async () => {
   backend = await startTestBackend()
   // Only now: the embedded database would take itself to be in a browser.
   vi.stubGlobal('location', { origin: 'http://till', hostname: 'till' })
-  for (const method of ['warn', 'info', 'error'] as const) {
-    if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
-  }
+  hushApplication()
 })
 afterAll(() => backend.close())
 

@@ -6,14 +6,14 @@ import { type Backend, type Client, clientFor, startTestBackend, TEST_PASSWORD }
 import { type Change, heldRights, type Row } from './heldRights'
 import { type Random, randomFrom } from './random'
 import { RULES } from './rules'
+import { seedsToPlay } from './settings'
 
 /*
  * The people and tills of two companies ask for everything that there is, with each other's ids, while rights are given
  * and taken. Whatever they change is held against `RULES`. At the end each company has an administrator who can sign in.
  */
 
-const FIRST_SEED = Number(process.env.DRILL_SEED) || Math.floor(Math.random() * 2 ** 31)
-const SEEDS = Array.from({ length: Number(process.env.DRILL_SEEDS) || 3 }, (_, at) => FIRST_SEED + at)
+const SEEDS = seedsToPlay(3)
 const STEPS = 300
 
 interface Table {

@@ -1,24 +1,17 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Clock, nextFriday } from './clock'
 import { type MortalBackend, startMortalBackend } from './mortalBackend'
 import { playService } from './service'
 import { faultsOf } from './serviceRules'
+import { hushApplication, isLong, seedsToPlay } from './settings'
 
-/** A short one that has shown a fault; `npm run drill` plays others, and longer ones. */
-const SEEDS = process.env.DRILL_SEED
-  ? Array.from(
-      { length: Number(process.env.DRILL_SEEDS) || 1 },
-      (_, at) => Number(process.env.DRILL_SEED) + at,
-    )
-  : [1]
-const MINUTES = process.env.DRILL_SEED ? 10 : 3
+const SEEDS = seedsToPlay(1, 1)
+const MINUTES = isLong ? 10 : 3
 
 let backend: MortalBackend
 beforeAll(async () => {
   backend = await startMortalBackend()
-  for (const method of ['warn', 'info', 'error'] as const) {
-    if (!process.env.DRILL_TALK) vi.spyOn(console, method).mockImplementation(() => {})
-  }
+  hushApplication()
 })
 afterAll(() => backend.close())
 

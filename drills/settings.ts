@@ -1,0 +1,18 @@
+import { vi } from 'vitest'
+
+/** Played by `npm run drill`, which has time for long evenings. */
+export const isLong = process.env.DRILL_SEED !== undefined
+
+/** Those that `npm run drill` asks for. `npm test` plays a few of chance, or one that has shown a fault. */
+export function seedsToPlay(count: number, known = Math.floor(Math.random() * 2 ** 31)): number[] {
+  const first = Number(process.env.DRILL_SEED) || known
+  return Array.from({ length: Number(process.env.DRILL_SEEDS) || count }, (_, at) => first + at)
+}
+
+/** The application speaks of each failure that a drill provokes. With `DRILL_TALK=1` it is heard. */
+export function hushApplication(): void {
+  if (process.env.DRILL_TALK) return
+  for (const method of ['warn', 'info', 'error'] as const) {
+    vi.spyOn(console, method).mockImplementation(() => {})
+  }
+}

@@ -1,6 +1,5 @@
 import { z } from 'zod'
-import type { Row } from '../../src/core/writes'
-import { acceptOrder } from './external-orders/acceptOrder'
+import { acceptOrder, type ExternalOrder, movedMeanwhile } from './external-orders/acceptOrder'
 import { allowedBy, type Person, personAllowing } from './runtime/approvals'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 import { type Place, placeOf, terminalAuth } from './runtime/terminals'
@@ -18,8 +17,6 @@ const request = z.object({
   branchId: z.uuid().nullish(),
   terminalAuth: terminalAuth.nullish(),
 })
-
-export type ExternalOrder = Row<'external_orders'>
 
 interface Moved {
   ok: true
@@ -70,9 +67,6 @@ async function move(call: MoveCall, order: ExternalOrder): Promise<void> {
 
 const setState = ({ sql }: MoveCall, order: ExternalOrder, state: string) =>
   sql.query('update external_orders set state = $2 where id = $1', [order.id, state])
-
-export const movedMeanwhile = ({ order_number, state }: ExternalOrder) =>
-  new Refusal(`Order ${order_number} is ${state} already.`, { code: 'CHANGED' })
 
 async function decline(call: MoveCall, order: ExternalOrder): Promise<void> {
   const { sql, place, input } = call

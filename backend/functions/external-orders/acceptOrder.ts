@@ -1,11 +1,17 @@
+import type { Row } from '../../../src/core/writes'
 import type { OrderLine } from '../../../src/pos/sale/openOrder'
 import { multiplyMoney, roundCents } from '../../../src/shared/money'
 import type { Sql } from '../../db/database'
-import type { ExternalOrder } from '../external-order-action'
 import type { FunctionCall } from '../runtime/define'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
 import { jsonRows } from '../sync-terminal-data/rows'
+
+export type ExternalOrder = Row<'external_orders'>
+
+/** Another till has done something with it since this one has read it. */
+export const movedMeanwhile = ({ order_number, state }: ExternalOrder) =>
+  new Refusal(`Order ${order_number} is ${state} already.`, { code: 'CHANGED' })
 
 interface OrderedItem {
   id: string
@@ -57,9 +63,7 @@ export async function acceptOrder(
     items.map(({ id, product }) => [id, product?.kitchen_station_id ?? null]),
   )
   if (isRepeated) return { ok: true as const, saleId: order.tillora_sale_id, stations }
-  if (order.state !== 'pending') {
-    throw new Refusal(`Order ${order.order_number} is ${order.state} already.`, { code: 'CHANGED' })
-  }
+  if (order.state !== 'pending') throw movedMeanwhile(order)
   const unknown = items.filter(({ product }) => !product).map(({ name }) => name || 'an item without a name')
   if (unknown.length > 0 || items.length === 0) {
     await sql.query(`update external_orders set sale_handoff_status = 'blocked' where id = $1`, [order.id])

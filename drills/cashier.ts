@@ -3,6 +3,7 @@ import type { Device, Tab } from './device'
 import { notices } from './notices'
 import type { Random } from './random'
 import type { Shop } from './shop'
+import { loadTill, openTillPage, type Place, type Till } from './tillPage'
 
 /** Who buys something. Each of his dishes has a mark that stands on every paper and in every row of it. */
 export interface Guest {
@@ -23,22 +24,13 @@ export interface Wait {
   ms: number
 }
 
-const loadTill = async () => ({
-  ...(await import('@/pos/completion/requestPayment')),
-  ...(await import('@/pos/completion/submitPayment')),
+const load = async () => ({
+  ...(await loadTill()),
   ...(await import('@/pos/held/heldOrderActions')),
   ...(await import('@/pos/held/heldOrders')),
-  ...(await import('@/pos/staff/staffSignIn')),
-  ...(await import('@/pos/till/background')),
-  ...(await import('@/pos/till/signIn')),
-  ...(await import('@/pos/till/testTill')),
-  ...(await import('@/printing/queue/printQueue')),
-  ...(await import('@/terminal/connectivity/connectivityMonitor')),
 })
 
-type Modules = Awaited<ReturnType<typeof loadTill>>
-type Till = ReturnType<Modules['testTill']>
-type Place = NonNullable<Parameters<Modules['testTill']>[0]>
+type Modules = Awaited<ReturnType<typeof load>>
 
 export interface Workplace {
   clock: Clock
@@ -74,14 +66,9 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
   }
 
   async function openTill() {
-    tab = await device.openTab(loadTill)
-    await tab.run(async () => {
-      till = tab.testTill(place)
-      tab.runTill(till)
-      tab.printQueue.watch(tenant.branchId)
-      tab.watchTerminal({ branchId: tenant.branchId, tenantId: tenant.id })
-      tab.subscribeSyncStatus(() => till.change('place', { isOnline: tab.getSyncStatus().isOnline }))
-    })
+    const page = await openTillPage(device, load, place, shop)
+    tab = page.tab
+    till = page.till
   }
 
   const signIn = () =>

@@ -4,6 +4,7 @@ import { notices } from './notices'
 import type { Random } from './random'
 import { type Dish, notesOf, type RungUp } from './rungUp'
 import type { Shop } from './shop'
+import { loadTill, openTillPage, type Place, type Till } from './tillPage'
 
 /** Money that was taken, in cents. */
 export interface Taking {
@@ -12,9 +13,8 @@ export interface Taking {
   isUnsure: boolean
 }
 
-const loadTill = async () => ({
-  ...(await import('@/pos/completion/requestPayment')),
-  ...(await import('@/pos/completion/submitPayment')),
+const load = async () => ({
+  ...(await loadTill()),
   ...(await import('@/pos/floor/floor')),
   ...(await import('@/pos/floor/tableActions')),
   ...(await import('@/pos/kitchen/courses')),
@@ -22,19 +22,12 @@ const loadTill = async () => ({
   ...(await import('@/pos/open-orders/loadOrder')),
   ...(await import('@/pos/open-orders/saveOrder')),
   ...(await import('@/pos/sale/splitSale')),
-  ...(await import('@/pos/staff/staffSignIn')),
-  ...(await import('@/pos/till/background')),
   ...(await import('@/pos/till/holdCart')),
-  ...(await import('@/pos/till/signIn')),
-  ...(await import('@/pos/till/testTill')),
-  ...(await import('@/printing/queue/printQueue')),
   ...(await import('@/terminal/catalogue/storedExtras')),
-  ...(await import('@/terminal/connectivity/connectivityMonitor')),
   ...(await import('@/terminal/terminalAuth')),
 })
 
-type Modules = Awaited<ReturnType<typeof loadTill>>
-type Till = ReturnType<Modules['testTill']>
+type Modules = Awaited<ReturnType<typeof load>>
 
 export interface Station {
   /** Of the till. */
@@ -42,7 +35,7 @@ export interface Station {
   clock: Clock
   shop: Shop
   device: Device
-  place: NonNullable<Parameters<Modules['testTill']>[0]>
+  place: Place
   random: Random
   rungUp: RungUp
   takings: Taking[]
@@ -72,14 +65,9 @@ export function newWaiter(station: Station) {
     Promise.race([tab.run(work), tab.gone.then(() => null)])
 
   async function openTill() {
-    tab = await device.openTab(loadTill)
-    await tab.run(async () => {
-      till = tab.testTill(place)
-      tab.runTill(till)
-      tab.printQueue.watch(tenant.branchId)
-      tab.watchTerminal({ branchId: tenant.branchId, tenantId: tenant.id })
-      tab.subscribeSyncStatus(() => till.change('place', { isOnline: tab.getSyncStatus().isOnline }))
-    })
+    const page = await openTillPage(device, load, place, shop)
+    tab = page.tab
+    till = page.till
   }
 
   const signIn = () =>

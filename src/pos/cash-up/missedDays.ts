@@ -5,6 +5,7 @@ import { getMissedDayPlan, type MissedDayPlan } from '@/dayend/tradingWindow'
 import { counted } from '@/shared/counted'
 import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
+import { countsAsSold } from '@/terminal/history/cachedSales'
 import { listCachedClosures } from '@/terminal/history/closureCache'
 import { cachedSalesSince } from '@/terminal/history/readSales'
 import { notify } from '@/ui/toast'
@@ -39,8 +40,7 @@ async function planOf(till: Till, branchId: string): Promise<MissedDayPlan> {
     .map((closure) => Date.parse(getClosureBoundaryIso(closure) ?? ''))
   const since = Math.max(0, ...boundaries.filter(Number.isFinite))
   const sales = (await cachedSalesSince(branchId, since)).filter(
-    ({ created_at, payment_status, is_historical_capture }) =>
-      Date.parse(created_at) > since && /^(completed|queued)$/.test(payment_status) && !is_historical_capture,
+    (sale) => Date.parse(sale.created_at) > since && countsAsSold(sale) && !sale.is_historical_capture,
   )
   const schedule = readCachedTradingSchedule(branchId)
   const isClosedDay = (date: TradingDate) =>

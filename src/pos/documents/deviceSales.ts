@@ -1,7 +1,12 @@
 import { isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
-import { type CachedSale, type CachedSaleItems, toCachedSaleRow } from '@/terminal/history/cachedSales'
+import {
+  type CachedSale,
+  type CachedSaleItems,
+  countsAsSold,
+  toCachedSaleRow,
+} from '@/terminal/history/cachedSales'
 import { cachedSalesSince } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { isQueuedSale, isWaiting, type QueuedSale } from '@/terminal/queue/queueRecords'
@@ -71,7 +76,7 @@ function fits(wanted: Wanted, filter: SaleFilter) {
   return (sale: FoundSale): boolean => {
     const at = Date.parse(sale.created_at)
     if (!(at >= earliest && at <= latest)) return false
-    if (sale.payment_status === 'voided' ? !withVoided : !/^(completed|queued)$/.test(sale.payment_status!)) {
+    if (sale.payment_status === 'voided' ? !withVoided : !countsAsSold(sale)) {
       return false
     }
     const texts = [sale.order_number, sale.invoice_number, sale.customer_name, shortNumber(sale.id)]

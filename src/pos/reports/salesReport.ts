@@ -2,7 +2,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { roundCents } from '@/shared/money'
 import { sastDateString } from '@/shared/tradingDay'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import type { CachedSaleItems } from '@/terminal/history/cachedSales'
+import { type CachedSaleItems, countsAsSold } from '@/terminal/history/cachedSales'
 import { cachedSalesOfDays } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { isQueuedSale, isWaiting, type QueuedSale } from '@/terminal/queue/queueRecords'
@@ -85,7 +85,7 @@ async function waitingSales(branchId: string, { from, to }: Days): Promise<Queue
 async function salesOnDevice(branchId: string, days: Days, waiting: readonly QueuedSale[]): Promise<Sold[]> {
   const known = await cachedSalesOfDays(branchId, days.from, days.to)
   const held = new Set(known.map(({ id, client_sale_id }) => client_sale_id ?? id))
-  const sold = known.filter(({ payment_status }) => /^(completed|queued)$/.test(payment_status))
+  const sold = known.filter(countsAsSold)
   const stored = await offlineStorage.getEach<CachedSaleItems>(
     STORES.SALE_ITEMS_HISTORY,
     sold.map(({ id }) => id),

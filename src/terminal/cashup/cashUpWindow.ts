@@ -5,7 +5,7 @@ import {
   type TradingDate,
 } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
-import { type CachedSale, isDiscarded } from '../history/cachedSales'
+import { type CachedSale, countsAsSold, isDiscarded } from '../history/cachedSales'
 import { getNewestClosure } from '../history/closureCache'
 import { cachedSalesOfDays, cachedSalesSince } from '../history/readSales'
 import { readWholeQueue } from '../queue/emergencySales'
@@ -107,7 +107,7 @@ export async function readCashUpWindow(
     ),
   )
   return {
-    sold: ofWindow.filter(({ payment_status }) => /^(completed|queued)$/.test(payment_status)),
+    sold: ofWindow.filter(countsAsSold),
     discarded: ofWindow.filter(isDiscarded),
   }
 }

@@ -21,6 +21,10 @@ export interface CachedSaleItems {
 
 export type CachedPaymentLeg = SalesHistory['paymentLegs'][number]
 
+/** Paid, and not taken back: known to the backend, or still waiting here. */
+export const countsAsSold = ({ payment_status }: { payment_status?: string | null }): boolean =>
+  payment_status === 'completed' || payment_status === 'queued'
+
 /** Voided while it waited on a till. What was paid for it was not given back. */
 export const isDiscarded = ({ payment_status, offline_sync_status }: CachedSale): boolean =>
   payment_status === 'voided' && offline_sync_status === 'discarded'

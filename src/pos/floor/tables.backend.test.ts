@@ -132,3 +132,16 @@ it('takes orders at tables without a line, and none of a takeaway’s goods', as
   ])
   expect(await statuses()).toEqual(['ordered', 'available'])
 })
+
+it('shows its tables again as soon as the device is trusted anew', async () => {
+  const revoke = (at: string | null) =>
+    backend.context.db.query('update terminal_trusted_devices set revoked_at = $2 where terminal_id = $1', [
+      tenant.terminalId,
+      at,
+    ])
+  await revoke('now')
+  await expect(readFloor(tenant.branchId)).rejects.toThrow('not trusted')
+  await revoke(null)
+  // Nobody starts a till anew for that.
+  expect(await floor()).toHaveLength(2)
+})

@@ -15,6 +15,7 @@ export const notify = Object.assign(say, {
   warning: say,
   success: say,
   info: say,
-  loading: say,
+  // Shown only where an answer takes its time.
+  loading() {},
   dismiss() {},
 })

@@ -30,7 +30,16 @@ vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
 }))
 vi.mock('@/ui/toast', () => {
   const say = (text: string) => void toasts.push(text)
-  return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
+  return {
+    notify: Object.assign(say, {
+      error: say,
+      warning: say,
+      success: say,
+      info: say,
+      loading() {},
+      dismiss() {},
+    }),
+  }
 })
 
 let backend: Backend

@@ -58,6 +58,7 @@ export function receiptText(receipt: ReceiptData): string[] {
     ...when(receipt.footerText, '', ...centredLines(receipt.footerText)),
     '',
     centred('Thank you for your business!'),
+    ...when(receipt.copyLabel, '', centred(`*** ${receipt.copyLabel} ***`)),
     THIN,
     centred('Software driven by:'),
     centred(VENDOR.name),

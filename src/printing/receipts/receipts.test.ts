@@ -138,10 +138,13 @@ describe('a receipt', () => {
       footerText: 'x'.repeat(40),
       subtotal: 12_345_678_901.5,
       paymentMethod: 'account',
+      copyLabel: 'COPY OF A VOIDED SALE',
     })
     expect(Math.max(...lines.map(({ length }) => length))).toBe(32)
     expect(lines).toContain('A NAME OF FORTY CHARACTERS IS CU')
     expect(lines).toContain('SUBTOTAL (excl. R 12345678901.50')
+    // Else whoever brings it back has two receipts for one purchase.
+    expect(lines.map((line) => line.trim())).toContain('*** COPY OF A VOIDED SALE ***')
     expect(lines).toContain(`${' '.repeat(12)}${'x'.repeat(8)}`)
   })
 })

@@ -66,8 +66,10 @@ function PayFromDrawer({ branchId, terminalId, given, onClose }: PayFromDrawerPr
     staleTime: 0,
   })
   const payouts = usePayouts(branchId, terminalId)
+  // The accounts say what is left in them.
+  const refresh = () => void Promise.all([payouts.refresh(), accounts.refetch()])
   const { form, change, corrected, correct, isBusy, save } = usePayoutForm(given, accounts.data, () => {
-    void payouts.refresh()
+    refresh()
     if (given) onClose()
   })
   const waits = corrected ? 'Saving…' : 'Logging…'
@@ -107,7 +109,7 @@ function PayFromDrawer({ branchId, terminalId, given, onClose }: PayFromDrawerPr
                   payouts={payouts.data}
                   accounts={accounts.data}
                   isBusy={isBusy}
-                  onChanged={() => void payouts.refresh()}
+                  onChanged={refresh}
                   onEdit={correct}
                 />
               ) : (

@@ -88,6 +88,24 @@ it('counts what the backend has and what still waits here, each sale once, with 
   expect(await read()).toMatchObject({ ...known, isOffline: true })
 })
 
+it('takes goods that came back off those that were sold', async () => {
+  function returnedBread() {
+    const { sale_items, pos_payments, ...rows } = sale({ subtotal: -18, tax_amount: 0, total_amount: -18 })
+    return {
+      ...rows,
+      sale_items: [{ ...sale_items[1]!, unit_price: -18, subtotal: -18 }],
+      order_items: [],
+      pos_payments: pos_payments.map((payment) => ({ ...payment, amount: -18, tendered: null })),
+    }
+  }
+  await shop.ask('sync_sale', { item: sale() })
+  await shop.ask('sync_sale', { item: returnedBread() })
+  const cola = { name: 'Cola', quantity: 2, revenue: 20 }
+  expect((await read()).products).toMatchObject([cola, { name: 'Brown bread', quantity: 0, revenue: 0 }])
+  await sellOffline(returnedBread())
+  expect((await read()).products).toMatchObject([cola, { name: 'Brown bread', quantity: -1, revenue: -18 }])
+})
+
 it('files a sale under the day that its day end has given it', async () => {
   const { saleId } = await shop.ask('sync_sale', { item: sale() })
   await backend.context.db.query(`update sales set trading_date = '2026-02-28' where id = $1`, [saleId])

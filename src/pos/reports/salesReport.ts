@@ -51,6 +51,7 @@ interface SoldLine {
   product_id?: string | null
   product_name?: string | null
   quantity?: number | null
+  unit_price?: number | null
   subtotal?: number | null
 }
 
@@ -136,7 +137,10 @@ export function addSales(known: Sums, sales: readonly Sold[], { catalogue, waite
       const { sku = null, category = null, name } = listed.get(line.product_id ?? '') ?? {}
       const product = { id: line.product_id ?? null, name: name ?? line.product_name ?? null }
       const row = products(productKey(product), { ...product, sku, category, quantity: 0, revenue: 0 })
-      add(row, { quantity: line.quantity ?? 0, revenue: line.subtotal ?? 0 })
+      const quantity = line.quantity ?? 0
+      // What came back has a price below zero, and a quantity above it.
+      const sold = (line.unit_price ?? 0) < 0 ? -quantity : quantity
+      add(row, { quantity: sold, revenue: line.subtotal ?? 0 })
     }
   }
   return {

@@ -235,7 +235,7 @@ interface TenderFieldProps {
 function TenderField({ label, value, compared, disabled, onChange }: TenderFieldProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: AmountInput holds the field.
-    <label className="grid gap-1">
+    <label className="grid content-start gap-1">
       <span className="truncate text-sm">{label}</span>
       <AmountInput
         placeholder="0.00"
@@ -244,7 +244,7 @@ function TenderField({ label, value, compared, disabled, onChange }: TenderField
         onFocus={(event) => event.currentTarget.select()}
         onChange={onChange}
       />
-      <span className="flex justify-between gap-2 text-muted-foreground text-sm tabular-nums">
+      <span className="flex flex-wrap justify-between gap-x-2 whitespace-nowrap text-muted-foreground text-sm tabular-nums">
         <span>Expected {formatMoney(compared.expected)}</span>
         <span className={cn(varianceColour(compared.variance))}>{signedAmount(compared.variance, 'OK')}</span>
       </span>

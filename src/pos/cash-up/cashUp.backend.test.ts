@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { BranchPrinter } from '@/printing/branchPrinters'
 import type { Slip } from '@/printing/slips/printSlip'
 import { readDrawer } from '@/terminal/cashup/drawer'
 import { drainAll } from '@/terminal/queue/drainAll'
@@ -124,6 +125,9 @@ it('keeps a count once with the Z-read of its shift, and prints the VAT that was
   expect(saved).toMatchObject({ changed: { expected: { cash: 635 } } })
   expect(await stored()).toEqual([])
 
+  // Nothing that goes to the print queue comes out of a browser's print dialog.
+  const dialog = { printer_type: 'thermal_slip', connection_type: 'browser', is_active: true }
+  till.change('place', { receiptPrinters: [dialog as BranchPrinter] })
   const drawer = await drawerNow()
   await saveCount(till, drawer, counted({ 200: 3 }, { card: '110' }), 'cash_up')
   expect(await stored()).toEqual([{ expected: 635, counted: 600, status: 'closed', counts: 1 }])

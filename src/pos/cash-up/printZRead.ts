@@ -1,5 +1,6 @@
 import { getClientKind } from '@/core/shell/platform'
 import { isSlipPrinter, loadCachedBranchPrinters } from '@/printing/branchPrinters'
+import { connectionOf } from '@/printing/connection'
 import { printQueue } from '@/printing/queue/printQueue'
 import { printSlip } from '@/printing/slips/printSlip'
 import { loadTemplate } from '@/printing/templates/loadTemplate'
@@ -28,7 +29,9 @@ export async function printZRead(till: Till, input: Omit<ZSlipInput, 'businessNa
     const cached = loadCachedBranchPrinters(branchId).filter(isSlipPrinter)
     const printers = receiptPrinters.length > 0 ? receiptPrinters : cached
     const printer = chooseReceiptPrinter(printers, session.terminal_id, getClientKind())
-    if (!printer) return await printSlip(slip)
+    // The queue has no way to a print dialog.
+    const isDialog = printer && connectionOf(printer) === 'browser' && !printer.qz_printer_name
+    if (!printer || isDialog) return await printSlip(slip)
     await printQueue.enqueue({
       branchId,
       printerId: printer.id,

@@ -4,7 +4,7 @@ import { addLine, changeCart, EMPTY_CART, repriceLines, setQuantity, unsentLines
 import { type CartLine, type NewCartLine, normaliseCartLines } from './cartLine'
 import type { ActivePriceLevel } from './priceLevel'
 import { withinStock } from './stockEnforcement'
-import { saleTotals, spreadDiscount } from './totals'
+import { goodsBeforeDiscount, saleTotals, spreadDiscount } from './totals'
 
 let keys = 0
 const cartOf = (lines: Partial<NewCartLine>[], level: ActivePriceLevel | null = null) =>
@@ -136,6 +136,11 @@ describe('totals', () => {
     // Different products, so that nothing merges.
     const apart = lines.map((line, at) => ({ productId: `product ${at}`, ...line }))
     expect(totals(apart, discount)).toMatchObject({ subtotal, taxAmount, total })
+  })
+
+  it('give a discount on what is sold, not on what is left to pay after an exchange', () => {
+    const exchange = cartOf([{ productId: 'jam', price: -35, refundRef: 'A → B' }, { price: 80 }])
+    expect(goodsBeforeDiscount(exchange)).toBe(80)
   })
 
   it('spread a discount to the cent, the rest included', () => {

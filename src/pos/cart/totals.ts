@@ -26,9 +26,13 @@ export interface SaleTotals extends SaleAdjustments {
 export const lineAmount = (line: Pick<CartLine, 'price' | 'quantity'>) =>
   multiplyMoney(line.price, line.quantity)
 
-/** What discounts are taken of. */
-export const goodsBeforeDiscount = (lines: readonly CartLine[]) =>
+/** What the lines cost together, less what came back. */
+export const goodsAmount = (lines: readonly CartLine[]) =>
   roundCents(lines.reduce((sum, line) => sum + lineAmount(line), 0))
+
+/** What discounts are taken of. Who exchanges goods gets 10% off the new ones, not off what he pays on top. */
+export const goodsBeforeDiscount = (lines: readonly CartLine[]) =>
+  goodsAmount(lines.filter(({ price }) => price > 0))
 
 /** What anybody may give, in parts of the goods, VAT included, before any discount. */
 export const DISCOUNT_CAP = 0.2
@@ -78,8 +82,7 @@ export function saleTotals(
 ): SaleTotals {
   const amounts = lines.map(lineAmount)
   // A discount stays when lines are taken off again. More than the goods cost would have the till pay out.
-  const goods = roundCents(amounts.reduce((sum, amount) => sum + Math.max(amount, 0), 0))
-  const discountAmount = Math.min(roundCents(discountWanted), goods)
+  const discountAmount = Math.min(roundCents(discountWanted), goodsBeforeDiscount(lines))
   const discounts = spreadDiscount(amounts, discountAmount)
 
   let gross = 0

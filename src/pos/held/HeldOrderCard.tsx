@@ -5,7 +5,7 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { normaliseCartLines } from '../cart/cartLine'
 import { itemsText } from '../cart/itemsText'
-import { goodsBeforeDiscount } from '../cart/totals'
+import { goodsAmount } from '../cart/totals'
 import { perUnit, quantityText } from '../cart/typedQuantity'
 import type { HeldOrder } from './heldOrders'
 import type { CardActions } from './OrderList'
@@ -42,7 +42,7 @@ export function HeldOrderCard({
         </div>
         <p className="shrink-0 text-right">
           <span className="block font-bold text-xl tabular-nums leading-6">
-            {formatMoney(goodsBeforeDiscount(lines))}
+            {formatMoney(goodsAmount(lines))}
           </span>
           <span className="text-muted-foreground text-sm tabular-nums">{itemsText(count)}</span>
         </p>

@@ -39,3 +39,6 @@ export function formatMoney(
     value.toLocaleString('en-ZA', { minimumFractionDigits: decimals, maximumFractionDigits: decimals })
   )
 }
+
+/** With the sign in front. In a list of amounts, R-60.00 is read as R60.00. */
+export const formatSignedMoney = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))

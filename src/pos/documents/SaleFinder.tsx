@@ -1,6 +1,6 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, formatSignedMoney } from '@/shared/money'
 import { day as dayText } from '@/shared/officeText'
 import { sastDateString, sastTimeString } from '@/shared/tradingDay'
 import { buttonVariants } from '@/ui/Button'
@@ -133,7 +133,7 @@ function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: F
             )}
           </span>
         </span>
-        <span className="font-semibold text-lg tabular-nums">{formatMoney(sale.total_amount)}</span>
+        <span className="font-semibold text-lg tabular-nums">{formatSignedMoney(sale.total_amount)}</span>
         {action && (
           <span className={buttonVariants({ variant: 'outline', className: 'min-w-24' })}>
             {busyId === sale.id ? '…' : action}

@@ -1,6 +1,6 @@
 import { Lock, Minus, NotebookPen, Plus, Trash2 } from 'lucide-react'
 import { memo } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, formatSignedMoney } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -45,11 +45,11 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         {/* The amounts stand below each other, beside the buttons. */}
         <p className="flex items-baseline justify-between text-muted-foreground text-sm tabular-nums leading-5">
           <span>
-            {signed(line.price) + (perUnit(typedUnit) || ' ea')}
+            {formatSignedMoney(line.price) + (perUnit(typedUnit) || ' ea')}
             <span className="sr-only"> · </span>
           </span>
           <span className="font-semibold text-base text-foreground leading-5">
-            {signed(lineAmount(line))}
+            {formatSignedMoney(lineAmount(line))}
           </span>
         </p>
       </div>
@@ -106,8 +106,6 @@ const STEP = 'size-11 rounded-lg bg-key bg-clip-content p-1 hover:bg-key-hover'
 
 /** Also what comes from a document that doesn't say how its goods are sold: one less than 0.75 would be none. */
 const isTyped = ({ typedUnit, quantity }: CartLine) => Boolean(typedUnit) || !Number.isInteger(quantity)
-
-const signed = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))
 
 function SentMark({ line: { quantity, sentQuantity = 0 } }: { line: CartLine }) {
   if (sentQuantity <= 0) return null

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { formatMoney, formatSignedMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { itemsText } from '../cart/itemsText'
 import type { SaleTotals } from '../cart/totals'
@@ -37,7 +37,7 @@ export function OrderTotalsBlock({ totals, split, onRemoveDiscount }: OrderTotal
       <div className="flex items-baseline justify-between">
         <span className="font-semibold text-lg">Total</span>
         <output className="font-semibold text-5xl tabular-nums leading-12 tracking-tight">
-          {formatMoney(total)}
+          {formatSignedMoney(total)}
         </output>
       </div>
     </div>

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatSignedMoney } from '@/shared/money'
 import { dateTime } from '@/shared/officeText'
 import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
@@ -92,7 +92,7 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
       <div className="flex min-h-0 flex-col gap-3">
         <p className="tabular-nums">
           <span className="block font-semibold text-lg leading-6">Order: {order_number}</span>
-          {formatMoney(total_amount)} — {dateTime(created_at)}
+          {formatSignedMoney(total_amount)} — {dateTime(created_at)}
         </p>
         <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
           <WaitingRefunds

@@ -1,4 +1,4 @@
-import { formatMoney, roundCents } from '@/shared/money'
+import { formatMoney, formatSignedMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { AmountInput } from '../payment/AmountInput'
@@ -48,7 +48,7 @@ export function SplitCustom({ total, onSplit, state: [texts, setTexts] }: SplitP
         </div>
         <div className={cn('flex justify-between font-semibold', open !== 0 && 'text-destructive')}>
           <dt>Remaining:</dt>
-          <dd>{(open < 0 ? '-' : '') + formatMoney(Math.abs(open))}</dd>
+          <dd>{formatSignedMoney(open)}</dd>
         </div>
       </dl>
       <SplitButton type="submit" disabled={!isShared(total, amounts)}>

@@ -1,9 +1,9 @@
 import { formatMoney } from '@/shared/money'
+import { ReasonField } from '@/terminal/pastDay/ReasonField'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { AmountInput } from '../payment/AmountInput'
 import { DESTINATIONS, PAYOUT_KINDS, type PayoutAccounts, type PayoutForm } from './payouts'
 
@@ -41,18 +41,15 @@ export function PayoutFields({ form, onChange, accounts }: PayoutFieldsProps) {
           />
         )}
       </Field>
-      <Field label="Reason">
-        {(aria) => (
-          <Textarea
-            {...aria}
-            rows={2}
-            className="max-h-20 min-h-18"
-            placeholder={PAYOUT_KINDS[form.kind].example}
-            value={form.reason}
-            onValueChange={(reason) => onChange({ reason })}
-          />
-        )}
-      </Field>
+      <ReasonField
+        label="Reason"
+        keyboardTitle="Reason for the Pay-out"
+        placeholder={PAYOUT_KINDS[form.kind].example}
+        // No taller, or the button below would leave a screen of 768 px.
+        className="max-h-11 min-h-11"
+        reason={form.reason}
+        onReasonChange={(reason) => onChange({ reason })}
+      />
     </>
   )
 }

@@ -9,12 +9,21 @@ interface ReasonFieldProps {
   label: string
   placeholder: string
   keyboardTitle: string
+  /** Of the text. */
+  className?: string
   reason: string
   onReasonChange: (reason: string) => void
 }
 
 /** Many tills have a touch screen and no keyboard. */
-export function ReasonField({ label, placeholder, keyboardTitle, reason, onReasonChange }: ReasonFieldProps) {
+export function ReasonField({
+  label,
+  placeholder,
+  keyboardTitle,
+  className,
+  reason,
+  onReasonChange,
+}: ReasonFieldProps) {
   const id = useId()
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   return (
@@ -29,6 +38,7 @@ export function ReasonField({ label, placeholder, keyboardTitle, reason, onReaso
       <Textarea
         id={id}
         rows={3}
+        className={className}
         value={reason}
         onValueChange={onReasonChange}
         // Not on focus, which comes back to it when the keyboard closes.

@@ -5,11 +5,12 @@ import { formatMoney } from '@/shared/money'
 import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { requestPayment } from '../completion/requestPayment'
+import { paidBack } from '../sale/payingBack'
 import type { Till } from '../till/till'
 import { type Allowance, allowAtTill, wordOf } from '../till/tillRights'
 import { printVoucher } from '../vouchers/printVoucher'
 import { askForRefund, type RefundRequest } from './askForRefund'
-import { type Refund, takeIntoCart } from './refundCart'
+import { type Refund, refundLines, takeIntoCart } from './refundCart'
 import { isWithoutLines, type Picks, type RefundableSale } from './refundChoice'
 import { whereRefundIs } from './whereRefundIs'
 
@@ -142,8 +143,11 @@ async function handOver(till: Till, refund: RefundToHandOver): Promise<void> {
   }
   const isAlone = till.cart.readCart().lines.length === 0
   if (!takeIntoCart(till, refund)) return
+  // Not the chosen tender, where the sale was paid by account or wallet: nobody should reach into the drawer for that.
+  const { rest } = paidBack(refundLines(refund), totalAmount)
+  const via = rest > 0 ? ` via ${TENDERS[tender]}` : ''
   notify.success('Refund Added to Till', {
-    description: `${refundNumber} — ${formatMoney(totalAmount)} credit via ${TENDERS[tender]}. Customer can swap or complete.`,
+    description: `${refundNumber} — ${formatMoney(totalAmount)} credit${via}. Customer can swap or complete.`,
   })
   // Most people want their money. Who wants other goods for it closes the payment and goes on with the order.
   if (isAlone) requestPayment(till)

@@ -89,7 +89,8 @@ const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
   const { onHistoricalDayCapture } = callbacks
   if (!onHistoricalDayCapture && sections.every(({ actions }) => actions.length === 0)) return null
   return (
-    <Popover open={open} onOpenChange={setOpen}>
+    // Modal, so that messages stand in the header: below it they would cover the first buttons.
+    <Popover modal open={open} onOpenChange={setOpen}>
       <PopoverTrigger asChild>
         <Button variant="outline" className={SMALL}>
           More

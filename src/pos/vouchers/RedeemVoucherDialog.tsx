@@ -1,10 +1,11 @@
-import { Search } from 'lucide-react'
+import { Keyboard, Search } from 'lucide-react'
 import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
+import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { SHEET } from '../payment/sheet'
 import type { FoundVoucher } from './redeemVoucher'
 
@@ -42,6 +43,7 @@ function RedeemVoucher({ saleTotal, onFind, onApply }: RedeemVoucherProps) {
   const [voucher, setVoucher] = useState<FoundVoucher | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [busy, setBusy] = useState<'finding' | 'applying' | null>(null)
+  const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   const applied = voucher ? Math.min(voucher.balance, saleTotal) : 0
 
   async function work(what: 'finding' | 'applying', action: () => Promise<void>) {
@@ -51,11 +53,16 @@ function RedeemVoucher({ saleTotal, onFind, onApply }: RedeemVoucherProps) {
     await action().catch((failure) => setError(failureText(failure)))
     setBusy(null)
   }
-  function find() {
-    if (!code.trim()) return
+  function type(text: string) {
+    setCode(text.toUpperCase())
+    setVoucher(null)
+    setError(null)
+  }
+  function find(wanted = code) {
+    if (!wanted.trim()) return
     void work('finding', async () => {
       setVoucher(null)
-      setVoucher(await onFind(code))
+      setVoucher(await onFind(wanted))
     })
   }
   return (
@@ -77,17 +84,34 @@ function RedeemVoucher({ saleTotal, onFind, onApply }: RedeemVoucherProps) {
           placeholder="Enter or scan voucher code..."
           className="h-18 font-mono text-2xl"
           value={code}
-          onValueChange={(text) => {
-            setCode(text.toUpperCase())
-            setVoucher(null)
-            setError(null)
-          }}
+          onValueChange={type}
         />
+        <Button
+          variant="outline"
+          className="size-18 px-0"
+          aria-label="Open on-screen keyboard"
+          onClick={() => setKeyboardOpen(true)}
+        >
+          <Keyboard aria-hidden className="size-6!" />
+        </Button>
         <Button type="submit" variant="outline" className="h-18 px-6 text-lg" disabled={busy !== null}>
           <Search aria-hidden />
           Find
         </Button>
       </form>
+      {isKeyboardOpen && (
+        <OnScreenKeyboardDialog
+          open
+          onOpenChange={setKeyboardOpen}
+          title="Voucher Code"
+          initialValue={code}
+          submitLabel="Find"
+          onSubmit={(text) => {
+            type(text)
+            find(text.toUpperCase())
+          }}
+        />
+      )}
       <p id="voucher-problem" role="alert" className="min-h-14 py-2 text-destructive text-lg">
         {error}
       </p>

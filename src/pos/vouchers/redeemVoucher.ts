@@ -20,7 +20,12 @@ const NEEDS_LINE = 'Voucher balances can only be verified online. Reconnect and 
 export async function findVoucher(till: Till, typed: string): Promise<FoundVoucher> {
   const branchId = till.read().place.session?.branch_id
   if (!branchId || !navigator.onLine) throw new Error(NEEDS_LINE)
-  const answer = await lookupRefundVoucherViaProxy(branchId, typed.trim().toUpperCase())
+  // The keyboard on the screen has no hyphen.
+  const wanted = typed
+    .trim()
+    .toUpperCase()
+    .replace(/^VCH ?(?=[0-9A-F]{12}$)/, 'VCH-')
+  const answer = await lookupRefundVoucherViaProxy(branchId, wanted)
   if (!answer.ok) throw new Error(answer.unanswered ? NEEDS_LINE : answer.error)
   const { id, voucher_code: code, remaining_balance: balance } = answer.voucher
   return { id, code, balance }

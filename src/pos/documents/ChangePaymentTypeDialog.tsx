@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, formatSignedMoney } from '@/shared/money'
 import { ReasonField } from '@/terminal/pastDay/ReasonField'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
@@ -32,7 +32,7 @@ export function ChangePaymentTypeDialog() {
         <DialogHeader>
           <DialogTitle>Correct Payment Type</DialogTitle>
           <DialogDescription>
-            Sale {sale.order_number} · {formatMoney(sale.total_amount)}
+            Sale {sale.order_number} · {formatSignedMoney(sale.total_amount)}
           </DialogDescription>
         </DialogHeader>
         <Correction

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatSignedMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { normaliseCartLines } from '../cart/cartLine'
@@ -42,7 +42,7 @@ export function HeldOrderCard({
         </div>
         <p className="shrink-0 text-right">
           <span className="block font-bold text-xl tabular-nums leading-6">
-            {formatMoney(goodsAmount(lines))}
+            {formatSignedMoney(goodsAmount(lines))}
           </span>
           <span className="text-muted-foreground text-sm tabular-nums">{itemsText(count)}</span>
         </p>

@@ -23,6 +23,14 @@ it.each([
   expect(result.tenders.other).toEqual({ expected: 75.5, counted: 75.5, variance: 0 })
 })
 
+it('takes the count of a machine that gave back more than it took as below zero', () => {
+  const { card } = compareCount(
+    { expected: { ...expected, card: -90 } },
+    { coins: {}, tenders: { card: '90' }, notes: '' },
+  ).tenders
+  expect(card).toEqual({ expected: -90, counted: -90, variance: 0 })
+})
+
 it('hands on what was counted, from the largest down', () => {
   expect(denominationsOf({ 0.5: 3, 200: 1, 20: 0 })).toEqual([
     { denomination: 200, quantity: 1 },

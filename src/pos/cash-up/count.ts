@@ -54,7 +54,9 @@ export function compareCount(
   { expected }: Pick<Drawer, 'expected'>,
   { coins, tenders }: CountEntry,
 ): CountResult {
-  const typed = (tender: CountedTender) => compare(expected[tender], amountOf(tenders[tender] ?? ''))
+  // Where more was given back than taken, the machine's slip has a minus, which no number pad has.
+  const typed = (tender: CountedTender) =>
+    compare(expected[tender], Math.sign(expected[tender] || 1) * amountOf(tenders[tender] ?? ''))
   const compared: Record<TenderBucket, Compared> = {
     cash: compare(expected.cash, countedTotal(coins)),
     card: typed('card'),

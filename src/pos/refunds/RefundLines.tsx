@@ -200,7 +200,8 @@ function LostLines({ sale }: { sale: RefundableSale }) {
       ) : (
         <Alert variant="warning" title="Orphaned offline sale — line items missing">
           This sale synced from an offline terminal but the line items didn't reach the server. You can still
-          refund the full sale below.
+          refund the full sale below. An admin can attempt to reattach the missing items from the originating
+          terminal via /admin/sale-integrity.
         </Alert>
       )}
       <p className="font-semibold text-lg">✓ Refund full sale ({amount})</p>

@@ -40,7 +40,8 @@ test('a drawer is counted over a power cut, counted again, and closes its shift 
   const { rows } = await backend.context.db.query(
     `select z.cash_counted::float as counted, z.cash_expected = s.total_amount as "isExpected", shift.status
      from terminal_shift_closures as z join cash_register_sessions as shift on shift.id = cash_session_id
-     join sales as s on s.terminal_id = z.terminal_id and s.created_at > shift.opened_at`,
+     join sales as s on s.terminal_id = z.terminal_id and s.created_at > shift.opened_at
+     where shift.opened_at > now() - interval '1 hour'`,
   )
   expect(rows).toEqual([{ counted: 400, isExpected: true, status: 'closed' }])
 })

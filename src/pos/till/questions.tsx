@@ -1,6 +1,7 @@
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatSignedMoney } from '@/shared/money'
 import { Input } from '@/ui/Input'
+import { isRefundLine } from '../cart/cartLine'
 import { itemsText } from '../cart/itemsText'
 import { keptUnder } from '../sale/openOrder'
 import { refreshTill, saveAndExitOffline } from './exits'
@@ -13,19 +14,25 @@ export function ClearSaleQuestion() {
   const { open } = useTillDialog('clearSale')
   const { cart, totals } = useTillCart(open)
   const place = useTillState(({ sale }) => keptUnder(sale.openOrder))
+  const isOwed = cart.some(isRefundLine)
   return (
     <Question
       name="clearSale"
       title="Clear this sale?"
       answers={[
-        { label: 'Discard', isDestructive: true, onChoose: () => discardSale(till) },
+        { label: 'Discard', isDestructive: true, disabled: isOwed, onChoose: () => discardSale(till) },
         { label: 'Suspend for Later', onChoose: () => suspendForLater(till) },
       ]}
     >
       <p>
-        You have {itemsText(cart.length)} in the cart ({formatMoney(totals.total)}).
+        You have {itemsText(cart.length)} in the cart ({formatSignedMoney(totals.total)}).
       </p>
-      {place ? (
+      {isOwed ? (
+        <p>
+          <strong>Suspend</strong> moves it to Held Orders. The customer still has to get the money for what
+          came back.
+        </p>
+      ) : place ? (
         <p>
           The order stays open under {place}. <strong>Suspend</strong> saves what you changed,{' '}
           <strong>Discard</strong> forgets it.
@@ -52,8 +59,8 @@ export function RefreshQuestion() {
       answers={[{ label: 'Hold and Refresh', onChoose: () => refreshTill(till) }]}
     >
       <p>
-        You have {itemsText(cart.length)} in the cart ({formatMoney(totals.total)}). The till starts anew, and
-        the sale {place ? `is saved under ${place}` : 'moves to Held Orders'}.
+        You have {itemsText(cart.length)} in the cart ({formatSignedMoney(totals.total)}). The till starts
+        anew, and the sale {place ? `is saved under ${place}` : 'moves to Held Orders'}.
       </p>
     </Question>
   )

@@ -95,7 +95,8 @@ it('leaves the customer one slip for the rest, though the answer was lost and th
   await modules.printVouchersOfEarlierSales(till)
   await modules.printVouchersOfEarlierSales(till)
   expect(slips).toMatchObject([{ kind: 'remainder', amount: 70 }])
-  expect(await balanceOf(slips[0]!.code)).toBe(70)
+  // As it is typed on a screen whose keyboard has no hyphen.
+  expect(await balanceOf(slips[0]!.code.replace('-', '').toLowerCase())).toBe(70)
 })
 
 it('is worth as much as before once the sale is cleared', async () => {

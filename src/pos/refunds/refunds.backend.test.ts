@@ -143,12 +143,16 @@ it('pays nothing out that another till has paid meanwhile', async () => {
   const till = opened()
   const refund = await chosen(till, await sold(till))
   await giveRefund(till, refund)
-  const other = opened()
-  await resumeRefund(other, refund.refundId)
+  const [other, third] = [opened(), opened()]
+  for (const one of [other, third]) await resumeRefund(one, refund.refundId)
   await pay(other)
   till.cart.addToCart({ productId: 'quote-2', name: 'Bread', price: 20 })
-  await expect(acceptPayment(till, { paymentMethod: 'cash' })).rejects.toThrow('paid out on another till')
+  for (const one of [till, third]) {
+    await expect(acceptPayment(one, { paymentMethod: 'cash' })).rejects.toThrow('paid out on another till')
+  }
   expect(onScreen(till)).toEqual([['Bread', 20]])
+  // An empty order has nothing to complete.
+  expect([till, third].map((one) => one.read().dialogs.payment !== undefined)).toEqual([true, false])
 })
 
 it('prints a voucher, once more when it is asked for', async () => {

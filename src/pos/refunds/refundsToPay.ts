@@ -24,6 +24,8 @@ async function dropPaid(till: Till, branchId: string, refundIds: string[]): Prom
   if (refunds.length === 0) return
   const paid = new Set(refunds.map(({ id }) => id))
   till.cart.setCart((cart) => cart.filter(({ refund }) => !refund || !paid.has(refund.id)))
+  // Nothing is left that a payment could complete.
+  if (till.cart.readCart().lines.length === 0) till.close('payment')
   const numbers = refunds.map(({ refund_number }) => refund_number).join(', ')
   throw new Error(`${numbers} was paid out on another till, and is no longer on this order.`)
 }

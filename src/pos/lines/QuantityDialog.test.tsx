@@ -1,11 +1,12 @@
 import { fireEvent, render, renderHook, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { scan } from '@/testing/scanner'
 import { useScannerKeys } from '../grid/useScannerKeys'
 import { QuantityDialog } from './QuantityDialog'
 
 const onEnter = vi.fn()
+beforeEach(() => onEnter.mockClear())
 const ask = (typed?: number) =>
   render(
     <QuantityDialog
@@ -37,4 +38,14 @@ it('takes grams from its pad, and begins anew where a weight stood', async () =>
   }
   await userEvent.click(screen.getByRole('button', { name: 'Change' }))
   expect(onEnter).toHaveBeenLastCalledWith(1.205)
+})
+
+it('asks once where more was typed than a scale takes', async () => {
+  ask()
+  await userEvent.keyboard('750{Enter}')
+  expect(onEnter).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}')
+  expect(onEnter).toHaveBeenLastCalledWith(0.75)
+  await userEvent.click(screen.getByRole('button', { name: '750 kg' }))
+  expect(onEnter).toHaveBeenLastCalledWith(750)
 })

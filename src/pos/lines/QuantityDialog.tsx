@@ -21,6 +21,11 @@ interface QuantityDialogProps extends QuantityFormProps {
 
 const LABELS = { kg: 'Weight in kg', litre: 'Volume in litres', each: 'Quantity' }
 
+/** Scales at a counter end there. What is more was typed in grams, or comes from the cold room. */
+const HEAVIEST_ON_SCALE = 30
+
+const SMALL_AND_LARGE = { kg: ['g', 'kg'], litre: ['ml', 'litres'] }
+
 /** "R9999.99" is as wide as the column. */
 const LONGEST_AMOUNT = 8
 
@@ -58,13 +63,18 @@ interface QuantityFormProps {
 function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormProps & { back: () => void }) {
   const [text, setText] = useState('')
   const quantity = amountOf(text)
+  const units = unit && unit !== 'each' && quantity > HEAVIEST_ON_SCALE ? SMALL_AND_LARGE[unit] : null
+  const [doubted, setDoubted] = useState('')
+  const isDoubted = units !== null && doubted === text
   const amount = formatMoney(Math.abs(lineAmount({ price, quantity: quantity || typed })))
   return (
     <form
       className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
-        if (quantity > 0) onEnter(quantity)
+        if (isDoubted) onEnter(Number((quantity / 1000).toFixed(GRAMS)))
+        else if (units) setDoubted(text)
+        else if (quantity > 0) onEnter(quantity)
       }}
     >
       <div className="grid content-between gap-4 sm:col-start-2">
@@ -83,7 +93,9 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
           />
         </div>
         <div role="status">
-          <span className="font-medium">Price</span>
+          <span className={cn('font-medium', isDoubted && 'text-warning')}>
+            {isDoubted ? 'More than a scale takes' : 'Price'}
+          </span>
           <span
             className={cn(
               'block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter low:text-5xl',
@@ -103,11 +115,19 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
         hasOwnKeys={false}
         className={`${PAD_BESIDE} sm:col-start-1 sm:row-start-1`}
       />
-      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg" onClick={back}>
-        Back
-      </Button>
+      <div className="flex justify-between gap-2">
+        <Button variant="outline" className="h-18 px-8 text-lg" onClick={back}>
+          Back
+        </Button>
+        {isDoubted && (
+          <Button variant="outline" className="h-18 px-8 text-2xl" onClick={() => onEnter(quantity)}>
+            {`${quantity} ${units[1]}`}
+          </Button>
+        )}
+      </div>
       <Button type="submit" className="h-18 text-2xl" disabled={quantity === 0}>
-        {typed > 0 ? 'Change' : 'Add'}
+        {/* Whoever presses twice without looking has typed grams. */}
+        {isDoubted ? `${quantity} ${units[0]}` : typed > 0 ? 'Change' : 'Add'}
       </Button>
     </form>
   )

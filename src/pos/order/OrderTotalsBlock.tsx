@@ -15,7 +15,7 @@ interface OrderTotalsBlockProps {
 export function OrderTotalsBlock({ totals, split, onRemoveDiscount }: OrderTotalsBlockProps) {
   const { itemCount, discountAmount, tipAmount, loyaltyDiscount, total } = totals
   return (
-    <div className="grid border-t pt-1.5 text-sm leading-5">
+    <div className="tillora-order-totals grid border-t pt-1.5 text-sm leading-5">
       <Row label={itemsText(itemCount)} amount="VAT incl." isMuted />
       {discountAmount > 0 && (
         <div className="flex items-center justify-between tabular-nums">

@@ -49,7 +49,7 @@ async function act(orderId: string, action: string, more: object = {}) {
 const saleOf = async (orderId: string) =>
   (
     await rowsOf<object>(
-      `select s.payment_status, s.payment_method, s.total_amount, s.order_status, e.state, e.payment_state,
+      `select s.order_number, s.payment_status, s.payment_method, s.total_amount, s.order_status, e.state, e.payment_state,
          sale_handoff_status as handoff,
          (select coalesce(sum(quantity), 0)::int from order_items where sale_id = s.id) as cooked,
          (select quantity from branch_stock where product_id = $2) as stock
@@ -69,7 +69,14 @@ it('puts an order on the till once, with its own prices and what it costs to bri
   expect(first).toMatchObject({ ok: true, saleId: expect.any(String) })
   expect(await act(id, 'accept', { requestId })).toEqual(first)
   expect(await act(id, 'accept')).toMatchObject({ ok: false, code: 'CHANGED' })
-  const open = { payment_status: 'pending', total_amount: 120, cooked: 3, stock: 10, handoff: 'linked' }
+  const open = {
+    order_number: 'APP-1',
+    payment_status: 'pending',
+    total_amount: 120,
+    cooked: 3,
+    stock: 10,
+    handoff: 'linked',
+  }
   expect(await saleOf(id)).toMatchObject(open)
   expect((await shop.ask('list_external_orders', {})).orders).toMatchObject([
     { id, state: 'accepted', items: [{}] },

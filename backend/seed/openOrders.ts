@@ -87,6 +87,7 @@ async function seedOrdersFromOutside(sql: Sql): Promise<void> {
     lines: tab.map(lineOf),
     send: tab.map((line) => lineOf(line).key),
   })
+  await sql.query(`update sales set order_number = 'APP-1041' where id = $1`, [tabId])
   const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
   const orders: { number: string; goods: Order; row: object }[] = [
     {

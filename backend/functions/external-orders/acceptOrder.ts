@@ -72,6 +72,11 @@ export async function acceptOrder(
     throw new Refusal(`Could not be put on the till: ${what}.`, { code: 'BLOCKED' })
   }
   const saleId = await openTab(sql, order, items.map(lineOf), place)
+  // Kitchen, slips and receipt call the order as its customer does.
+  await sql.query('update sales set order_number = coalesce($2, order_number) where id = $1', [
+    saleId,
+    order.order_number,
+  ])
   if (order.payment_state === 'paid') await completePaid(sql, order, saleId, place)
   await sql.query(
     `update external_orders set state = 'accepted', sale_handoff_status = 'linked', tillora_sale_id = $2 where id = $1`,

@@ -10,13 +10,13 @@ export default serverFunction({
     const station = await requireStation(call)
     const { rows: items } = await call.sql.query<KitchenBoardItem>(
       `select i.id, i.sale_id, i.product_id, i.quantity::float8 as quantity, i.status, i.notes, i.created_at,
-         i.kitchen_station_id,
+         i.kitchen_station_id, i.is_taken_off,
          case when p.id is not null then json_build_object('name', p.name) end as products,
          json_build_object('order_number', s.order_number, 'table_number', s.table_number,
            'order_type', s.order_type, 'client_sale_id', s.client_sale_id) as sales
        from order_items i join sales s on s.id = i.sale_id left join products p on p.id = i.product_id
        where i.status in ('pending', 'preparing') and i.created_at > now() - interval '1 day'
-         and s.branch_id = $1 and s.payment_status in ('pending', 'paid', 'completed')
+         and s.branch_id = $1 and (s.payment_status in ('pending', 'paid', 'completed') or s.payment_status = 'voided' and i.is_taken_off)
          and (i.kitchen_station_id = $2 or i.kitchen_station_id is null)
        order by i.created_at, i.id`,
       [call.input.branchId, station.id],

@@ -2031,6 +2031,7 @@ export type Database = {
         id: string
         order_type: string | null
         recalled_at: string | null
+        sale_id: string | null
         source: string | null
         status: string
         table_id: string | null
@@ -2040,6 +2041,7 @@ export type Database = {
       }, 'branch_id', never, [
         Link<'held_orders_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'held_orders_held_by_fkey', ['held_by'], 'profiles', ['id']>,
+        Link<'held_orders_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'held_orders_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
@@ -2857,8 +2859,10 @@ export type Database = {
         created_at: string
         id: string
         is_sandbox: boolean
+        is_taken_off: boolean
         kitchen_station_id: string | null
         notes: string | null
+        order_line: string | null
         prepared_at: string | null
         prepared_by: string | null
         product_id: string | null

@@ -69,6 +69,16 @@ const cooked = async () =>
     )
   )[0]!.cooked
 
+/** What the kitchen's screens have of an order, by what is written on it. */
+const inKitchen = async (orderId: string) =>
+  (
+    await rowsOf<{ text: string }>(
+      `select concat_ws(' ', trim_scale(quantity), notes, status, case when is_taken_off then 'off' end) as text
+       from order_items where sale_id = $1 order by notes, status, is_taken_off, quantity`,
+      [orderId],
+    )
+  ).map(({ text }) => text)
+
 it('joins what several tills do to a table, and cooks each dish once', async () => {
   const burger = lineOf(shop.cola, 'Burger', 95)
   const first = request({ lines: [added(burger, 2)], send: [burger.key] })
@@ -116,9 +126,9 @@ const pay = (...given: Parameters<typeof payment>) => shop.ask('sync_sale', { it
 
 it('bills what the paying till has read, and leaves the rest of the table open', async () => {
   const [burger, beer, cake] = [
-    lineOf(shop.cola, 'Burger', 95),
-    lineOf(shop.cola, 'Beer', 45),
-    lineOf(shop.bread, 'Cake', 55),
+    lineOf(shop.cola, 'Burger', 95, { kitchenNote: 'Burger' }),
+    lineOf(shop.cola, 'Beer', 45, { kitchenNote: 'Beer' }),
+    lineOf(shop.bread, 'Cake', 55, { kitchenNote: 'Cake' }),
   ]
   const { order } = await save({ lines: [added(burger, 2), added(beer, 2)], send: [burger.key] })
   const orderId = order!.sale.id
@@ -129,10 +139,12 @@ it('bills what the paying till has read, and leaves the rest of the table open',
     { key: beer.key, read: 2, billed: 2 },
   ]
   const unsent = { ...newSale(shop).order_items[0]!, line: beer.key, quantity: 2 }
-  const paid = await shop.ask('sync_sale', {
-    item: { ...payment(orderId, read, 280), order_items: [unsent] },
-  })
+  const item = { ...payment(orderId, read, 280), order_items: [unsent] }
+  const paid = await shop.ask('sync_sale', { item })
   expect(paid).toMatchObject({ ok: true, saleId: orderId, invoice_number: expect.stringContaining('INV-') })
+  // Also when the first answer was lost.
+  const leftOpen = { tableNumber: '5', goods: '1 × Beer, 1 × Cake' }
+  expect([paid, await shop.ask('sync_sale', { item })]).toMatchObject([{ leftOpen }, { leftOpen }])
   expect(await tableNow()).toBe('in_kitchen')
   const left = (await shop.ask('read_order', { tableId })).order!
   expect(left).toMatchObject({
@@ -143,6 +155,8 @@ it('bills what the paying till has read, and leaves the rest of the table open',
     ],
   })
   expect(left.sale.id).not.toBe(orderId)
+  expect(await inKitchen(orderId)).toEqual(['2 Beer pending', '2 Burger pending'])
+  expect(await inKitchen(left.sale.id)).toEqual(['1 Beer pending', '1 Cake pending'])
   expect(await cooked()).toBe(6)
 
   // Whoever had the paid order on his screen goes on with what is open.
@@ -154,6 +168,43 @@ it('bills what the paying till has read, and leaves the rest of the table open',
     195,
   )
   expect(await tableNow()).toBe('available')
+})
+
+it('cancels in the kitchen what is taken off an order, and marks what is on the fire', async () => {
+  const [burger, steak, soup] = ['Burger', 'Steak', 'Soup'].map((name) =>
+    lineOf(shop.cola, name, 50, { kitchenNote: name }),
+  ) as [OrderLine, OrderLine, OrderLine]
+  const send = [burger.key, steak.key, soup.key]
+  const { order } = await save({ lines: [added(burger, 3), added(steak, 2), added(soup)], send })
+  const orderId = order!.sale.id
+  await rowsOf(`update order_items set status = 'preparing' where sale_id = $1 and notes = 'Steak'`, [
+    orderId,
+  ])
+  // Made at one station, it waits at the next.
+  await rowsOf(`update order_items set prepared_at = now() where sale_id = $1 and notes = 'Soup'`, [orderId])
+  const off = (line: OrderLine) => ({ key: line.key, by: -1, line: null })
+  const less = await save({ orderId, lines: [burger, steak, soup].map(off) })
+  expect(less.order!.lines).toMatchObject([
+    { name: 'Burger', quantity: 2, sentQuantity: 2 },
+    { name: 'Steak', quantity: 1, sentQuantity: 1 },
+  ])
+  const rest = ['1 Soup pending off', '1 Steak preparing', '1 Steak preparing off']
+  expect(await inKitchen(orderId)).toEqual(['1 Burger cancelled off', '2 Burger pending', ...rest])
+
+  // Ordered again, it is made again. What goes as the guests pay is told too.
+  await save({ orderId, lines: [added(burger)], send })
+  const billed = [
+    { key: burger.key, read: 3, billed: 1 },
+    { key: steak.key, read: 1, billed: 1 },
+  ]
+  expect(await pay(orderId, billed, 100)).toMatchObject({ ok: true, leftOpen: null })
+  const burgers = [
+    '1 Burger cancelled off',
+    '1 Burger cancelled off',
+    '1 Burger cancelled off',
+    '1 Burger pending',
+  ]
+  expect(await inKitchen(orderId)).toEqual([...burgers, ...rest])
 })
 
 it('knows a request again, however often and late it comes', async () => {

@@ -186,6 +186,24 @@ describe('a sale from a till', () => {
     })
   })
 
+  it('names its held order, and tells when that was paid before', async () => {
+    const held = randomUUID()
+    await row(`insert into held_orders (id, branch_id, status) values ($1, $2, 'recalled')`, [
+      held,
+      shop.tenant.branchId,
+    ])
+    const [first, second] = [newSale(shop), newSale(shop)].map((item) => ({
+      ...item,
+      held_order_ids: [held],
+    }))
+    const { order_number } = await shop.ask('sync_sale', { item: first! })
+    expect(await shop.ask('sync_sale', { item: first! })).toMatchObject({ duplicate: true, warning: null })
+    expect(await shop.ask('sync_sale', { item: second! })).toMatchObject({
+      ok: true,
+      warning: `Its held order was paid before, as order ${order_number}`,
+    })
+  })
+
   it('pays the open order that it names, once, with the lines of the cart', async () => {
     const server = serviceClient(backend)
     // As an order from the app is left: nothing but its payment is open.

@@ -32,10 +32,12 @@ interface SyncedSale {
   invoice_number: string | null
   /** The backend held the whole sale already; nothing was written. */
   duplicate: boolean
-  /** The sale stands, but its lines, total and payments don't agree, or a serial unit was sold twice. */
+  /** The sale stands, but its lines, total and payments don't agree, or a serial unit or a held order was sold twice. */
   warning: string | null
   /** How much the kitchen had still to be told of the lines that an open order had: another till may have sent them. */
   unsent?: Record<string, number>
+  /** What came in since the till had read the order that it was paid for, and is still to be paid. */
+  leftOpen: { tableNumber: string | null; orderNumber: string | null; goods: string } | null
   /** What the sale has added to a stamp card, or all that the member has spent now. Null for points. */
   loyalty?: { stamps: number; collected: number; required: number | null } | { spent: number } | null
 }
@@ -61,6 +63,7 @@ const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): bool
     more.open_order ||
     more.discarded ||
     more.quote_ids?.length ||
+    more.held_order_ids?.length ||
     more.refund_ids?.length ||
     more.redemption_ids?.length ||
     more.stock_unit_ids?.length

@@ -27,11 +27,15 @@ create table order_items (
   status text not null default 'pending',
   prepared_at timestamptz,
   prepared_by uuid,
+  order_line uuid,
+  is_taken_off boolean not null default false,
   is_sandbox boolean not null default false,
   created_at timestamptz not null default now()
 );
 comment on table order_items is 'What the kitchen makes for a sale. Changes are followed live by every kitchen screen.';
 comment on column order_items.kitchen_station_id is 'Null shows the line on every station.';
+comment on column order_items.order_line is 'The line of the open order that it was sent from. Payment gives the order new lines, so there is no key.';
+comment on column order_items.is_taken_off is 'Nobody pays for it any more. What nobody had begun is cancelled with it.';
 
 create table kitchen_events (
   id uuid primary key default gen_random_uuid(),

@@ -279,6 +279,43 @@ language sql immutable set search_path = public as $$
   from sent where quantity > greatest(printed, 0)
 $$;
 
+-- Takes as much of a line out of the kitchen, beginning with what has been done least for. What somebody has begun stays
+-- there, for him to see. With another order it goes on as a part of that.
+create function internal.take_from_kitchen(
+  _sale_id uuid, _line uuid, _quantity numeric, _next_sale_id uuid default null
+) returns void
+language plpgsql set search_path = public as $$
+declare
+  _row order_items;
+  _due numeric := _quantity;
+begin
+  for _row in
+    select * from order_items where sale_id = _sale_id and order_line = _line and not is_taken_off
+    order by
+      array_position('{cancelled,pending,preparing,ready}', status), prepared_at nulls first, created_at desc, id
+    for no key update
+  loop
+    exit when _due <= 0;
+    if _row.quantity > _due then
+      update order_items set quantity = quantity - _due, subtotal = round(unit_price * (quantity - _due), 2)
+      where id = _row.id;
+      _row.id := gen_random_uuid();
+      _row.quantity := _due;
+      _row.subtotal := round(_row.unit_price * _due, 2);
+      insert into order_items select _row.*;
+    end if;
+    if _next_sale_id is not null then
+      update order_items set sale_id = _next_sale_id where id = _row.id;
+    else
+      update order_items set
+        is_taken_off = true,
+        status = case when status = 'pending' and prepared_at is null then 'cancelled' else status end
+      where id = _row.id;
+    end if;
+    _due := _due - _row.quantity;
+  end loop;
+end $$;
+
 -- Applies what a till did to an order since it has read it, and sends lines to the kitchen. Lines that the till doesn't
 -- name stay as they are. Asked again under the same id, only what is new since then is applied. An order that was settled
 -- meanwhile stays as it is, and what was added becomes the table's next one.
@@ -345,11 +382,12 @@ begin
   select coalesce(jsonb_agg(jsonb_build_object(
     'was', was,
     'cook', case when key = any (_send) and not line ? 'refundRef' then greatest(quantity - sent - told, 0) else 0 end,
+    'drop', greatest(sent - greatest(quantity, 0), 0),
     'line', line || jsonb_build_object(
       -- A settled order keeps its rows, under the same keys.
       'key', case when was is null and exists (select from sale_items where id = key) then gen_random_uuid() else key end,
       'quantity', quantity,
-      'sentQuantity', case when key = any (_send) then greatest(quantity, sent) else sent + told end)
+      'sentQuantity', case when key = any (_send) then quantity else least(quantity, sent + told) end)
   ) order by place), '[]') into _lines
   from merged;
 
@@ -377,14 +415,18 @@ begin
     from jsonb_array_elements(_lines) with ordinality as each(each, place)
     where (each #>> '{line,quantity}')::numeric > 0));
 
+  perform internal.take_from_kitchen(_sale.id, (each #>> '{line,key}')::uuid, (each ->> 'drop')::numeric)
+  from jsonb_array_elements(_lines) as each
+  where (each ->> 'drop')::numeric > 0;
   select _known.sent || coalesce(jsonb_agg(
     each -> 'line' || jsonb_build_object('quantity', each -> 'cook', 'sentQuantity', 0) order by place), '[]')
   into _sent
   from jsonb_array_elements(_lines) with ordinality as each(each, place)
   where (each ->> 'cook')::numeric > 0;
-  insert into order_items (sale_id, product_id, kitchen_station_id, quantity, unit_price, subtotal, notes, status)
+  insert into order_items (
+    sale_id, order_line, product_id, kitchen_station_id, quantity, unit_price, subtotal, notes, status)
   select
-    _sale.id, item.product_id, (each #>> '{line,kitchenStationId}')::uuid, (each ->> 'cook')::numeric,
+    _sale.id, item.id, item.product_id, (each #>> '{line,kitchenStationId}')::uuid, (each ->> 'cook')::numeric,
     (each #>> '{line,price}')::numeric,
     round((each #>> '{line,price}')::numeric * (each ->> 'cook')::numeric, 2), each #>> '{line,kitchenNote}', 'pending'
   from jsonb_array_elements(_lines) as each
@@ -425,11 +467,12 @@ end $$;
 
 -- Parts a settled order in two: what the paying till has read or added itself, and what came in since, which stays behind
 -- as an order of its own. Returns of each line how much the kitchen has still to be told of.
-create function internal.leave_behind(_order sales, _billed jsonb, _done jsonb) returns jsonb
+create function internal.leave_behind(_order sales, _billed jsonb, _asked internal.order_requests) returns jsonb
 language plpgsql set search_path = public as $$
 declare
   _unsent jsonb;
   _left jsonb;
+  _off jsonb;
   _next sales;
 begin
   select
@@ -437,8 +480,9 @@ begin
     jsonb_object_agg(key, greatest(quantity + coalesce(added, 0), coalesce(billed, 0)) - sent),
     jsonb_agg(line || jsonb_build_object(
       'key', key, 'quantity', unseen,
-      'sentQuantity', greatest(0, least(unseen, sent - (quantity - unseen))))) filter (where unseen > 0)
-  into _unsent, _left
+      'sentQuantity', told)) filter (where unseen > 0),
+    jsonb_object_agg(key, sent - told - coalesce(billed, 0))
+  into _unsent, _left, _off
   from internal.order_lines(_order.id)
   left join lateral (
     select (bill ->> 'read')::numeric as read, (bill ->> 'billed')::numeric as billed
@@ -446,21 +490,38 @@ begin
   ) as bill on true
   cross join lateral (
     select
-      billed - read - coalesce((_done #>> array[key::text, 'by'])::numeric, 0) as added,
-      quantity - coalesce(read, 0) - coalesce((_done #>> array[key::text, 'by'])::numeric, 0) as unseen
-  ) as compared;
+      billed - read - coalesce((_asked.lines #>> array[key::text, 'by'])::numeric, 0) as added,
+      quantity - coalesce(read, 0) - coalesce((_asked.lines #>> array[key::text, 'by'])::numeric, 0) as unseen
+  ) as compared
+  cross join lateral (select greatest(0, least(unseen, sent - (quantity - unseen))) as told) as unpaid;
 
+  perform internal.take_from_kitchen(_order.id, key::uuid, value::numeric) from jsonb_each_text(_off);
   if _left is not null then
     _next := internal.begin_order(_order.branch_id, _order);
     update sale_items set sale_id = _next.id
     where sale_id = _order.id and id in (select (line ->> 'key')::uuid from jsonb_array_elements(_left) as line);
     perform internal.write_order_lines(_next.id, _left);
+    perform internal.take_from_kitchen(
+      _order.id, (line ->> 'key')::uuid, (line ->> 'sentQuantity')::numeric, _next.id)
+    from jsonb_array_elements(_left) as line;
     perform internal.total_order(_next.id);
     perform internal.total_order(_order.id);
     -- What was voided before the money arrived stays so, but for what was paid.
     if _order.payment_status = 'voided' then
       update sales set payment_status = 'voided', payment_method = 'voided' where id = _next.id;
     end if;
+    update internal.order_requests set left_sale_id = _next.id where id = _asked.id;
   end if;
   return coalesce(_unsent, '{}');
 end $$;
+
+-- What has stayed open behind a payment, for whoever took the money. Null when that is settled too.
+create function internal.left_open(_request_id uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object(
+    'tableNumber', table_number, 'orderNumber', order_number,
+    'goods', (
+      select string_agg(trim_scale(quantity) || ' × ' || coalesce(line ->> 'name', 'Unknown'), ', ')
+      from internal.order_lines(sales.id)))
+  from internal.order_requests as request join sales on sales.id = left_sale_id
+  where request.id = _request_id and payment_status = 'pending'
+$$;

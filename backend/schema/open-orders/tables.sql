@@ -8,6 +8,7 @@ create table internal.order_requests (
   paid_sale_id uuid,
   lines jsonb not null default '{}',
   sent jsonb not null default '[]',
+  left_sale_id uuid,
   made_at timestamptz not null default now()
 );
 create index on internal.order_requests (made_at);
@@ -15,3 +16,4 @@ comment on column internal.order_requests.revision is 'A till that got no answer
 comment on column internal.order_requests.paid_sale_id is 'The order that it was applied to before, if another till was paid for that one.';
 comment on column internal.order_requests.lines is 'By how much the request has changed each line so far, and how much of it was told to the kitchen on paper.';
 comment on column internal.order_requests.sent is 'The lines that it has sent to the kitchen, for the slips of a till that has not heard yet.';
+comment on column internal.order_requests.left_sale_id is 'Of a payment: the order that stayed open behind it.';

@@ -50,8 +50,10 @@ alter table held_orders
   add foreign key (branch_id) references branches on delete cascade,
   add foreign key (terminal_id) references terminals on delete set null,
   add foreign key (table_id) references pos_tables on delete set null,
-  add foreign key (held_by) references profiles on delete set null;
+  add foreign key (held_by) references profiles on delete set null,
+  add foreign key (sale_id) references sales on delete set null;
 create index on held_orders (branch_id, status, held_at);
+create index on held_orders (sale_id) where sale_id is not null;
 create index on held_orders (terminal_id);
 create index on held_orders (table_id) where table_id is not null;
 create index on held_orders (held_by);

@@ -135,6 +135,9 @@ declare
     select quote::uuid from jsonb_array_elements_text(nullif(_item -> 'quote_ids', 'null')) as quote);
   _redemptions constant uuid[] := array(
     select redemption::uuid from jsonb_array_elements_text(nullif(_item -> 'redemption_ids', 'null')) as redemption);
+  _held constant uuid[] := array(
+    select held::uuid from jsonb_array_elements_text(nullif(_item -> 'held_order_ids', 'null')) as held);
+  _warnings text[] := '{}';
   _points constant numeric := (_item #>> '{loyalty,points_to_award}')::numeric;
 begin
   perform internal.give_back_charges(_sale_id, _tenant_id);
@@ -147,6 +150,16 @@ begin
     from sales
     where sales.id = _sale_id and quotes.id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null
       and (quotes.branch_id is null or quotes.branch_id = sales.branch_id);
+  end if;
+  if _held <> '{}' then
+    update held_orders set sale_id = _sale_id
+    from sales
+    where sales.id = _sale_id and held_orders.id = any (_held) and held_orders.branch_id = sales.branch_id
+      and sale_id is null;
+    select array_agg('Its held order was paid before, as order ' || coalesce(paid.order_number, paid.id::text))
+    into _warnings
+    from held_orders join sales as paid on paid.id = sale_id join sales as own on own.id = _sale_id
+    where held_orders.id = any (_held) and held_orders.branch_id = own.branch_id and paid.id <> own.id;
   end if;
   if _points > 0 then
     perform internal.award_sale(
@@ -166,10 +179,10 @@ begin
     where sale.id = _sale_id and unit.id = any (_units) and unit.tenant_id = _tenant_id
       and unit.status <> 'sold' and unit.sale_id is distinct from _sale_id;
     if exists (select from stock_units where id = any (_units) and sale_id is distinct from _sale_id) then
-      return 'A serial unit of this sale was sold before';
+      _warnings := _warnings || 'A serial unit of this sale was sold before'::text;
     end if;
   end if;
-  return null;
+  return nullif(array_to_string(_warnings, ' | '), '');
 end $$;
 
 -- What a sale adds to a stamp card or to what a member has spent. Called once a sale, when it is completed. Returns
@@ -294,7 +307,8 @@ begin
       end if;
       return jsonb_build_object(
         'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
-        'duplicate', true, 'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
+        'duplicate', true, 'leftOpen', internal.left_open((_open ->> 'request')::uuid),
+        'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
     end if;
   elsif (_item ->> 'open_sale_id') is not null or _open is not null then
     -- From here on a save of this cart that is still on its way comes too late.
@@ -319,7 +333,7 @@ begin
         _sale.order_number, _sale.payment_status using errcode = 'TL002';
     end if;
     if _open is not null and _sale.id is not null then
-      _unsent := internal.leave_behind(_sale, _open -> 'lines', _asked.lines);
+      _unsent := internal.leave_behind(_sale, _open -> 'lines', _asked);
       select * into _sale from sales where id = _sale.id;
     end if;
     _sale.payment_status := 'pending';
@@ -515,6 +529,7 @@ begin
     'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
     'duplicate', false,
     'unsent', _unsent,
+    'leftOpen', internal.left_open(_asked.id),
     'loyalty', internal.award_program(_sale.id, _tenant_id, _given.total_amount, nullif(_item -> 'loyalty', 'null')),
     'warning', nullif(concat_ws(' | ', _warning, internal.follow_up_sale(_sale.id, _tenant_id, _item)), ''));
 end $$;

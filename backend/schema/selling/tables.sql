@@ -127,8 +127,10 @@ create table held_orders (
   held_by uuid,
   held_at timestamptz not null default now(),
   recalled_at timestamptz,
+  sale_id uuid,
   created_at timestamptz not null default now()
 );
+comment on column held_orders.sale_id is 'As which it was paid. Without a line two tills may take it, and the guest is billed twice.';
 
 create table refunds (
   id uuid primary key default gen_random_uuid(),

@@ -61,6 +61,7 @@ function Line({ item, now, canBump, canCancel, changingId, onBump }: LineProps) 
         <p className="font-semibold text-[1.875rem] leading-9 tracking-tight">
           {item.quantity}x {name}
         </p>
+        {item.is_taken_off && <p className="font-semibold text-destructive">Taken off the order</p>}
         {added.map((extra) => (
           <p key={extra}>+ {extra}</p>
         ))}

@@ -125,6 +125,20 @@ it('reads every open line of the last day, and none of an order that was voided'
   expect(await fetchKitchenOrders(cafe.branchId, pass)).toHaveLength(0)
 })
 
+it('shows a cook that his dish is off the order, also when nothing is left on that', async () => {
+  const cancelled = await order(2, { payment_status: 'voided' })
+  await query(
+    `update order_items set is_taken_off = true, status = 'preparing'
+     where id = (select id from order_items where sale_id = $1 limit 1)`,
+    [cancelled],
+  )
+  const off = [{ sale_id: cancelled, is_taken_off: true }]
+  expect([await fetchKitchenOrders(cafe.branchId), (await ask('fetch-kds-orders')).items]).toMatchObject([
+    off,
+    off,
+  ])
+})
+
 it('repeats for an order that has arrived what the kitchen did before it had', async () => {
   await order(2, { client_sale_id: 'pos_1' })
   expect(await findKnownSales(['pos_1', 'pos_2'])).toEqual(new Set(['pos_1']))

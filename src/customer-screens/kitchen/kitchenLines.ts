@@ -17,6 +17,8 @@ export interface KitchenBoardItem {
   created_at: string
   /** Null shows it on every station. */
   kitchen_station_id: string | null
+  /** It was on the fire when the waiter took it off the order. */
+  is_taken_off?: boolean
   products: { name: string } | null
   sales: {
     order_number: string | null
@@ -43,28 +45,33 @@ export interface StationLink {
 
 const SHOWN_PAYMENT_STATES = ['pending', 'paid', 'completed']
 
+/** An order from which the last dish is taken off is void. Whoever is cooking that has to see it. */
+const isShown = ({ is_taken_off, sales }: { is_taken_off: boolean; sales: { payment_status: string } }) =>
+  is_taken_off || SHOWN_PAYMENT_STATES.includes(sales.payment_status)
+
 /** Older lines are left over from a day on which nobody pressed Complete. */
 const SHOWN_FOR_MS = 24 * 60 * 60 * 1000
 
 /** What the branch has to make, or one of its stations, the longest waiting first. */
-export function fetchKitchenOrders(branchId: string, stationId?: string): Promise<KitchenBoardItem[]> {
+export async function fetchKitchenOrders(branchId: string, stationId?: string): Promise<KitchenBoardItem[]> {
   const since = new Date(Date.now() - SHOWN_FOR_MS).toISOString()
-  return readAllPages((from, to) => {
+  const rows = await readAllPages((from, to) => {
     const lines = backendClient
       .from('order_items')
       .select(
-        `id, sale_id, product_id, quantity, status, notes, created_at, kitchen_station_id, products(name),
-         sales!inner(order_number, table_number, order_type, client_sale_id)`,
+        `id, sale_id, product_id, quantity, status, notes, created_at, kitchen_station_id, is_taken_off, products(name),
+         sales!inner(order_number, table_number, order_type, client_sale_id, payment_status)`,
       )
       .in('status', ['pending', 'preparing'])
       .gte('created_at', since)
       .eq('sales.branch_id', branchId)
-      .in('sales.payment_status', SHOWN_PAYMENT_STATES)
+      .in('sales.payment_status', [...SHOWN_PAYMENT_STATES, 'voided'])
     const shown = stationId
       ? lines.or(`kitchen_station_id.eq.${stationId},kitchen_station_id.is.null`)
       : lines
     return shown.order('created_at').order('id').range(from, to)
   })
+  return rows.filter(isShown)
 }
 
 /** The stations that hand work on to one another. */

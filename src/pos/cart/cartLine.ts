@@ -82,6 +82,8 @@ export interface CartLine {
   sourceLock?: string
   wooOrderId?: string
   quoteId?: string
+  /** The held order that it was taken back from. Another till may have it too, and bill it. */
+  heldOrderId?: string
   /** "<original order number> → <refund number>" on goods that come back. */
   refundRef?: string
   refundReason?: string

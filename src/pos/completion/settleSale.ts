@@ -4,6 +4,7 @@ import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { mirrorSaleToCache } from '@/terminal/history/mirrorSale'
 import { syncSaleViaProxy } from '@/terminal/proxy/tillRequests'
+import { tellOfArrival } from '@/terminal/queue/arrivalNews'
 import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { forgetArrived } from '@/terminal/queue/uploadSales'
 import { notify } from '@/ui/toast'
@@ -74,6 +75,7 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
       notify.warning('Sale saved, but serial units could not be marked sold — check Unit Register.')
     }
   }
+  tellOfArrival(rows, reply)
   const known = { id: saleId, order_number, invoice_number, created_at: queuedAt.toISOString() }
   await mirrorSaleToCache({ ...rows.sale, ...known }, rows.sale_items, rows.pos_payments)
   // Not before: the device must know of the sale at every moment, or a crash brings its cart back.

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { useOpenTabCount } from '../open-orders/openTabs'
-import { saveOrderAsTab } from '../open-orders/saveOrder'
+import { saveForLater } from '../open-orders/saveOrder'
 import { hasTillPermission } from '../till/tillRights'
 import { useTill, useTillState } from '../till/useTill'
 
@@ -31,7 +31,7 @@ export function useTableButtons() {
       onTabs: hasTabs ? () => void till.ask('openTabs') : undefined,
       onTransfer: mayTransfer ? () => void till.ask('transferTable') : undefined,
       // Else nobody would find the order again.
-      onSave: hasFloor || hasTabs ? once(() => saveOrderAsTab(till)) : undefined,
+      onSave: hasFloor || hasTabs ? once(() => saveForLater(till, { hasTabs })) : undefined,
     }),
     [till, hasFloor, hasTabs, mayTransfer],
   )

@@ -9,6 +9,7 @@ import { recallHeldOrder } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import {
   type HeldOrder,
+  idAtBranch,
   isKioskVoucher,
   recallOf,
   refreshHeldOrders,
@@ -44,7 +45,10 @@ export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean
     refreshHeldOrders()
     return false
   }
-  if (!(await recallHeldOrder(till, order.cart_data, order))) {
+  const heldOrderId = idAtBranch(order)
+  // One that was held before keeps the name that other tills know it by.
+  const lines = normaliseCartLines(order.cart_data).map((line) => ({ heldOrderId, ...line }))
+  if (!(await recallHeldOrder(till, lines, order))) {
     // The present sale keeps the screen when there is no other place for it.
     await holdAgain(till, order)
     await forgetRecall(recallOf(order))

@@ -71,6 +71,10 @@ export async function takeOrder(branchId: string, order: HeldOrder): Promise<'al
   return answer === 'none' && held.sent ? 'perhaps' : 'alone'
 }
 
+/** Under which other tills may have the order too. Lines of an open order have none: that is paid once. */
+export const idAtBranch = (order: HeldOrder): string | undefined =>
+  order.server_id ?? (isOnDevice(order) ? undefined : order.id)
+
 /** By which the till knows that it has asked for the order. */
 export const recallOf = ({ id, server_id }: HeldOrder): string => server_id ?? id
 

@@ -8,12 +8,13 @@ import { type Backend, startTestBackend, type Tenant } from '../../../backend/te
 import { requestPayment } from '../completion/requestPayment'
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
-import { holdCurrentOrder } from '../held/heldOrderActions'
+import { holdCurrentOrder, recallOrder } from '../held/heldOrderActions'
+import { readOrdersOfBranch } from '../held/heldOrders'
 import { putCartAside } from '../till/holdCart'
 import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { loadTab, loadTable } from './loadOrder'
-import { saveOrder, saveOrderAsTab } from './saveOrder'
+import { saveForLater, saveOrder, saveOrderAsTab } from './saveOrder'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
@@ -142,6 +143,50 @@ it('adds to a table after it was saved, and takes its last goods off', async () 
   await drainAll()
   await loadTable(on, table)
   expect(onScreen(on)).toEqual([])
+})
+
+async function pay(on: Till) {
+  requestPayment(on)
+  await settleSale(on, (await acceptPayment(on, { paymentMethod: 'cash' }))!)
+}
+
+it('tells a till that was paid without a line what another had added', async () => {
+  const [a, b] = [opened(), opened()]
+  await loadTable(a, table)
+  ringUp(a, 'Burger', 95)
+  await send(a)
+  await loadTable(b, table)
+  ringUp(b, 'Latte', 34)
+  await send(b)
+  device.onLine = false
+  localStorage.setItem(
+    `tillora.lastStaff.${tenant.branchId}`,
+    JSON.stringify({ id: tenant.people.cashier.id }),
+  )
+  await pay(a)
+  device.onLine = true
+  await drainAll()
+  expect(toasts).toContain('Table 5 is still open: Another till had added to it. Not paid yet: 1 × Latte')
+})
+
+it('holds an order without a table where nobody sees tabs, and tells when two tills have billed it', async () => {
+  const [a, b] = [opened(), opened()]
+  ringUp(a, 'Burger', 95)
+  expect(await saveForLater(a, { hasTabs: false })).toBe(true)
+  expect(await sales()).toEqual([])
+  await drainAll()
+  const [held] = await readOrdersOfBranch(tenant.branchId)
+  for (const on of [a, b]) {
+    // The first one has taken it without a line.
+    await rowsOf(`update held_orders set status = 'held' where id = $1`, held!.id)
+    expect(await recallOrder(on, held!)).toBe(true)
+  }
+  await pay(a)
+  expect(toasts.filter((text) => /twice/.test(text))).toEqual([])
+  await pay(b)
+  expect(toasts).toContainEqual(
+    expect.stringMatching(/may have been paid twice: Its held order was paid before/),
+  )
 })
 
 it('leaves an order from outside in the name of its guest', async () => {

@@ -2,6 +2,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
+import { holdCurrentOrder } from '../held/heldOrderActions'
 import { joinCart, newOrder, orderAsRead, type StoredOrder } from '../sale/openOrder'
 import { takeOff } from '../till/holdCart'
 import type { Till } from '../till/till'
@@ -41,7 +42,13 @@ export function showAnswer(
   till.change('sale', { openOrder })
 }
 
-/** The order panel's "Save": the order waits on its table, or among the tabs, and the till is free. */
+/** The order panel's "Save". Where nobody sees tabs, an order without a table would be found by nobody: it is held. */
+export function saveForLater(till: Till, { hasTabs }: { hasTabs: boolean }): Promise<boolean> {
+  const { selectedTable, openOrder } = till.read().sale
+  return hasTabs || selectedTable || openOrder?.id ? saveOrderAsTab(till) : holdCurrentOrder(till, '')
+}
+
+/** The order waits on its table, or among the tabs, and the till is free. */
 export async function saveOrderAsTab(till: Till): Promise<boolean> {
   const order = orderOnScreen(till)
   if (order.lines.length === 0 || till.cart.refusesChange()) return false

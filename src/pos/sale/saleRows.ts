@@ -39,7 +39,9 @@ export interface SaleSyncPayload {
   stock_unit_ids: string[]
   /** Quotes that this sale settles. */
   quote_ids: string[]
-  /** Refunds that it pays out, in goods or money. Missing in sales of an earlier release, as the next. */
+  /** Held orders that it bills. Missing in sales of an earlier release, as the next two. */
+  held_order_ids?: string[]
+  /** Refunds that it pays out, in goods or money. */
   refund_ids?: string[]
   /** What was taken off refund vouchers for it. */
   redemption_ids?: string[]
@@ -109,6 +111,7 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
         : null,
     stock_unit_ids: [...new Set(sold.flatMap((line) => line.selectedUnitIds ?? []))],
     quote_ids: [...new Set(sold.flatMap((line) => line.quoteId ?? []))],
+    held_order_ids: [...new Set(sold.flatMap((line) => line.heldOrderId ?? []))],
     refund_ids: [...new Set(cart.flatMap(({ refund }) => refund?.id ?? []))],
     redemption_ids: snapshot.voucher ? [snapshot.voucher.redemptionId] : [],
     open_sale_id: openOrder?.id ?? null,

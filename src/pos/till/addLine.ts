@@ -60,7 +60,7 @@ export function changeQuantity(till: Till, index: number, quantity: number): voi
   else if (quantity < (line.sentQuantity ?? 0)) warnOfCooking(line)
 }
 
-/** Nothing takes a dish off the kitchen's slips and screens again but the people there. */
+/** Nobody takes a dish off a slip or the fire again but the people there. */
 function warnOfCooking({ key, name }: CartLine): void {
   notify.warning(`The kitchen has ${name} already`, {
     id: `cooking-${key}`,

@@ -140,8 +140,8 @@ export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
   return lines.flatMap((line) => {
     const gone = quantities.get(line.key)
     if (!gone) return [line]
-    // What was picked, and what the kitchen was told of, went with the others.
-    const { selectedUnitIds: _, selectedUnitLabels: __, sentQuantity: ___, ...more } = line
+    // What was picked, where it came from, and what the kitchen was told of, went with the others.
+    const { selectedUnitIds: _, selectedUnitLabels: __, heldOrderId: ___, sentQuantity: ____, ...more } = line
     return line.quantity > gone ? [{ ...more, quantity: addQuantities(line.quantity, -gone) }] : []
   })
 }

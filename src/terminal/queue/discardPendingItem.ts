@@ -70,6 +70,7 @@ const NOTHING_SOLD = {
   tip: null,
   stock_unit_ids: [],
   quote_ids: [],
+  held_order_ids: [],
   open_sale_id: null,
   open_order: null,
   loyalty: null,

@@ -1,6 +1,7 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
+import { tellOfArrival } from './arrivalNews'
 import type { QueuedSale } from './queueRecords'
 import { isUnanswered, REQUEST_LIMIT_MS } from './uploadErrors'
 
@@ -23,9 +24,12 @@ export async function sendSales(sales: QueuedSale[]): Promise<SaleOutcome[]> {
   try {
     const { results } = await askForBranch('sync_sales', branchId, terminalAuth, { items: sales }, OPTIONS)
     const byId = new Map(results.map((result) => [result.client_sale_id, result]))
-    return sales.map(({ client_sale_id }) => {
-      const result = byId.get(client_sale_id)
-      if (result?.ok) return null
+    return sales.map((sale) => {
+      const result = byId.get(sale.client_sale_id)
+      if (result?.ok) {
+        tellOfArrival(sale, result)
+        return null
+      }
       return new ServerFunctionError(result?.error ?? OPTIONS.fallback, 'refused', 200, { ...result })
     })
   } catch (error) {
@@ -33,7 +37,10 @@ export async function sendSales(sales: QueuedSale[]): Promise<SaleOutcome[]> {
     if (!isUnknownAction(error)) throw error
   }
   return oneByOne(sales, async (item) => {
-    await askForBranch('sync_sale', branchId, terminalAuth, { terminalId, item }, OPTIONS)
+    tellOfArrival(
+      item,
+      await askForBranch('sync_sale', branchId, terminalAuth, { terminalId, item }, OPTIONS),
+    )
   })
 }
 

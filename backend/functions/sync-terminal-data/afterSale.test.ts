@@ -297,7 +297,8 @@ describe('a refund', () => {
     )
     const back = await refund(shop, { originalSaleId: bought.saleId, fullSaleRefund: true })
     expect(back).toMatchObject({ credits: { voucher: 115 }, voucher: { status: 'waiting', left: 0 } })
-    await payOut(back, [['voucher', -115]])
+    // A till could write any amount there.
+    await payOut(back, [['voucher', -5000]])
     const { voucher: second } = await shop.ask('lookup_refund_voucher', { code: back.voucher!.code })
     expect([second.remaining_balance, await drawer()]).toEqual([115, 115])
   })

@@ -212,6 +212,18 @@ describe('a sale from a till', () => {
     expect(notes).toEqual([{ user_id: people.cashier.id, gone: 50, reason: 'The order came to R50.00' }])
   })
 
+  it('that was discarded keeps its cash in the drawer, also when a cheaper one names it as its order', async () => {
+    const given = { ...newSale(shop), discarded: { id: randomUUID(), at: new Date().toISOString() } as never }
+    const { saleId } = await shop.ask('sync_sale', { item: given })
+    const cheaper = { ...newSale(shop, { total_amount: 1 }), open_sale_id: saleId }
+    expect(await shop.ask('sync_sale', { item: cheaper })).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
+    const { rows } = await backend.context.db.query(
+      'select total_amount, payment_status, offline_sync_status from sales where id = $1',
+      [saleId],
+    )
+    expect(rows).toEqual([{ total_amount: 38, payment_status: 'voided', offline_sync_status: 'discarded' }])
+  })
+
   it('of a day that was closed without it waits for a manager', async () => {
     const { branchId } = shop.tenant
     const close = (date: string) =>

@@ -313,7 +313,9 @@ begin
       select * into _sale from sales where id = _asked.paid_sale_id;
     end if;
     -- The day end and a table that was closed void what is open, and the money for it may lie in a drawer by then.
+    -- What a till had billed before is no open order, also when it was voided or discarded since.
     if _sale.payment_status not in ('pending', 'voided')
+      or _sale.payment_status = 'voided' and _sale.client_sale_id is not null
       or exists (select from voids where sale_id = _sale.id) then
       raise exception 'This order was settled on another till: order % is %',
         _sale.order_number, _sale.payment_status using errcode = 'TL002';

@@ -353,6 +353,28 @@ describe('a voucher on a sale', () => {
       shop.tenant.id,
       shop.tenant.branchId,
     )) as string
+    await shop.ask('lookup_refund_voucher', { code: 'VCH-A' })
+  })
+
+  it('is money for whoever has its code, and its id is none', async () => {
+    const { saleId } = await sell(shop, [[shop.cola, 1, 100]], [['cash', 100]])
+    const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })
+    // Every till can read this.
+    const { refunds } = await shop.ask('read_sale', { saleId })
+    const use = { voucherId: refunds[0]!.refundId, redemptionId: randomUUID(), amountToApply: 1 }
+    for (const reply of [
+      await shop.ask('redeem_refund_voucher', { ...use, createRemainder: true }),
+      await shop.ask('give_back_voucher', use),
+    ]) {
+      expect(reply).toMatchObject({ ok: false, code: 'INVALID' })
+    }
+    const again = { refundId: given.refundId, originalSaleId: saleId, activeWaiterId: null }
+    expect((await refund(shop, again)).voucher).toEqual(given.voucher)
+    await rows(`update refunds set created_at = now() - interval '1 hour' where id = $1`, given.refundId)
+    expect(await refund(shop, again)).toMatchObject({ ok: false, code: 'APPROVAL_NEEDED' })
+
+    await shop.ask('lookup_refund_voucher', { code: given.voucher!.code })
+    expect(await shop.ask('redeem_refund_voucher', use)).toMatchObject({ ok: true, remainingAfter: 99 })
   })
 
   it('can be taken off, before and after its redemption arrives, and is worth as much as before', async () => {

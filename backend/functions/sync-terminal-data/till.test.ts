@@ -593,6 +593,7 @@ describe.runIf(process.env.DATABASE_URL)('at the same moment', () => {
        values ($1, $2, 'VCH-1', 100, 100)`,
       [voucherId, busy.tenant.id],
     )
+    await busy.ask('lookup_refund_voucher', { code: 'VCH-1' })
     const redeemed = await each(() =>
       busy.ask('redeem_refund_voucher', { voucherId, redemptionId: randomUUID(), amountToApply: 60 }),
     )

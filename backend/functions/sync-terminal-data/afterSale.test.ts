@@ -585,4 +585,19 @@ describe.runIf(process.env.DATABASE_URL)('two tills at once', () => {
     expect(replies.filter(({ ok }) => ok)).toHaveLength(3)
     expect(new Set(replies.flatMap(({ code }) => code ?? []))).toEqual(new Set(['NOTHING_LEFT']))
   })
+
+  it('give the money for a sale back once, by a refund or by a void', async () => {
+    const busy = await openShop(server)
+    const allowed = { staffId: busy.tenant.people.branch_manager.id }
+    const given: number[] = []
+    for (let sale = 0; sale < 8; sale++) {
+      const { saleId } = await sell(busy, [[busy.cola, 1, 10]], [['cash', 10]])
+      const replies = await Promise.all([
+        refund(busy, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' }),
+        busy.ask('void_sale', { saleId, reason: 'Error', allowed }),
+      ])
+      given.push(replies.filter(({ ok }) => ok).length)
+    }
+    expect(given).toEqual(Array(8).fill(1))
+  })
 })

@@ -167,11 +167,13 @@ async function refuseUnfinished(sql: Sql, closure: Closure): Promise<void> {
 }
 
 async function insertClosure(sql: Sql, closure: Closure, isLive: boolean): Promise<string | undefined> {
-  // A slow clock would close a reopened day before it was reopened, and the sales of the last minute would be late.
+  // A slow clock would close a reopened day before it was reopened, and the sales of the last minute would be late. By a
+  // fast one all that is still to be sold would be.
   const { rows: clock } = await sql.query<{ now: string }>(
     `select to_jsonb(clock_timestamp()) #>> '{}' as now`,
   )
-  const closed_at = isLive ? clock[0]!.now : closure.closed_at
+  const { now } = clock[0]!
+  const closed_at = isLive || Date.parse(closure.closed_at) > Date.parse(now) ? now : closure.closed_at
   const given = Object.entries({ ...closure, closed_at }).filter(([, value]) => value != null)
   const { rows } = await sql.query<{ id: string }>(
     // The names are those of the schema above, never the caller's.

@@ -114,7 +114,7 @@ async function findSession(
 async function closeSession(sql: Sql, sessionId: string, closing: SessionClosing): Promise<void> {
   await sql.query(
     `update cash_register_sessions
-     set status = 'closed', closed_at = $2, closing_balance = $3, expected_balance = $4, variance = $5
+     set status = 'closed', closed_at = least($2, now()), closing_balance = $3, expected_balance = $4, variance = $5
      where id = $1 and status = 'open'`,
     [
       sessionId,

@@ -66,11 +66,16 @@ interface Shift {
  */
 export default terminalAction({
   fields: z.object({ item: zRead }),
-  async run({ sql, fields: { item }, place }): Promise<Kept> {
-    if (item.branch_id !== place.branchId) {
+  async run({ sql, fields, place }): Promise<Kept> {
+    if (fields.item.branch_id !== place.branchId) {
       throw new Refusal('This shift belongs to another branch', { code: 'OTHER_BRANCH' })
     }
-    await sql.query('select internal.join_trading_day($1)', [place.branchId])
+    const { rows } = await sql.query<{ closed_at: string }>(
+      // A device whose clock is fast would else have the last word on its drawer for as long.
+      `select internal.join_trading_day($1), to_jsonb(least($2::timestamptz, clock_timestamp())) #>> '{}' as closed_at`,
+      [place.branchId, fields.item.closed_at],
+    )
+    const item = { ...fields.item, closed_at: rows[0]!.closed_at }
     const { affected: known } = await sql.query(
       `update terminal_shift_closures set offline_sync_status = 'synced', offline_synced_at = now()
        where client_closure_id = $1 and branch_id = $2`,

@@ -276,6 +276,38 @@ describe('a drawer', () => {
     }
   })
 
+  it('can be counted again, and its day sold on, after a till whose clock was years ahead', async () => {
+    const { branchId } = shop.tenant
+    const { sessionId: cash_session_id } = await shop.ask('open_terminal_float', opening())
+    const count = (closed_at: string, cash_counted: number) =>
+      shop.ask('sync_terminal_shift_close', {
+        item: {
+          client_closure_id: randomUUID(),
+          branch_id: branchId,
+          trading_date: '2027-01-01',
+          closed_at,
+          cash_counted,
+          cash_session_id,
+        },
+      })
+    const later = '2099-01-01T00:00:00Z'
+    await count(later, 100)
+    expect(await count(later, 500)).not.toHaveProperty('suppressed')
+    await shop.client.functions.invoke('close-day-end', {
+      body: {
+        closure: { branch_id: branchId, trading_date: '2026-12-31', closed_at: later },
+        terminalAuth: shop.identity,
+      },
+    })
+    expect(
+      await rows(
+        `select shift.cash_counted, shift.closed_at <= now() and day.closed_at <= now() as past
+         from terminal_shift_closures as shift join day_end_closures as day using (branch_id) where branch_id = $1`,
+        [branchId],
+      ),
+    ).toEqual([{ cash_counted: 500, past: true }])
+  })
+
   it('keeps a Z-read that a manager has cleared out, though the till sends it again', async () => {
     const item = {
       client_closure_id: `tsc_${randomUUID()}`,

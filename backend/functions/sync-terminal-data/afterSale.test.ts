@@ -551,6 +551,23 @@ it('takes a pay-out back though it arrives later, with what it paid, and correct
     ok: true,
   })
   expect([await paidOut(), await onInvoice()]).toEqual([120, 120])
+
+  // The drawer was counted with it.
+  const counted = await shop.ask('register_drawer_payout', { payout: payout(300) })
+  await shop.ask('sync_terminal_shift_close', {
+    item: {
+      client_closure_id: randomUUID(),
+      branch_id: branchId,
+      trading_date: '2027-01-01',
+      closed_at: new Date().toISOString(),
+    },
+  })
+  const refused = { ok: false, code: 'INVALID' }
+  const { id: payoutId } = counted.payout
+  expect(await shop.ask('void_drawer_payout', { payoutId })).toMatchObject(refused)
+  const cheaper = { payout: payout(1), replaces: payoutId }
+  expect(await shop.ask('register_drawer_payout', cheaper)).toMatchObject(refused)
+  expect(await paidOut()).toBe(420)
 })
 
 it('sells a quote to whoever comes for it, and no longer once it is withdrawn', async () => {

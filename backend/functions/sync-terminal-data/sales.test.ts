@@ -212,6 +212,16 @@ describe('a sale from a till', () => {
     expect(notes).toEqual([{ user_id: people.cashier.id, gone: 50, reason: 'The order came to R50.00' }])
   })
 
+  it('is never one of a day to come, which no day end would look at', async () => {
+    const item = newSale(shop, { is_historical_capture: true, effective_trading_date: '2099-01-01' } as never)
+    const { saleId } = await shop.ask('sync_sale', { item })
+    const { rows } = await backend.context.db.query(
+      'select trading_date = internal.day_of(now()) as today from sales where id = $1',
+      [saleId],
+    )
+    expect(rows).toEqual([{ today: true }])
+  })
+
   it('that was discarded keeps its cash in the drawer, also when a cheaper one names it as its order', async () => {
     const given = { ...newSale(shop), discarded: { id: randomUUID(), at: new Date().toISOString() } as never }
     const { saleId } = await shop.ask('sync_sale', { item: given })

@@ -273,6 +273,9 @@ begin
   end if;
   -- A device whose clock is fast must not sell in the future: no cash-up would find it.
   _paid_at := least(coalesce(_given.created_at, now()), now());
+  if _given.effective_trading_date > internal.day_of(now()) then
+    _given.effective_trading_date := internal.day_of(now());
+  end if;
   -- Before any row is locked: the day end that it may have to wait for locks some of them.
   perform internal.join_trading_day(_branch_id);
   -- Often it is for its missing lines that a sale is discarded.

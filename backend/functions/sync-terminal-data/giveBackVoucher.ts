@@ -19,10 +19,9 @@ export default terminalAction({
       'select sale_id as "saleId" from voucher_redemptions where id = $1 and refund_voucher_id = $2 for update',
       [redemptionId, voucherId],
     )
-    const { rows: paid } = await sql.query(
-      `select from sales where id = $1 and payment_status <> 'voided'`,
-      [rows[0]?.saleId ?? null],
-    )
+    const { rows: paid } = await sql.query(`select from sales where id = $1 and payment_status <> 'voided'`, [
+      rows[0]?.saleId ?? null,
+    ])
     if (paid.length) throw new Refusal('This voucher has paid for a sale.', { code: 'VOUCHER_SPENT' })
     const [voucher] = await jsonRows<RefundVoucher>(sql, 'select * from internal.return_redemption($1, $2)', [
       redemptionId,

@@ -182,6 +182,16 @@ describe('a refund', () => {
     expect(again.warning).toContain(`${first.refundNumber} was paid out before`)
     const bare = await sell(shop, [[shop.cola, 1, -500]], [['cash', -500]])
     expect(bare.warning).toContain('R500.00 was given back')
+    expect(
+      await rows(
+        `select amount, reason ~ 'was paid out before|was given back' as told from security_audit_log
+         where branch_id = $1 and action_type = 'money_back_without_refund' order by amount`,
+        shop.tenant.branchId,
+      ),
+    ).toEqual([
+      { amount: -500, told: true },
+      { amount: -10, told: true },
+    ])
     const { refunds } = await shop.ask('read_sale', { saleId })
     expect(refunds).toMatchObject([{ refundId: first.refundId, paidSaleId: paid.saleId }])
   })

@@ -258,6 +258,7 @@ declare
   _written integer;
   _written_at constant timestamptz := clock_timestamp();
   _warning text;
+  _unexplained text;
   _paid_at timestamptz;
   _refunds constant uuid[] := array(
     select refund::uuid from jsonb_array_elements_text(nullif(_item -> 'refund_ids', 'null')) as refund);
@@ -337,9 +338,10 @@ begin
     );
   end if;
 
+  _unexplained := internal.refund_differences(_item, _branch_id);
   _warning := nullif(concat_ws(' | ',
     internal.sale_differences(_item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount),
-    internal.refund_differences(_item, _branch_id)), '');
+    _unexplained), '');
   -- What goes back to an account goes to whoever bought on it.
   if _refunds <> '{}' and _given.patron_id is null then
     select sales.patron_id, sales.customer_name into _given.patron_id, _given.customer_name
@@ -511,6 +513,12 @@ begin
   end if;
   if _refunds <> '{}' then
     perform internal.pay_refunds(_sale, _tenant_id, _refunds);
+  end if;
+  -- The drawer agrees with it, so nobody else would ask.
+  if _unexplained is not null then
+    perform internal.note_risk(
+      _tenant_id, _branch_id, 'money_back_without_refund', 'sale', _given.user_id, _given.total_amount,
+      concat_ws(': ', _sale.order_number, _unexplained), _paid_at);
   end if;
   if _sale.table_id is not null and not _given.is_historical_capture and _discarded is not true then
     perform internal.leave_table(_sale.table_id, case when _waited then _paid_at else now() end);

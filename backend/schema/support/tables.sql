@@ -244,6 +244,7 @@ create table internal.security_risks (
 insert into internal.security_risks values
   ('queued_sale_discarded', 'critical'),
   ('void_after_payment', 'high'),
+  ('money_back_without_refund', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),
   ('order_settled_for_less', 'medium'),

@@ -212,6 +212,20 @@ describe('a sale from a till', () => {
     expect(notes).toEqual([{ user_id: people.cashier.id, gone: 50, reason: 'The order came to R50.00' }])
   })
 
+  it('brings its waiter no more of a tip than was paid with it', async () => {
+    const tip = {
+      id: randomUUID(),
+      waiter_id: shop.tenant.people.waiter.id,
+      tip_amount: 500,
+      tip_type: 'card',
+    }
+    const { saleId } = await shop.ask('sync_sale', { item: { ...newSale(shop, { tip_amount: 5 }), tip } })
+    const { rows } = await backend.context.db.query('select tip_amount from waiter_tips where sale_id = $1', [
+      saleId,
+    ])
+    expect(rows).toEqual([{ tip_amount: 5 }])
+  })
+
   it('is never one of a day to come, which no day end would look at', async () => {
     const item = newSale(shop, { is_historical_capture: true, effective_trading_date: '2099-01-01' } as never)
     const { saleId } = await shop.ask('sync_sale', { item })

@@ -454,7 +454,9 @@ begin
 
   insert into waiter_tips (id, sale_id, branch_id, waiter_id, tip_amount, tip_type, is_pooled)
   select
-    id, _sale.id, _branch_id, internal.known_person(waiter_id, _tenant_id), tip_amount, tip_type,
+    id, _sale.id, _branch_id, internal.known_person(waiter_id, _tenant_id),
+    -- He is paid this, and only what stands on the sale is counted.
+    least(tip_amount, _given.tip_amount), tip_type,
     coalesce(is_pooled, false)
   from jsonb_populate_record(null::waiter_tips, nullif(_item -> 'tip', 'null'))
   where id is not null

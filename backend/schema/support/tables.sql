@@ -252,6 +252,7 @@ insert into internal.security_risks values
   ('order_settled_for_less', 'medium'),
   ('order_reduced', 'medium'),
   ('open_order_deleted', 'medium'),
+  ('open_order_forgotten', 'medium'),
   ('table_force_closed', 'medium'),
   ('pos_hard_reset', 'high'),
   ('till_opened', 'medium'),

@@ -56,6 +56,7 @@ interface Kept {
 
 interface Shift {
   id: string
+  terminalId: string | null
   /** On which the shift began. */
   day: string
 }
@@ -85,7 +86,7 @@ export default terminalAction({
 
     const terminalId = item.terminal_id ?? place.terminalId
     const shift = await shiftOf(sql, place, terminalId, item)
-    const replaced = shift && item.cash_session_id ? await replaceEarlierCount(sql, shift, item) : null
+    const replaced = shift && item.cash_session_id ? await replaceEarlierCount(sql, place, shift, item) : null
     if (replaced === 'newer' || !(await insertZRead(sql, terminalId, shift, item, replaced))) {
       // A manager has cleared it, or the shift was counted again since.
       return { duplicate: false, suppressed: true }
@@ -104,7 +105,7 @@ async function shiftOf(
   { cash_session_id, closed_at }: ZRead,
 ): Promise<Shift | undefined> {
   const { rows } = await sql.query<Shift>(
-    `select id, internal.day_of(opened_at)::text as day from cash_register_sessions as shift
+    `select id, terminal_id as "terminalId", internal.day_of(opened_at)::text as day from cash_register_sessions as shift
      where branch_id = $1 and case
        when $2::text is not null then id = internal.known_session($2, $1)
        -- One that a Z-read has closed belongs to that alone.
@@ -117,15 +118,19 @@ async function shiftOf(
   return rows[0]
 }
 
-/** Answers the day end that has banked the first count, or that a newer count stands. */
-async function replaceEarlierCount(sql: Sql, shift: Shift, { closed_at }: ZRead) {
+/**
+ * Answers the day end that has banked the first count, or that a newer count stands. One till sends what others have
+ * counted when these can't, but no other figures for a drawer that was counted.
+ */
+async function replaceEarlierCount(sql: Sql, place: Place, shift: Shift, { closed_at }: ZRead) {
   const { rows } = await sql.query<{ isNewer: boolean }>(
     `select closed_at > $2 as "isNewer" from terminal_shift_closures where cash_session_id = $1
      order by closed_at desc limit 1`,
     [shift.id, closed_at],
   )
   if (!rows[0]) return null
-  if (rows[0].isNewer) return 'newer' as const
+  const isOfOther = place.terminalId && shift.terminalId && place.terminalId !== shift.terminalId
+  if (rows[0].isNewer || isOfOther) return 'newer' as const
   const { rows: removed } = await sql.query<{ dayEndId: string | null }>(
     `with earlier as (delete from terminal_shift_closures where cash_session_id = $1 returning *),
      recount as (delete from cash_reconciliations where client_recon_id in (select client_closure_id from earlier)),

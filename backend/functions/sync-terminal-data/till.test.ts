@@ -8,6 +8,7 @@ import {
   newTenant,
   startServerBackend,
   startTestBackend,
+  trustDevice,
 } from '../../testing'
 import { asker, newSale, openShop, type Shop } from './fixtures'
 
@@ -306,6 +307,33 @@ describe('a drawer', () => {
         [branchId],
       ),
     ).toEqual([{ cash_counted: 500, past: true }])
+  })
+
+  it('is closed, and counted again, by its own till alone', async () => {
+    const { tenant } = shop
+    const other = await insert('terminals', { branch_id: tenant.branchId, terminal_code: 'TILL-2' })
+    const terminalAuth = await trustDevice(backend, { ...tenant, terminalId: other })
+    const colleague = asker(shop.client, { terminalAuth })
+    const { sessionId } = await shop.ask('open_terminal_float', opening())
+    await colleague('open_terminal_float', { ...opening(), closing: { closed_at: new Date().toISOString() } })
+    expect(await rows('select status from cash_register_sessions where id = $1', [sessionId])).toEqual([
+      { status: 'open' },
+    ])
+    const count = (cash_counted: number) => ({
+      item: {
+        client_closure_id: randomUUID(),
+        branch_id: tenant.branchId,
+        trading_date: '2027-01-01',
+        closed_at: new Date().toISOString(),
+        cash_counted,
+        cash_session_id: sessionId,
+      },
+    })
+    await shop.ask('sync_terminal_shift_close', count(700))
+    expect(await colleague('sync_terminal_shift_close', count(200))).toMatchObject({ suppressed: true })
+    expect(
+      await rows('select cash_counted from terminal_shift_closures where cash_session_id = $1', [sessionId]),
+    ).toEqual([{ cash_counted: 700 }])
   })
 
   it('keeps a Z-read that a manager has cleared out, though the till sends it again', async () => {

@@ -213,9 +213,11 @@ describe('a sale from a till', () => {
   })
 
   it('brings its waiter no more of a tip than was paid with it', async () => {
+    const { branchId: branch_id, people } = shop.tenant
     const tip = {
       id: randomUUID(),
-      waiter_id: shop.tenant.people.waiter.id,
+      branch_id,
+      waiter_id: people.waiter.id,
       tip_amount: 500,
       tip_type: 'card',
     }

@@ -93,6 +93,10 @@ export default terminalAction({
     }
     if (!shift) return { duplicate: false }
     await closeShift(sql, shift, item)
+    await sql.query(
+      'select internal.check_expected_cash(id) from terminal_shift_closures where client_closure_id = $1',
+      [item.client_closure_id],
+    )
     const reconciliationId = item.count ? await keepCount(sql, place, shift, item) : null
     return { duplicate: false, sessionId: shift.id, reconciliationId }
   },

@@ -309,6 +309,22 @@ describe('a drawer', () => {
     ).toEqual([{ cash_counted: 500, past: true }])
   })
 
+  it('that was counted against less than its sales come to is shown to managers', async () => {
+    const { branchId: branch_id } = shop.tenant
+    const { sessionId: cash_session_id } = await shop.ask('open_terminal_float', opening())
+    await shop.ask('sync_sale', { item: newSale(shop, { cash_session_id }) })
+    const suspected = () =>
+      rows('select action_type, amount from security_audit_log where branch_id = $1', [branch_id])
+    for (const cash_expected of [538, 38]) {
+      expect(await suspected()).toEqual([])
+      const closed_at = new Date().toISOString()
+      const count = { cash_session_id, trading_date: '2027-01-01', closed_at, cash_expected }
+      const item = { ...count, client_closure_id: randomUUID(), branch_id, transaction_count: 1 }
+      await shop.ask('sync_terminal_shift_close', { item })
+    }
+    expect(await suspected()).toEqual([{ action_type: 'other_cash_expected', amount: -500 }])
+  })
+
   it('is closed, and counted again, by its own till alone', async () => {
     const { tenant } = shop
     const other = await insert('terminals', { branch_id: tenant.branchId, terminal_code: 'TILL-2' })

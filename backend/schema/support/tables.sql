@@ -247,6 +247,7 @@ insert into internal.security_risks values
   ('paid_sale_changed', 'high'),
   ('void_after_payment', 'high'),
   ('money_back_without_refund', 'high'),
+  ('other_cash_expected', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),
   ('order_settled_for_less', 'medium'),

@@ -42,6 +42,7 @@ interface Shift {
   cash: number
   sales: number
   openedAt: string
+  paidOut: number
 }
 
 const at = (day: TradingDate, minutes: number) =>
@@ -62,6 +63,7 @@ function openShift(till: Till, shop: Shop, random: Random, openedAt: string): Sh
     float: 100 * random.upTo(8),
     cash: 0,
     sales: 0,
+    paidOut: 0,
     openedAt,
   }
   const opening = {
@@ -104,6 +106,7 @@ function sell(till: Till, shop: Shop, shift: Shift, random: Random, created_at: 
 function payOut(till: Till, shop: Shop, shift: Shift, random: Random, tradingDate: TradingDate): void {
   const amount = 1 + random.upTo(100)
   shift.cash -= amount
+  shift.paidOut += amount
   const payout = {
     p_terminal_id: till.id,
     p_branch_id: shop.tenant.branchId,
@@ -132,6 +135,7 @@ function count(till: Till, shop: Shop, shift: Shift, random: Random, closedAt: s
       cash_counted: counted,
       cash_variance: roundCents(counted - expected),
       transaction_count: shift.sales,
+      drawer_payouts_total: shift.paidOut,
     }
     till.waiting.push(() => till.ask('sync_terminal_shift_close', { item }))
   }
@@ -312,6 +316,8 @@ async function expectAgreement({ tenant }: Shop): Promise<void> {
     branchId,
   )
   expect([banked]).toMatchObject(drawers)
+  const suspected = 'select reason from security_audit_log where branch_id = $1 and action_type = $2'
+  expect(await rows(suspected, branchId, 'other_cash_expected')).toEqual([])
   // What was paid out of the drawers stands there until its own posting.
   const paidOut = await sum('select sum(amount) from drawer_payouts where branch_id = $1', branchId)
   expect([await balance('1010'), await balance('1100')]).toEqual([paidOut, banked!.bank])

@@ -334,3 +334,31 @@ it('notes in the security log what was risky, once for each upload', async () =>
     expect.objectContaining({ action_type: 'of_a_newer_till', risk_level: 'medium' }),
   ])
 })
+
+it('keeps what a paid sale was before a manager changed or removed it', async () => {
+  const { branchId, people } = shop.tenant
+  const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
+  const [payment] = await query('select id from pos_payments where sale_id = $1', saleId)
+  const changes: [Change, string, object, string][] = [
+    ['update', 'sales', { total_amount: 1 }, saleId],
+    ['update', 'pos_payments', { amount: 1 }, payment!.id as string],
+    ['delete', 'sales', {}, saleId],
+  ]
+  for (const change of changes) expect(await does(manager, ...change)).toBe(true)
+  expect(
+    await query(
+      `select action_type as action, coalesce(old_data -> 'total_amount', old_data -> 'amount') as was, user_id as by
+       from audit_logs where record_id = $1 order by created_at`,
+      saleId,
+    ),
+  ).toEqual([
+    { action: 'paid_sale_changed', was: 38, by: people.branch_manager.id },
+    { action: 'paid_sale_changed', was: 38, by: people.branch_manager.id },
+    { action: 'paid_sale_deleted', was: 1, by: people.branch_manager.id },
+  ])
+  const risks = await query(
+    'select risk_level as level from security_audit_log where branch_id = $1 order by created_at',
+    branchId,
+  )
+  expect(risks.map(({ level }) => level)).toEqual(['high', 'high', 'critical'])
+})

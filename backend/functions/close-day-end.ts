@@ -3,7 +3,8 @@ import type { Row } from '../../src/core/writes'
 import type { Sql } from '../db/database'
 import { closedDay, dayBlockers, dayFigures, tillsOfDay } from './day-end/dayState'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
-import { placeOf, terminalAuth } from './runtime/terminals'
+import { type Place, placeOf, terminalAuth } from './runtime/terminals'
+import { noteVoided } from './sync-terminal-data/noteVoided'
 import { jsonRows } from './sync-terminal-data/rows'
 
 const amount = z.coerce.number<number>().nullish()
@@ -66,7 +67,7 @@ export default serverFunction({
   async run(call): Promise<Closed> {
     const { sql } = call
     const { closure, live, terminalAuth } = call.input
-    await placeOf(call, { branchId: closure.branch_id, terminalAuth })
+    const place = await placeOf(call, { branchId: closure.branch_id, terminalAuth })
     await refuseFuture(sql, closure)
     // Sent twice at once, the second must find what the first has written.
     await sql.query('select internal.lock_day_end($1)', [closure.branch_id])
@@ -83,7 +84,7 @@ export default serverFunction({
       'select * from internal.settle_day_end($1)',
       [id],
     )
-    if (!live && !known?.isSettled) await voidForgottenTabs(sql, closure)
+    if (!live && !known?.isSettled) await voidForgottenTabs(sql, place, closure)
     if (!known && live && isRunning) await emptyHouse(sql, closure, live.clockOutStaff)
     // A device that sends the same closure again may forget it; one that counted differently must not.
     return known
@@ -167,11 +168,13 @@ async function refuseUnfinished(sql: Sql, closure: Closure): Promise<void> {
 }
 
 async function insertClosure(sql: Sql, closure: Closure, isLive: boolean): Promise<string | undefined> {
-  // A slow clock would close a reopened day before it was reopened, and the sales of the last minute would be late.
+  // A slow clock would close a reopened day before it was reopened, and the sales of the last minute would be late. By a
+  // fast one all that is still to be sold would be.
   const { rows: clock } = await sql.query<{ now: string }>(
     `select to_jsonb(clock_timestamp()) #>> '{}' as now`,
   )
-  const closed_at = isLive ? clock[0]!.now : closure.closed_at
+  const { now } = clock[0]!
+  const closed_at = isLive || Date.parse(closure.closed_at) > Date.parse(now) ? now : closure.closed_at
   const given = Object.entries({ ...closure, closed_at }).filter(([, value]) => value != null)
   const { rows } = await sql.query<{ id: string }>(
     // The names are those of the schema above, never the caller's.
@@ -188,17 +191,30 @@ async function isRunningDay(sql: Sql, { branch_id, trading_date }: Closure): Pro
 }
 
 /** Only as far as they stood when the day was closed, however late an offline day end arrives. */
-async function voidForgottenTabs(sql: Sql, { branch_id, trading_date, closed_at }: Closure): Promise<void> {
+async function voidForgottenTabs(
+  sql: Sql,
+  place: Place,
+  { branch_id, trading_date, closed_at }: Closure,
+): Promise<void> {
   const day = `(($2::date - interval '2 hours') at time zone 'UTC')`
-  await sql.query(
-    `update sales set payment_status = 'voided', payment_method = 'voided'
+  const { rows } = await sql.query<{ id: string }>(
+    `select id from sales
      where branch_id = $1 and payment_status = 'pending' and client_sale_id is null and created_at <= $3
        -- Its customer comes for it tomorrow, or has it cooking now.
        and not exists (
          select from external_orders where tillora_sale_id = sales.id and state in ('pending', 'accepted', 'ready'))
        and (now() < ${day} + interval '1 day'
-         or created_at >= ${day} and created_at < ${day} + interval '1 day')`,
+         or created_at >= ${day} and created_at < ${day} + interval '1 day')
+     order by id for update`,
     [branch_id, trading_date, closed_at],
+  )
+  if (!rows.length) return
+  const ids = rows.map(({ id }) => id)
+  // Nobody was asked, and whoever has taken the money for one would be the last to tell.
+  await noteVoided({ sql, place }, 'open_order_forgotten', ids, null, `Left open on ${trading_date}`)
+  await sql.query(
+    `update sales set payment_status = 'voided', payment_method = 'voided' where id = any ($1)`,
+    [ids],
   )
 }
 

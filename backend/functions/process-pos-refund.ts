@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Row } from '../../src/core/writes'
-import { allowedBy, personAllowing } from './runtime/approvals'
+import { allowedBy, LIFE_MINUTES, personAllowing } from './runtime/approvals'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 import { refusalOf } from './runtime/refusalOf'
 import { placeOf, terminalAuth } from './runtime/terminals'
@@ -53,20 +53,23 @@ async function refund(
   )
   const sale = rows[0]
   if (!sale) throw new Refusal('This sale is not known at this branch.', { code: 'INVALID' })
+  const askPerson = () =>
+    personAllowing(call, { staffId: input.activeWaiterId, approval: input.approval }, 'return_item')
   // Before a manager's word is taken, which counts once.
   const known = await refundDetails(sql, place, refundId)
   if (known) {
-    if (known.saleId === originalSaleId) return { ...known, duplicate: true }
-    throw new Refusal('This refund belongs to another sale.', { code: 'INVALID' })
+    if (known.saleId !== originalSaleId) {
+      throw new Refusal('This refund belongs to another sale.', { code: 'INVALID' })
+    }
+    // Every till can read the ids, and the code of a voucher is money. Whoever has had no answer asks again at once.
+    const isOver = Date.parse(known.createdAt) < Date.now() - LIFE_MINUTES * 60_000
+    if (known.voucher && isOver) await askPerson()
+    return { ...known, duplicate: true }
   }
   if (sale.payment_status !== 'completed' || sale.order_status !== 'completed') {
     throw new Refusal('Only a paid sale can be refunded.', { code: 'INVALID' })
   }
-  const person = await personAllowing(
-    call,
-    { staffId: input.activeWaiterId, approval: input.approval },
-    'return_item',
-  )
+  const person = await askPerson()
   const lines = input.fullSaleRefund
     ? (
         await sql.query<{ saleItemId: string; quantity: number }>(

@@ -132,6 +132,12 @@ describe('a day end that waited on a till', () => {
           branchId,
         ]),
       ).toEqual([{ order_number: 'forgotten tab' }])
+      // Somebody may have taken the money for it.
+      expect(
+        await sql(`select new_data ->> 'order_number' as noted from audit_logs where branch_id = $1`, [
+          branchId,
+        ]),
+      ).toEqual([{ noted: 'forgotten tab' }])
     },
   )
 

@@ -342,9 +342,10 @@ export async function tryKiosk(): Promise<void> {
   for (const { table } of OWNED) if ((await ask('fetch_tenant_table', { table })).ok) readable.push(table)
   expect(readable.sort()).toEqual(TABLES_OF_KIOSKS)
 
-  const order = newSale(shop, { terminal_id: terminal!.id })
+  const sale = newSale(shop, { terminal_id: terminal!.id, payment_method: 'card' })
+  const payment = { ...sale.pos_payments[0]!, payment_method: 'card' }
+  const order = { ...sale, pos_payments: [payment] }
   const [line, ...lines] = order.sale_items
-  const [payment] = order.pos_payments
   const notItsOwn: Record<string, Partial<SaleItem>> = {
     "a table's order": { open_sale_id: randomUUID() },
     'an order that was saved': { open_order: { request: randomUUID(), lines: [] } },
@@ -353,10 +354,12 @@ export async function tryKiosk(): Promise<void> {
     'goods that come back': { sale_items: [{ ...line!, quantity: -100, subtotal: 0 }, ...lines] },
     'cash out of the drawer': {
       pos_payments: [
-        { ...payment!, amount: -5000 },
-        { ...payment!, id: randomUUID(), payment_method: 'card', amount: 5038 },
+        { ...payment, payment_method: 'cash', amount: -5000 },
+        { ...payment, id: randomUUID(), amount: 5038 },
       ],
     },
+    "a bill on somebody's account": { pos_payments: [{ ...payment, payment_method: 'on_account' }] },
+    'a sale of another day': { sale: { ...order.sale, effective_trading_date: '2026-01-01' } as never },
   }
   for (const [what, part] of Object.entries(notItsOwn)) {
     expect(await ask('sync_sale', { item: { ...order, ...part } }), what).toMatchObject({

@@ -5,7 +5,7 @@ import { Refusal } from './define'
 import type { Place } from './terminals'
 
 /** The action follows the PIN at once; a bad line may need a second attempt. */
-const LIFE_MINUTES = 5
+export const LIFE_MINUTES = 5
 
 /** What a till hands in with an action that a manager has to allow. It is taken once, at the same terminal. */
 export const managerApproval = z.object({ managerId: z.uuid(), approvalId: z.uuid() })

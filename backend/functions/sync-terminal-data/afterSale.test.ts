@@ -182,6 +182,16 @@ describe('a refund', () => {
     expect(again.warning).toContain(`${first.refundNumber} was paid out before`)
     const bare = await sell(shop, [[shop.cola, 1, -500]], [['cash', -500]])
     expect(bare.warning).toContain('R500.00 was given back')
+    expect(
+      await rows(
+        `select amount, reason ~ 'was paid out before|was given back' as told from security_audit_log
+         where branch_id = $1 and action_type = 'money_back_without_refund' order by amount`,
+        shop.tenant.branchId,
+      ),
+    ).toEqual([
+      { amount: -500, told: true },
+      { amount: -10, told: true },
+    ])
     const { refunds } = await shop.ask('read_sale', { saleId })
     expect(refunds).toMatchObject([{ refundId: first.refundId, paidSaleId: paid.saleId }])
   })
@@ -297,7 +307,8 @@ describe('a refund', () => {
     )
     const back = await refund(shop, { originalSaleId: bought.saleId, fullSaleRefund: true })
     expect(back).toMatchObject({ credits: { voucher: 115 }, voucher: { status: 'waiting', left: 0 } })
-    await payOut(back, [['voucher', -115]])
+    // A till could write any amount there.
+    await payOut(back, [['voucher', -5000]])
     const { voucher: second } = await shop.ask('lookup_refund_voucher', { code: back.voucher!.code })
     expect([second.remaining_balance, await drawer()]).toEqual([115, 115])
   })
@@ -352,6 +363,28 @@ describe('a voucher on a sale', () => {
       shop.tenant.id,
       shop.tenant.branchId,
     )) as string
+    await shop.ask('lookup_refund_voucher', { code: 'VCH-A' })
+  })
+
+  it('is money for whoever has its code, and its id is none', async () => {
+    const { saleId } = await sell(shop, [[shop.cola, 1, 100]], [['cash', 100]])
+    const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })
+    // Every till can read this.
+    const { refunds } = await shop.ask('read_sale', { saleId })
+    const use = { voucherId: refunds[0]!.refundId, redemptionId: randomUUID(), amountToApply: 1 }
+    for (const reply of [
+      await shop.ask('redeem_refund_voucher', { ...use, createRemainder: true }),
+      await shop.ask('give_back_voucher', use),
+    ]) {
+      expect(reply).toMatchObject({ ok: false, code: 'INVALID' })
+    }
+    const again = { refundId: given.refundId, originalSaleId: saleId, activeWaiterId: null }
+    expect((await refund(shop, again)).voucher).toEqual(given.voucher)
+    await rows(`update refunds set created_at = now() - interval '1 hour' where id = $1`, given.refundId)
+    expect(await refund(shop, again)).toMatchObject({ ok: false, code: 'APPROVAL_NEEDED' })
+
+    await shop.ask('lookup_refund_voucher', { code: given.voucher!.code })
+    expect(await shop.ask('redeem_refund_voucher', use)).toMatchObject({ ok: true, remainingAfter: 99 })
   })
 
   it('can be taken off, before and after its redemption arrives, and is worth as much as before', async () => {
@@ -528,6 +561,23 @@ it('takes a pay-out back though it arrives later, with what it paid, and correct
     ok: true,
   })
   expect([await paidOut(), await onInvoice()]).toEqual([120, 120])
+
+  // The drawer was counted with it.
+  const counted = await shop.ask('register_drawer_payout', { payout: payout(300) })
+  await shop.ask('sync_terminal_shift_close', {
+    item: {
+      client_closure_id: randomUUID(),
+      branch_id: branchId,
+      trading_date: '2027-01-01',
+      closed_at: new Date().toISOString(),
+    },
+  })
+  const refused = { ok: false, code: 'INVALID' }
+  const { id: payoutId } = counted.payout
+  expect(await shop.ask('void_drawer_payout', { payoutId })).toMatchObject(refused)
+  const cheaper = { payout: payout(1), replaces: payoutId }
+  expect(await shop.ask('register_drawer_payout', cheaper)).toMatchObject(refused)
+  expect(await paidOut()).toBe(420)
 })
 
 it('sells a quote to whoever comes for it, and no longer once it is withdrawn', async () => {
@@ -561,5 +611,20 @@ describe.runIf(process.env.DATABASE_URL)('two tills at once', () => {
     const replies = await Promise.all(Array.from({ length: 8 }, () => refund(busy, request)))
     expect(replies.filter(({ ok }) => ok)).toHaveLength(3)
     expect(new Set(replies.flatMap(({ code }) => code ?? []))).toEqual(new Set(['NOTHING_LEFT']))
+  })
+
+  it('give the money for a sale back once, by a refund or by a void', async () => {
+    const busy = await openShop(server)
+    const allowed = { staffId: busy.tenant.people.branch_manager.id }
+    const given: number[] = []
+    for (let sale = 0; sale < 8; sale++) {
+      const { saleId } = await sell(busy, [[busy.cola, 1, 10]], [['cash', 10]])
+      const replies = await Promise.all([
+        refund(busy, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' }),
+        busy.ask('void_sale', { saleId, reason: 'Error', allowed }),
+      ])
+      given.push(replies.filter(({ ok }) => ok).length)
+    }
+    expect(given).toEqual(Array(8).fill(1))
   })
 })

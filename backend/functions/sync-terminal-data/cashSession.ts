@@ -57,7 +57,7 @@ export async function openCashSession(
   const mayJoin = !session.openedAt && !closing
   const existing = await findSession(sql, place.branchId, terminalId, clientSessionId, mayJoin)
   if (existing) {
-    if (closing) await closeSession(sql, existing.sessionId, closing)
+    if (closing) await closeSession(sql, existing.sessionId, terminalId, closing)
     return { ...existing, existing: true }
   }
   const { rows } = await sql.query<OpenedSession>(
@@ -75,7 +75,7 @@ export async function openCashSession(
       session.openedAt ?? null,
     ],
   )
-  if (closing) await closeSession(sql, rows[0]!.sessionId, closing)
+  if (closing) await closeSession(sql, rows[0]!.sessionId, terminalId, closing)
   if (session.openedAt) await adoptSales(sql, rows[0]!.sessionId)
   return rows[0]!
 }
@@ -111,17 +111,24 @@ async function findSession(
   return rows[0]
 }
 
-async function closeSession(sql: Sql, sessionId: string, closing: SessionClosing): Promise<void> {
+/** Each till closes its own: another one would end a colleague's shift uncounted. */
+async function closeSession(
+  sql: Sql,
+  sessionId: string,
+  terminalId: string | null,
+  closing: SessionClosing,
+): Promise<void> {
   await sql.query(
     `update cash_register_sessions
-     set status = 'closed', closed_at = $2, closing_balance = $3, expected_balance = $4, variance = $5
-     where id = $1 and status = 'open'`,
+     set status = 'closed', closed_at = least($2, now()), closing_balance = $3, expected_balance = $4, variance = $5
+     where id = $1 and status = 'open' and terminal_id is not distinct from $6`,
     [
       sessionId,
       closing.closed_at,
       closing.closing_balance ?? null,
       closing.expected_balance ?? null,
       closing.variance ?? null,
+      terminalId,
     ],
   )
 }

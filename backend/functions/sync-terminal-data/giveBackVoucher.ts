@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
-import type { RefundVoucher } from './refundVoucher'
+import { type RefundVoucher, requireShown } from './refundVoucher'
 import { jsonRows } from './rows'
 
 /**
@@ -12,15 +12,17 @@ export default terminalAction({
   fields: z.object({ voucherId: z.uuid(), redemptionId: z.uuid() }),
   async run({ sql, fields, place }) {
     const { voucherId, redemptionId } = fields
-    const { rows } = await sql.query<{ isPaid: boolean }>(
-      `select exists (
-         select from voucher_redemptions join sales on sales.id = sale_id
-         where voucher_redemptions.id = $3 and payment_status <> 'voided') as "isPaid"
-       from refund_vouchers where id = $1 and tenant_id = $2 for no key update`,
-      [voucherId, place.tenantId, redemptionId],
+    await requireShown(sql, place, voucherId)
+    await sql.query('select from refund_vouchers where id = $1 for no key update', [voucherId])
+    // Read only once it is held: a sale may be noting at this moment that it was paid with it.
+    const { rows } = await sql.query<{ saleId: string | null }>(
+      'select sale_id as "saleId" from voucher_redemptions where id = $1 and refund_voucher_id = $2 for update',
+      [redemptionId, voucherId],
     )
-    if (!rows[0]) throw new Refusal('This voucher is not known here.', { code: 'INVALID' })
-    if (rows[0].isPaid) throw new Refusal('This voucher has paid for a sale.', { code: 'VOUCHER_SPENT' })
+    const { rows: paid } = await sql.query(`select from sales where id = $1 and payment_status <> 'voided'`, [
+      rows[0]?.saleId ?? null,
+    ])
+    if (paid.length) throw new Refusal('This voucher has paid for a sale.', { code: 'VOUCHER_SPENT' })
     const [voucher] = await jsonRows<RefundVoucher>(sql, 'select * from internal.return_redemption($1, $2)', [
       redemptionId,
       voucherId,

@@ -2,12 +2,12 @@ import type { Sql } from '../../db/database'
 import type { Person } from '../runtime/approvals'
 import type { Place } from '../runtime/terminals'
 
-/** Writes down what stood on unpaid orders that nobody will pay, and who allowed it. */
+/** Writes down what stood on unpaid orders that nobody will pay, and who allowed it, if anybody did. */
 export async function noteVoided(
   { sql, place }: { sql: Sql; place: Place },
-  action: 'table_force_closed' | 'open_order_deleted' | 'external_order_cancelled',
+  action: 'table_force_closed' | 'open_order_deleted' | 'external_order_cancelled' | 'open_order_forgotten',
   orderIds: string[],
-  person: Person,
+  person: Person | null,
   reason?: string | null,
 ): Promise<void> {
   await sql.query(
@@ -20,6 +20,14 @@ export async function noteVoided(
          'authorized_by_id', $4::uuid, 'authorized_by_name', $6::text,
          'reason', coalesce($7, concat_ws(' ', 'Table', table_number)))
      from sales where id = any ($2)`,
-    [action, orderIds, place.tenantId, person.id, place.terminalId, person.name, reason ?? null],
+    [
+      action,
+      orderIds,
+      place.tenantId,
+      person?.id ?? null,
+      place.terminalId,
+      person?.name ?? null,
+      reason ?? null,
+    ],
   )
 }

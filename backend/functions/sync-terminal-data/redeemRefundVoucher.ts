@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
-import { type RefundVoucher, spendableVoucher } from './refundVoucher'
+import { type RefundVoucher, requireShown, spendableVoucher } from './refundVoucher'
 import { jsonRows } from './rows'
 
 /** A cent left over is no slip of paper worth printing. */
@@ -21,6 +21,7 @@ export default terminalAction({
   }),
   async run({ sql, fields, place }) {
     const { voucherId, redemptionId, amountToApply, redeemedBy, createRemainder } = fields
+    await requireShown(sql, place, voucherId)
     await sql.query('select from refund_vouchers where id = $1 for no key update', [voucherId])
     const { rows: known } = await sql.query<{ amount: number }>(
       `select discount_amount as amount from voucher_redemptions

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
+import { refuseCountedPayout } from './countedPayout'
 import { jsonRows } from './rows'
 
 const id = z.uuid().nullish().default(null)
@@ -37,6 +38,7 @@ export default terminalAction({
       throw new Refusal('This pay-out belongs to another branch', { code: 'OTHER_BRANCH' })
     }
     if (fields.replaces) {
+      await refuseCountedPayout(sql, place, fields.replaces)
       await sql.query('select internal.void_drawer_payout($1, $2, internal.known_staff($3, $2))', [
         fields.replaces,
         place.branchId,

@@ -230,6 +230,44 @@ describe('a sale from a till', () => {
     expect(notes).toEqual([{ user_id: people.cashier.id, gone: 50, reason: 'The order came to R50.00' }])
   })
 
+  it('brings its waiter no more of a tip than was paid with it', async () => {
+    const { branchId: branch_id, people } = shop.tenant
+    const tip = {
+      id: randomUUID(),
+      branch_id,
+      waiter_id: people.waiter.id,
+      tip_amount: 500,
+      tip_type: 'card',
+    }
+    const { saleId } = await shop.ask('sync_sale', { item: { ...newSale(shop, { tip_amount: 5 }), tip } })
+    const { rows } = await backend.context.db.query('select tip_amount from waiter_tips where sale_id = $1', [
+      saleId,
+    ])
+    expect(rows).toEqual([{ tip_amount: 5 }])
+  })
+
+  it('is never one of a day to come, which no day end would look at', async () => {
+    const item = newSale(shop, { is_historical_capture: true, effective_trading_date: '2099-01-01' } as never)
+    const { saleId } = await shop.ask('sync_sale', { item })
+    const { rows } = await backend.context.db.query(
+      'select trading_date = internal.day_of(now()) as today from sales where id = $1',
+      [saleId],
+    )
+    expect(rows).toEqual([{ today: true }])
+  })
+
+  it('that was discarded keeps its cash in the drawer, also when a cheaper one names it as its order', async () => {
+    const given = { ...newSale(shop), discarded: { id: randomUUID(), at: new Date().toISOString() } as never }
+    const { saleId } = await shop.ask('sync_sale', { item: given })
+    const cheaper = { ...newSale(shop, { total_amount: 1 }), open_sale_id: saleId }
+    expect(await shop.ask('sync_sale', { item: cheaper })).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
+    const { rows } = await backend.context.db.query(
+      'select total_amount, payment_status, offline_sync_status from sales where id = $1',
+      [saleId],
+    )
+    expect(rows).toEqual([{ total_amount: 38, payment_status: 'voided', offline_sync_status: 'discarded' }])
+  })
+
   it('of a day that was closed without it waits for a manager', async () => {
     const { branchId } = shop.tenant
     const close = (date: string) =>

@@ -56,7 +56,10 @@ export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Pr
   return results.map(({ result }) => result)
 }
 
-/** No table's order, no quote, nothing taken back, given up or given away: those are for staff to settle. */
+/**
+ * No table's order, no quote, nothing taken back, given up or given away, and nothing on anybody's account: those are for
+ * staff to settle.
+ */
 const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): boolean =>
   !(
     more.open_sale_id ||
@@ -68,7 +71,8 @@ const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): bool
     more.redemption_ids?.length ||
     more.stock_unit_ids?.length
   ) &&
-  !(more.loyalty || more.discount || more.tip || sale.is_historical_capture) &&
+  !(more.loyalty || more.discount || more.tip || sale.is_historical_capture || sale.effective_trading_date) &&
+  [sale, ...pos_payments].every(({ payment_method }) => payment_method === 'card') &&
   !(Number(sale.discount_amount) || Number(sale.loyalty_discount_amount)) &&
   [
     sale.total_amount,

@@ -56,6 +56,7 @@ interface Kept {
 
 interface Shift {
   id: string
+  terminalId: string | null
   /** On which the shift began. */
   day: string
 }
@@ -66,11 +67,16 @@ interface Shift {
  */
 export default terminalAction({
   fields: z.object({ item: zRead }),
-  async run({ sql, fields: { item }, place }): Promise<Kept> {
-    if (item.branch_id !== place.branchId) {
+  async run({ sql, fields, place }): Promise<Kept> {
+    if (fields.item.branch_id !== place.branchId) {
       throw new Refusal('This shift belongs to another branch', { code: 'OTHER_BRANCH' })
     }
-    await sql.query('select internal.join_trading_day($1)', [place.branchId])
+    const { rows } = await sql.query<{ closed_at: string }>(
+      // A device whose clock is fast would else have the last word on its drawer for as long.
+      `select internal.join_trading_day($1), to_jsonb(least($2::timestamptz, clock_timestamp())) #>> '{}' as closed_at`,
+      [place.branchId, fields.item.closed_at],
+    )
+    const item = { ...fields.item, closed_at: rows[0]!.closed_at }
     const { affected: known } = await sql.query(
       `update terminal_shift_closures set offline_sync_status = 'synced', offline_synced_at = now()
        where client_closure_id = $1 and branch_id = $2`,
@@ -80,13 +86,17 @@ export default terminalAction({
 
     const terminalId = item.terminal_id ?? place.terminalId
     const shift = await shiftOf(sql, place, terminalId, item)
-    const replaced = shift && item.cash_session_id ? await replaceEarlierCount(sql, shift, item) : null
+    const replaced = shift && item.cash_session_id ? await replaceEarlierCount(sql, place, shift, item) : null
     if (replaced === 'newer' || !(await insertZRead(sql, terminalId, shift, item, replaced))) {
       // A manager has cleared it, or the shift was counted again since.
       return { duplicate: false, suppressed: true }
     }
     if (!shift) return { duplicate: false }
     await closeShift(sql, shift, item)
+    await sql.query(
+      'select internal.check_expected_cash(id) from terminal_shift_closures where client_closure_id = $1',
+      [item.client_closure_id],
+    )
     const reconciliationId = item.count ? await keepCount(sql, place, shift, item) : null
     return { duplicate: false, sessionId: shift.id, reconciliationId }
   },
@@ -99,7 +109,7 @@ async function shiftOf(
   { cash_session_id, closed_at }: ZRead,
 ): Promise<Shift | undefined> {
   const { rows } = await sql.query<Shift>(
-    `select id, internal.day_of(opened_at)::text as day from cash_register_sessions as shift
+    `select id, terminal_id as "terminalId", internal.day_of(opened_at)::text as day from cash_register_sessions as shift
      where branch_id = $1 and case
        when $2::text is not null then id = internal.known_session($2, $1)
        -- One that a Z-read has closed belongs to that alone.
@@ -112,15 +122,19 @@ async function shiftOf(
   return rows[0]
 }
 
-/** Answers the day end that has banked the first count, or that a newer count stands. */
-async function replaceEarlierCount(sql: Sql, shift: Shift, { closed_at }: ZRead) {
+/**
+ * Answers the day end that has banked the first count, or that a newer count stands. One till sends what others have
+ * counted when these can't, but no other figures for a drawer that was counted.
+ */
+async function replaceEarlierCount(sql: Sql, place: Place, shift: Shift, { closed_at }: ZRead) {
   const { rows } = await sql.query<{ isNewer: boolean }>(
     `select closed_at > $2 as "isNewer" from terminal_shift_closures where cash_session_id = $1
      order by closed_at desc limit 1`,
     [shift.id, closed_at],
   )
   if (!rows[0]) return null
-  if (rows[0].isNewer) return 'newer' as const
+  const isOfOther = place.terminalId && shift.terminalId && place.terminalId !== shift.terminalId
+  if (rows[0].isNewer || isOfOther) return 'newer' as const
   const { rows: removed } = await sql.query<{ dayEndId: string | null }>(
     `with earlier as (delete from terminal_shift_closures where cash_session_id = $1 returning *),
      recount as (delete from cash_reconciliations where client_recon_id in (select client_closure_id from earlier)),

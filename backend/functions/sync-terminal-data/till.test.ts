@@ -8,6 +8,7 @@ import {
   newTenant,
   startServerBackend,
   startTestBackend,
+  trustDevice,
 } from '../../testing'
 import { asker, newSale, openShop, type Shop } from './fixtures'
 
@@ -274,6 +275,81 @@ describe('a drawer', () => {
         code: '42501',
       })
     }
+  })
+
+  it('can be counted again, and its day sold on, after a till whose clock was years ahead', async () => {
+    const { branchId } = shop.tenant
+    const { sessionId: cash_session_id } = await shop.ask('open_terminal_float', opening())
+    const count = (closed_at: string, cash_counted: number) =>
+      shop.ask('sync_terminal_shift_close', {
+        item: {
+          client_closure_id: randomUUID(),
+          branch_id: branchId,
+          trading_date: '2027-01-01',
+          closed_at,
+          cash_counted,
+          cash_session_id,
+        },
+      })
+    const later = '2099-01-01T00:00:00Z'
+    await count(later, 100)
+    expect(await count(later, 500)).not.toHaveProperty('suppressed')
+    await shop.client.functions.invoke('close-day-end', {
+      body: {
+        closure: { branch_id: branchId, trading_date: '2026-12-31', closed_at: later },
+        terminalAuth: shop.identity,
+      },
+    })
+    expect(
+      await rows(
+        `select shift.cash_counted, shift.closed_at <= now() and day.closed_at <= now() as past
+         from terminal_shift_closures as shift join day_end_closures as day using (branch_id) where branch_id = $1`,
+        [branchId],
+      ),
+    ).toEqual([{ cash_counted: 500, past: true }])
+  })
+
+  it('that was counted against less than its sales come to is shown to managers', async () => {
+    const { branchId: branch_id } = shop.tenant
+    const { sessionId: cash_session_id } = await shop.ask('open_terminal_float', opening())
+    await shop.ask('sync_sale', { item: newSale(shop, { cash_session_id }) })
+    const suspected = () =>
+      rows('select action_type, amount from security_audit_log where branch_id = $1', [branch_id])
+    for (const cash_expected of [538, 38]) {
+      expect(await suspected()).toEqual([])
+      const closed_at = new Date().toISOString()
+      const count = { cash_session_id, trading_date: '2027-01-01', closed_at, cash_expected }
+      const item = { ...count, client_closure_id: randomUUID(), branch_id, transaction_count: 1 }
+      await shop.ask('sync_terminal_shift_close', { item })
+    }
+    expect(await suspected()).toEqual([{ action_type: 'other_cash_expected', amount: -500 }])
+  })
+
+  it('is closed, and counted again, by its own till alone', async () => {
+    const { tenant } = shop
+    const other = await insert('terminals', { branch_id: tenant.branchId, terminal_code: 'TILL-2' })
+    const terminalAuth = await trustDevice(backend, { ...tenant, terminalId: other })
+    const colleague = asker(shop.client, { terminalAuth })
+    const { sessionId } = await shop.ask('open_terminal_float', opening())
+    await colleague('open_terminal_float', { ...opening(), closing: { closed_at: new Date().toISOString() } })
+    expect(await rows('select status from cash_register_sessions where id = $1', [sessionId])).toEqual([
+      { status: 'open' },
+    ])
+    const count = (cash_counted: number) => ({
+      item: {
+        client_closure_id: randomUUID(),
+        branch_id: tenant.branchId,
+        trading_date: '2027-01-01',
+        closed_at: new Date().toISOString(),
+        cash_counted,
+        cash_session_id: sessionId,
+      },
+    })
+    await shop.ask('sync_terminal_shift_close', count(700))
+    expect(await colleague('sync_terminal_shift_close', count(200))).toMatchObject({ suppressed: true })
+    expect(
+      await rows('select cash_counted from terminal_shift_closures where cash_session_id = $1', [sessionId]),
+    ).toEqual([{ cash_counted: 700 }])
   })
 
   it('keeps a Z-read that a manager has cleared out, though the till sends it again', async () => {
@@ -593,6 +669,7 @@ describe.runIf(process.env.DATABASE_URL)('at the same moment', () => {
        values ($1, $2, 'VCH-1', 100, 100)`,
       [voucherId, busy.tenant.id],
     )
+    await busy.ask('lookup_refund_voucher', { code: 'VCH-1' })
     const redeemed = await each(() =>
       busy.ask('redeem_refund_voucher', { voucherId, redemptionId: randomUUID(), amountToApply: 60 }),
     )

@@ -25,6 +25,11 @@ export default terminalAction({
   async run(call) {
     const { sql, fields, place, caller } = call
     const { saleId, reason, allowed } = fields
+    // By itself: what stands beside the row would be read as it was before a refund that we wait for.
+    await sql.query('select from sales where id = $1 and branch_id = $2 for no key update', [
+      saleId,
+      place.branchId,
+    ])
     const { rows } = await sql.query<Voided>(
       `select payment_status as status, internal.refunded(id) as refunded,
          exists (select from refunds where paid_sale_id = sales.id) as "paidOut",
@@ -33,7 +38,7 @@ export default terminalAction({
          payment_status = 'pending' and exists (
            select from sale_items where sale_id = sales.id and cart_line ? 'refundRef') as "paysBack",
          (select id from voids where sale_id = sales.id order by created_at limit 1) as "voidId"
-       from sales where id = $1 and branch_id = $2 for no key update`,
+       from sales where id = $1 and branch_id = $2`,
       [saleId, place.branchId],
     )
     const sale = rows[0]

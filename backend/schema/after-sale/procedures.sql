@@ -335,7 +335,12 @@ begin
     select distinct sale_id from internal.refund_credits
     where refund_id = any (_paid) and method in ('account', 'wallet') order by sale_id) as source;
 
-  -- What was asked for as a voucher goes on the last one, beside what had been paid by voucher.
+  -- What was asked for as a voucher goes on the last one, beside what had been paid by voucher. Whatever the till says, no
+  -- voucher is worth more than the goods that came back.
+  _back := least(_back, (
+    select sum(total_amount) - coalesce((
+      select sum(amount) from internal.refund_credits where refund_id = any (_paid) and method <> 'voucher'), 0)
+    from refunds where id = any (_paid)));
   for _voucher in
     select id, coalesce((
         select sum(amount) from internal.refund_credits where refund_id = refund_vouchers.id and method = 'voucher'), 0)

@@ -10,6 +10,13 @@ create table internal.refund_credits (
   primary key (refund_id, sale_id, method)
 );
 
+-- Where a voucher's code was entered. Its id stands in lists of refunds and redemptions, and pays for nothing by itself.
+create table internal.shown_vouchers (
+  voucher_id uuid not null,
+  branch_id uuid not null,
+  primary key (voucher_id, branch_id)
+);
+
 -- Redemptions that were taken back, with the voided sale that they had paid for. One may still be on its way to us.
 create table internal.returned_redemptions (
   id uuid primary key,

@@ -324,6 +324,43 @@ language sql stable set search_path = public as $$
       or drawer.trading_date < _trading_date and drawer.created_at >= own.created_at)
 $$;
 
+-- Tells managers where a till has counted against another sum than its own sales come to. Day end and bank go by what the
+-- till expects, so cash that it leaves out is missed nowhere.
+create function internal.check_expected_cash(_drawer_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _drawer terminal_shift_closures;
+  _sold record;
+  _due numeric;
+begin
+  select * into _drawer from terminal_shift_closures where id = _drawer_id;
+  select
+    count(distinct sales.id) filter (where payment_status = 'completed') as number,
+    coalesce(sum(part.amount) filter (where internal.tender_of(part.payment_method) = 'cash'), 0) as cash
+  into _sold
+  from sales left join pos_payments as part on part.sale_id = sales.id
+  where cash_session_id = _drawer.cash_session_id
+    and (payment_status = 'completed' or payment_status = 'voided' and offline_sync_status = 'discarded');
+  -- The others are still on their way.
+  if _sold.number < _drawer.transaction_count then return; end if;
+  select
+    opening_balance + _sold.cash - (
+      select coalesce(sum(amount), 0) from drawer_payouts
+      where terminal_id = _drawer.terminal_id and trading_date = _drawer.trading_date
+    ) + (
+      select coalesce(sum(drawer_payouts_total), 0) from terminal_shift_closures
+      where terminal_id = _drawer.terminal_id and trading_date = _drawer.trading_date and id <> _drawer.id)
+  into _due
+  from cash_register_sessions where id = _drawer.cash_session_id;
+  if abs(_due - _drawer.cash_expected) > 0.01 then
+    perform internal.note_risk(
+      _drawer.tenant_id, _drawer.branch_id, 'other_cash_expected', 'terminal', _drawer.closed_by,
+      _drawer.cash_expected - _due,
+      format('%s expected R%s in its drawer, by its sales it is R%s', _drawer.terminal_label, _drawer.cash_expected, _due),
+      _drawer.closed_at);
+  end if;
+end $$;
+
 -- What these drawers took for sales of other days.
 create function internal.other_days_cash(_sessions uuid[], _trading_date date) returns numeric
 language sql stable set search_path = public as $$

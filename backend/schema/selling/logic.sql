@@ -144,3 +144,33 @@ begin
 end $$;
 create trigger book_voucher_redemption after insert on voucher_redemptions
   for each row execute function book_voucher_redemption();
+
+-- Managers correct paid sales directly. Drawer, reports and day end then follow the new figures, so what was there before
+-- is written down.
+create function note_changed_sale() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _sale sales;
+  _action constant text := 'paid_sale_' || case tg_op when 'DELETE' then 'deleted' else 'changed' end;
+begin
+  if tg_table_name = 'sales' then
+    _sale := old;
+  else
+    select * into _sale from sales where id = old.sale_id;
+  end if;
+  if _sale.payment_status is distinct from 'completed' or _sale.is_historical or _sale.is_sandbox then return null; end if;
+  insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, old_data, new_data)
+  select _action, tg_table_name, _sale.id, customer_id, id, access.caller(), to_jsonb(old), to_jsonb(new)
+  from branches where id = _sale.branch_id;
+  perform internal.note_risk(
+    (select customer_id from branches where id = _sale.branch_id), _sale.branch_id, _action, 'sale', access.caller(), _sale.total_amount,
+    'Sale ' || coalesce(_sale.order_number, _sale.id::text), now());
+  return null;
+end $$;
+create trigger note_changed_sale
+  after delete or update of
+    branch_id, terminal_id, cash_session_id, created_at, trading_date, total_amount, tax_amount, payment_method,
+    payment_status, order_status, is_historical, is_sandbox
+  on sales for each row when (current_user in ('anon', 'authenticated')) execute function note_changed_sale();
+create trigger note_changed_sale after delete or update on pos_payments
+  for each row when (current_user in ('anon', 'authenticated')) execute function note_changed_sale();

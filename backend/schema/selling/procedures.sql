@@ -271,6 +271,7 @@ declare
   _written integer;
   _written_at constant timestamptz := clock_timestamp();
   _warning text;
+  _unexplained text;
   _paid_at timestamptz;
   _refunds constant uuid[] := array(
     select refund::uuid from jsonb_array_elements_text(nullif(_item -> 'refund_ids', 'null')) as refund);
@@ -286,6 +287,9 @@ begin
   end if;
   -- A device whose clock is fast must not sell in the future: no cash-up would find it.
   _paid_at := least(coalesce(_given.created_at, now()), now());
+  if _given.effective_trading_date > internal.day_of(now()) then
+    _given.effective_trading_date := internal.day_of(now());
+  end if;
   -- Before any row is locked: the day end that it may have to wait for locks some of them.
   perform internal.join_trading_day(_branch_id);
   -- Often it is for its missing lines that a sale is discarded.
@@ -327,7 +331,9 @@ begin
       select * into _sale from sales where id = _asked.paid_sale_id;
     end if;
     -- The day end and a table that was closed void what is open, and the money for it may lie in a drawer by then.
+    -- What a till had billed before is no open order, also when it was voided or discarded since.
     if _sale.payment_status not in ('pending', 'voided')
+      or _sale.payment_status = 'voided' and _sale.client_sale_id is not null
       or exists (select from voids where sale_id = _sale.id) then
       raise exception 'This order was settled on another till: order % is %',
         _sale.order_number, _sale.payment_status using errcode = 'TL002';
@@ -346,9 +352,10 @@ begin
     );
   end if;
 
+  _unexplained := internal.refund_differences(_item, _branch_id);
   _warning := nullif(concat_ws(' | ',
     internal.sale_differences(_item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount),
-    internal.refund_differences(_item, _branch_id)), '');
+    _unexplained), '');
   -- What goes back to an account goes to whoever bought on it.
   if _refunds <> '{}' and _given.patron_id is null then
     select sales.patron_id, sales.customer_name into _given.patron_id, _given.customer_name
@@ -461,7 +468,9 @@ begin
 
   insert into waiter_tips (id, sale_id, branch_id, waiter_id, tip_amount, tip_type, is_pooled)
   select
-    id, _sale.id, _branch_id, internal.known_person(waiter_id, _tenant_id), tip_amount, tip_type,
+    id, _sale.id, _branch_id, internal.known_person(waiter_id, _tenant_id),
+    -- He is paid this, and only what stands on the sale is counted.
+    least(tip_amount, _given.tip_amount), tip_type,
     coalesce(is_pooled, false)
   from jsonb_populate_record(null::waiter_tips, nullif(_item -> 'tip', 'null'))
   where id is not null
@@ -520,6 +529,12 @@ begin
   end if;
   if _refunds <> '{}' then
     perform internal.pay_refunds(_sale, _tenant_id, _refunds);
+  end if;
+  -- The drawer agrees with it, so nobody else would ask.
+  if _unexplained is not null then
+    perform internal.note_risk(
+      _tenant_id, _branch_id, 'money_back_without_refund', 'sale', _given.user_id, _given.total_amount,
+      concat_ws(': ', _sale.order_number, _unexplained), _paid_at);
   end if;
   if _sale.table_id is not null and not _given.is_historical_capture and _discarded is not true then
     perform internal.leave_table(_sale.table_id, case when _waited then _paid_at else now() end);

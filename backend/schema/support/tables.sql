@@ -243,12 +243,17 @@ create table internal.security_risks (
 );
 insert into internal.security_risks values
   ('queued_sale_discarded', 'critical'),
+  ('paid_sale_deleted', 'critical'),
+  ('paid_sale_changed', 'high'),
   ('void_after_payment', 'high'),
+  ('money_back_without_refund', 'high'),
+  ('other_cash_expected', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),
   ('order_settled_for_less', 'medium'),
   ('order_reduced', 'medium'),
   ('open_order_deleted', 'medium'),
+  ('open_order_forgotten', 'medium'),
   ('table_force_closed', 'medium'),
   ('pos_hard_reset', 'high'),
   ('till_opened', 'medium'),

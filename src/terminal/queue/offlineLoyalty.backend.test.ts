@@ -46,6 +46,7 @@ it('takes a voucher that was used offline off its balance once, whatever becomes
     id,
     tenant.id,
   )
+  await query('insert into internal.shown_vouchers values ($1, $2)', id, tenant.branchId)
   const voucher = { tenantId: tenant.id, branchId: tenant.branchId, discountAmount: 50 }
   await queueVoucherRedemption({ ...voucher, voucherCode: 'VCH-1', voucherId: id })
   await queueVoucherRedemption({ ...voucher, voucherCode: 'VCH-2', voucherId: randomUUID() })

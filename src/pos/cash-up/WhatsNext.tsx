@@ -10,6 +10,7 @@ import { useTill, useTillDialog } from '../till/useTill'
 import { countDrawer, openNewShift } from './cashUp'
 import { signedAmount } from './count'
 import { beginDayEnd } from './dayEnd'
+import { answerLastCount } from './lastCount'
 
 /** After a count. There is no way back to the till: its shift is closed. */
 export function WhatsNext() {
@@ -20,6 +21,7 @@ export function WhatsNext() {
 
   function closeDay() {
     till.close('cashUpDone')
+    answerLastCount(till)
     beginDayEnd(till)
   }
   async function countAgain() {

@@ -11,8 +11,9 @@ import { asker, newSale, openShop, type Shop } from '../../../backend/functions/
 import { type Backend, startTestBackend } from '../../../backend/testing'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
-import { startCashUp } from './cashUp'
+import { resumeCount, startCashUp } from './cashUp'
 import { type CountEntry, NOTHING_COUNTED } from './count'
+import { answerLastCount } from './lastCount'
 import { saveCount } from './saveCount'
 import { shiftAtTill } from './shiftAtTill'
 import { newWaiterCountId, readWaiterTakings, saveWaiterCount } from './waiterCashUp'
@@ -150,6 +151,29 @@ it('counts without a line, and brings the count to the backend once after a powe
   await drainAll()
   await drainAll()
   expect(await stored()).toEqual([{ expected: 600, counted: 600, status: 'closed', counts: 1 }])
+})
+
+it('leads back to a miscount after a power cut and later, until a day end has banked it', async () => {
+  await saveCount(till, await drawerNow(), counted({ 200: 2 }), 'cash_up')
+  const question = { input: { cash: { expected: 500, counted: 400 } } }
+  const restarted = openTill()
+  resumeCount(restarted)
+  await vi.waitFor(() => expect(restarted.read().dialogs.cashUpDone).toMatchObject(question))
+
+  answerLastCount(restarted)
+  const later = openTill()
+  await startCashUp(later)
+  expect(later.read().dialogs.cashUpDone).toMatchObject(question)
+
+  await sql(
+    `insert into day_end_closures (branch_id, tenant_id, trading_date, closed_at)
+     values ($1, $2, internal.day_of(now()) - 1, now() + interval '1 second')`,
+    shop.tenant.branchId,
+    shop.tenant.id,
+  )
+  const banked = openTill()
+  await startCashUp(banked)
+  expect(banked.read().dialogs.cashUpDone).toBeUndefined()
 })
 
 it('counts what one waiter has taken, and leaves the shift open', async () => {

@@ -7,9 +7,10 @@ import { putCartAside } from '../till/holdCart'
 import { leaveTill } from '../till/leaveTill'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
-import { beginDayEnd } from './dayEnd'
+import { beginDayEnd, isFree } from './dayEnd'
 import { auditDayEnd } from './dayEndAudit'
 import { drawerQuery } from './drawerQuery'
+import { answerLastCount, findLastCount } from './lastCount'
 import { shiftAtTill } from './shiftAtTill'
 
 /** Counts the drawer. `closesShift` leaves the till afterwards without asking what comes next. */
@@ -35,6 +36,7 @@ function openDrawer(till: Till, context: string): void {
 async function sayWhatIsMissing(till: Till): Promise<void> {
   const branchId = till.read().place.session?.branch_id
   const state = branchId && navigator.onLine ? await readDayEnd(branchId).catch(() => null) : null
+  const last = state?.closed ? null : await findLastCount(till)
   if (state?.closed) {
     auditDayEnd(till, 'blocked_duplicate', {
       notes: 'Day-end already completed for trading date',
@@ -42,6 +44,8 @@ async function sayWhatIsMissing(till: Till): Promise<void> {
       metadata: { trading_date: state.tradingDate },
     })
     notify.error('Day-End already completed for today — cannot start a new shift cash-up.')
+  } else if (last) {
+    void till.ask('cashUpDone', last)
   } else if (state && isDayEndPending(state)) {
     auditDayEnd(till, 'reopened', { notes: 'Resumed Day-End from pending reconciliation' })
     notify.info('Resuming Day-End — cash count already submitted today')
@@ -52,9 +56,21 @@ async function sayWhatIsMissing(till: Till): Promise<void> {
   }
 }
 
+/** A power cut takes the question off the screen, and with it the only way to correct a miscount. */
+export function resumeCount(till: Till): () => void {
+  const look = async () => {
+    const last = await findLastCount(till)
+    if (!last || last.isAnswered || (await shiftAtTill(till)) || !isFree(till)) return
+    void till.ask('cashUpDone', last)
+  }
+  look().catch((error) => console.warn('[cash-up] the last count was not found:', error))
+  return () => {}
+}
+
 /** The next one signs in and counts his own float. */
 export async function openNewShift(till: Till): Promise<void> {
   till.close('cashUpDone')
+  answerLastCount(till)
   notify.success('Shift closed. Sign in to open a new shift.')
   await leaveTill(till)
 }

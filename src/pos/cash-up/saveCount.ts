@@ -8,6 +8,7 @@ import { dayEndLockKey } from '../till/dayEndLock'
 import type { Till } from '../till/till'
 import { type CountEntry, type CountResult, compareCount, denominationsOf } from './count'
 import { auditDayEnd } from './dayEndAudit'
+import { noteLastCount } from './lastCount'
 import { printZRead } from './printZRead'
 import { readShiftReport } from './shiftReport'
 import { staffAtTill } from './staffAtTill'
@@ -48,6 +49,8 @@ export async function saveCount(
       staffName: staff.name,
     },
   )
+  const { shift, countedAt } = drawer
+  noteLastCount(till, { shift, cash, countedAt, isAnswered: mode === 'close_shift' })
   endShift(till)
   auditDayEnd(till, 'cash_count_submitted', {
     notes: `Variance R${cash.variance.toFixed(2)}`,

@@ -12,7 +12,7 @@ import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { ignoreSecondTaps } from '@/ui/secondTap'
 import { notify } from '@/ui/toast'
-import { closeShiftByAddress } from '../cash-up/cashUp'
+import { closeShiftByAddress, resumeCount } from '../cash-up/cashUp'
 import { resumeDayEnd } from '../cash-up/dayEnd'
 import { watchMissedDays } from '../cash-up/missedDays'
 import { printOwedSlips } from '../completion/owedSlips'
@@ -46,6 +46,7 @@ const WATCHES: Watch[] = [
   ignoreSecondTaps,
   followPatronWallet,
   keepCart,
+  resumeCount,
   resumeDayEnd,
   watchMissedDays,
   closeShiftByAddress,

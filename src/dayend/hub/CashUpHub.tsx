@@ -12,6 +12,7 @@ import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
 import { DidYouKnowTip } from '../DidYouKnowTip'
+import { outstandingOf } from '../wizard/dayEndFigures'
 import { type BranchToday, readBranchToday } from './branchToday'
 import { CashRegisterSession } from './CashRegisterSession'
 import { DayEndDashboard } from './DayEndDashboard'
@@ -36,7 +37,7 @@ export default function CashUpHub() {
     refetchInterval: REFRESH_MS,
   })
   if (!branchId) return null
-  const outstanding = today.data ? outstandingOf(today.data) : []
+  const outstanding = today.data ? listOutstanding(today.data) : []
   return (
     <div className="flex flex-col gap-6">
       <PageHeader title="Cash Up & Day-End" />
@@ -97,12 +98,14 @@ interface Outstanding {
   wizardName: string
 }
 
-const outstandingOf = ({ blockers }: BranchToday): Outstanding[] =>
-  [
-    { number: blockers.orders.length, name: 'open tab', wizardName: 'unpaid sale' },
-    { number: blockers.tables.length, name: 'occupied table', wizardName: 'occupied table' },
-    { number: blockers.heldOrders, name: 'held order', wizardName: 'held order' },
+function listOutstanding(today: BranchToday): Outstanding[] {
+  const { tabs, tables, held } = outstandingOf(today) ?? { tabs: 0, tables: 0, held: 0 }
+  return [
+    { number: tabs, name: 'open tab', wizardName: 'unpaid sale' },
+    { number: tables, name: 'occupied table', wizardName: 'occupied table' },
+    { number: held, name: 'held order', wizardName: 'held order' },
   ].filter(({ number }) => number > 0)
+}
 
 function Takings({ today }: { today: BranchToday }) {
   const { count: number, total, cash, card } = today.sales ?? { count: 0, total: 0, cash: 0, card: 0 }

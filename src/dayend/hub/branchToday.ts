@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { TradingDate } from '@/shared/tradingDay'
+import type { DayEndState } from '../closeDay'
 
 interface PlatformSums {
   orders: number
@@ -11,7 +12,7 @@ interface PlatformSums {
 export interface BranchToday {
   trading_date: TradingDate
   is_manager: boolean
-  blockers: { orders: unknown[]; tables: unknown[]; heldOrders: number }
+  blockers: DayEndState['blockers']
   /** Null before the first sale. */
   sales: { count: number; total: number; cash: number; card: number } | null
   platforms: Record<string, PlatformSums>

@@ -75,7 +75,9 @@ export interface Outstanding {
 }
 
 /** A table's order stands on the table's own line. */
-export function outstandingOf({ blockers: { orders, tables, heldOrders } }: DayEndState): Outstanding | null {
+export function outstandingOf({
+  blockers: { orders, tables, heldOrders },
+}: Pick<DayEndState, 'blockers'>): Outstanding | null {
   const tabs = orders.filter(({ table_number }) => !table_number)
   const seated = new Map(
     tables.map(({ table_number, waiter_name }) => [table_number, { waiter_name, amount: 0 }]),

@@ -46,9 +46,10 @@ export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[
     ]),
     facts('Cash Reconciliation', [
       ['Opening Float', money(totals.float)],
+      ['Cash taken', money(totals.expected - totals.float + cash.payouts)],
+      cash.other_days !== 0 && ['Of it for sales of another day', money(cash.other_days)],
       cash.payouts > 0 && ['Drawer Pay-outs', money(-cash.payouts)],
       ['Expected Cash in Drawer', money(totals.expected)],
-      cash.other_days !== 0 && ['Of it for sales of another day', money(cash.other_days)],
       ['Actual Counted Cash', money(totals.counted)],
       ['Cash Variance', difference(totals.variance)],
       ['Expected Card Sales', money(totals.cardExpected)],

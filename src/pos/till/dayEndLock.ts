@@ -3,7 +3,7 @@ import { clearDayEndTerminalLock, getDayEndTerminalLock } from '@/dayend/dayEndT
 import { refreshDayEndTombstones } from '@/dayend/dayEndTombstones'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
-import { getLatestClosure } from '@/terminal/history/closureCache'
+import { getLatestClosure, getNewestClosure } from '@/terminal/history/closureCache'
 import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
 import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
 import { readCachedOpenSession } from '@/terminal/sessions/rememberedSession'
@@ -30,8 +30,8 @@ const SESSION_LIMIT_MS = 2500
 const OPEN: DayEndLock = { locked: false }
 
 /**
- * Whether today's day end has closed this till. Only a shift that was opened after it opens the till again, not
- * midnight. Never fails.
+ * Whether a day end has closed this till: today's, or that of the day on which its shift was opened. Only a shift that was
+ * opened after it opens the till again, not midnight. Never fails.
  */
 export async function checkDayEndLock(branchId: string, terminalId: string | null): Promise<DayEndLock> {
   if (navigator.onLine) {
@@ -51,6 +51,8 @@ export async function checkDayEndLock(branchId: string, terminalId: string | nul
     return OPEN
   }
   const uncounted = terminalId ? await checkCashSession(branchId, terminalId) : null
+  // Counted on an earlier day, it only lacks today's float.
+  if (!uncounted && closing.tradingDate !== sastDateString()) return OPEN
   return { locked: true, ...closing, uncounted }
 }
 
@@ -66,7 +68,21 @@ async function lastClosing(branchId: string, terminalId: string | null) {
   const closure = latest?.trading_date === today ? latest : null
   const isLockNewer = lock?.closedAt && (!closure?.closed_at || later(lock.closedAt, closure.closed_at))
   const closedAt = isLockNewer ? lock!.closedAt : closure?.closed_at
-  return closedAt ? { tradingDate: today, closedAt } : null
+  return closedAt ? { tradingDate: today, closedAt } : closingWithoutTill(branchId, terminalId)
+}
+
+/** A till that was left out may come back days later, with the shift of a day that is closed. */
+async function closingWithoutTill(branchId: string, terminalId: string | null) {
+  const shift = readCachedOpenSession(branchId, terminalId)
+  if (!shift) return null
+  const tradingDate = sastDateString(shift.opened_at)
+  const closure = await getNewestClosure(
+    branchId,
+    ({ trading_date, covered_dates, closed_at }) =>
+      (trading_date === tradingDate || covered_dates?.includes(tradingDate) === true) &&
+      Date.parse(closed_at ?? '') > Date.parse(shift.opened_at),
+  ).catch(() => null)
+  return closure?.closed_at ? { tradingDate, closedAt: closure.closed_at } : null
 }
 
 const later = (one: string, other: string) => Date.parse(one) >= Date.parse(other)

@@ -304,6 +304,21 @@ describe('the shift of a till', () => {
     setDayEndTerminalLock({ ...closing, tradingDate: '2026-12-31' })
     expect(await lock()).toEqual({ locked: false })
   })
+
+  it('is counted first where its day was closed without it, also on the next day', async () => {
+    const id = await openOnline('25 hours')
+    await check()
+    const lock = () => checkDayEndLock(tenant.branchId, tenant.terminalId)
+    expect(await lock()).toEqual({ locked: false })
+    await backend.context.db.query(
+      `insert into day_end_closures (branch_id, trading_date, closed_at)
+       select branch_id, internal.day_of(opened_at), now() from cash_register_sessions where id = $1`,
+      [id],
+    )
+    expect(await lock()).toMatchObject({ locked: true, uncounted: { id } })
+    await backend.context.db.query(`update cash_register_sessions set status = 'closed' where id = $1`, [id])
+    expect(await lock()).toEqual({ locked: false })
+  })
 })
 
 it('opens with a shift that was begun offline after the day end, also by a clock that runs two hours slow', async () => {

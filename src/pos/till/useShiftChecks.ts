@@ -18,8 +18,7 @@ export function useShiftChecks() {
     async queryFn() {
       const lock = await checkDayEndLock(branchId!, terminalId ?? null)
       const isFirst = queryClient.getQueryData<DayEndLock>(lockKey) === undefined
-      // A day end that is made after midnight closes the shift and locks nothing. One that was taken back gives the
-      // shift back: known later, a float would be asked for first.
+      // A day end that was taken back gives the shift back: known later, a float would be asked for first.
       if (!lock.locked && !isFirst) {
         await queryClient.refetchQueries({ queryKey: cashSessionKey(branchId, terminalId) })
       }

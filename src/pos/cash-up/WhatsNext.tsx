@@ -6,6 +6,7 @@ import {
   AlertDialogTitle,
 } from '@/ui/AlertDialog'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { useTill, useTillDialog } from '../till/useTill'
 import { countDrawer, openNewShift } from './cashUp'
 import { signedAmount } from './count'
@@ -37,7 +38,7 @@ export function WhatsNext() {
             <div className="grid gap-3">
               <p className="tabular-nums">
                 Counted R{cash.counted.toFixed(2)} vs expected R{cash.expected.toFixed(2)} (variance{' '}
-                <span className={cash.variance < 0 ? 'text-destructive' : ''}>
+                <span className={cn('whitespace-nowrap', cash.variance < 0 && 'text-destructive')}>
                   {signedAmount(cash.variance, 'R0.00')}
                 </span>
                 ).

@@ -111,11 +111,12 @@ describe('how days have ended', () => {
     await offlineStorage.bulkSet(STORES.SALES_HISTORY, [
       toCachedSaleRow({ ...sale, id: 'known', client_sale_id: 'known', payment_status: 'queued' }),
       toCachedSaleRow({ ...sale, id: 'gone', payment_status: 'voided' }),
+      toCachedSaleRow({ ...sale, id: 'after-the-close', created_at: noonOf(daysAgo(2)) }),
     ])
     const closure = { branch_id: branchId, closed_at: noonOf(daysAgo(2)) }
     await offlineStorage.bulkSet(STORES.DAY_END_CLOSURES_CACHE, [
       { ...closure, id: 'a', trading_date: daysAgo(1), status: 'reopened' },
-      { ...closure, id: 'b', trading_date: daysAgo(2), status: 'closed' },
+      { ...closure, id: 'b', trading_date: daysAgo(2), status: 'closed', total_revenue: 300 },
     ])
     await offlineStorage.set(STORES.TERMINAL_SHIFT_CLOSURES, {
       ...{ client_closure_id: 'z', branch_id: branchId, terminal_id: terminalId, trading_date: daysAgo(2) },
@@ -123,7 +124,7 @@ describe('how days have ended', () => {
     expect(shown(await readDayEndsOnDevice(branchId, 3))).toEqual([
       [daysAgo(0), 'today', 0],
       [daysAgo(1), 'open', 100],
-      [daysAgo(2), 'closed', 0],
+      [daysAgo(2), 'closed', 300],
     ])
   })
 })

@@ -130,10 +130,12 @@ export async function readDayEndsOnDevice(branchId: string, days: number): Promi
       closed.find(({ trading_date }) => trading_date === date) ??
       closed.find(({ covered_dates }) => covered_dates?.includes(date))
     const shifts = allShifts.filter(({ trading_date }) => trading_date === date)
+    // What was rung since belongs to the next day end, though its date is still this one.
+    const counted = closure?.trading_date === date && closure.total_revenue != null ? closure : null
     return {
       trading_date: date,
-      sales_count: sold.length,
-      sales_total: roundCents(sold.reduce((sum, { total }) => sum + total, 0)),
+      sales_count: counted?.transaction_count ?? sold.length,
+      sales_total: counted?.total_revenue ?? roundCents(sold.reduce((sum, { total }) => sum + total, 0)),
       shifts: new Set(shifts.map(({ terminal_id }) => terminal_id)).size,
       closure: closure
         ? {

@@ -30,8 +30,8 @@ const SESSION_LIMIT_MS = 2500
 const OPEN: DayEndLock = { locked: false }
 
 /**
- * Whether a day end has closed this till: today's, or that of the day on which its shift was opened. Only a shift that was
- * opened after it opens the till again, not midnight. Never fails.
+ * Whether a day end has closed this till: today's, or an earlier one that was made without its open shift. Only a shift
+ * that was opened after it opens the till again, not midnight. Never fails.
  */
 export async function checkDayEndLock(branchId: string, terminalId: string | null): Promise<DayEndLock> {
   if (navigator.onLine) {
@@ -71,18 +71,20 @@ async function lastClosing(branchId: string, terminalId: string | null) {
   return closedAt ? { tradingDate: today, closedAt } : closingWithoutTill(branchId, terminalId)
 }
 
-/** A till that was left out may come back days later, with the shift of a day that is closed. */
+/** A till that was left out may come back days later, with a shift that a day end should have banked. */
 async function closingWithoutTill(branchId: string, terminalId: string | null) {
   const shift = readCachedOpenSession(branchId, terminalId)
   if (!shift) return null
-  const tradingDate = sastDateString(shift.opened_at)
+  const openedOn = sastDateString(shift.opened_at)
   const closure = await getNewestClosure(
     branchId,
-    ({ trading_date, covered_dates, closed_at }) =>
-      (trading_date === tradingDate || covered_dates?.includes(tradingDate) === true) &&
-      Date.parse(closed_at ?? '') > Date.parse(shift.opened_at),
+    // One of an earlier day that was made late doesn't concern it.
+    ({ trading_date, closed_at }) =>
+      (trading_date ?? '') >= openedOn && Date.parse(closed_at ?? '') > Date.parse(shift.opened_at),
   ).catch(() => null)
-  return closure?.closed_at ? { tradingDate, closedAt: closure.closed_at } : null
+  return closure?.trading_date && closure.closed_at
+    ? { tradingDate: closure.trading_date, closedAt: closure.closed_at }
+    : null
 }
 
 const later = (one: string, other: string) => Date.parse(one) >= Date.parse(other)

@@ -97,11 +97,11 @@ export function TillsOfDay({ branchId, tenantId, state, onChanged }: TillsOfDayP
 }
 
 function openSince({ open_since, last_heard_at }: TillOfDay): string {
-  const heard = last_heard_at && `${day(last_heard_at)}, ${sastTimeString(last_heard_at)}`
+  const moment = (instant: string) => `${day(instant)}, ${sastTimeString(instant)}`
   const isSilent = !last_heard_at || Date.now() - Date.parse(last_heard_at) > SILENT_AFTER_MS
   return [
-    open_since && `open since ${sastTimeString(open_since)}`,
-    isSilent && (heard ? `no line since ${heard}` : 'never heard of'),
+    open_since && `open since ${moment(open_since)}`,
+    isSilent && (last_heard_at ? `no line since ${moment(last_heard_at)}` : 'never heard of'),
   ]
     .filter(Boolean)
     .join(', ')

@@ -1,4 +1,5 @@
 import { failureText } from '@/shared/failures/failures'
+import { replaceRecall } from '@/terminal/queue/heldOrderRecalls'
 import { listLocalHeldOrders, markLocalHeldRecalled, uploadOpenOrders } from '@/terminal/queue/heldOrders'
 import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
 import { isWithoutLine } from '@/terminal/queue/uploadErrors'
@@ -7,6 +8,7 @@ import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
 import { newOrder, orderAsRead, type StoredOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
+import { recalledCart } from '../till/autosave'
 import { putCartAside } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { showOrder } from './showOrder'
@@ -45,6 +47,7 @@ async function showWaiting(till: Till, branchId: string, wanted: Wanted, table: 
     table,
     header: headerOf(save),
   })
+  await replaceRecall(record.id, recalledCart(till))
   return true
 }
 

@@ -15,7 +15,7 @@ type NewHeldOrder = Pick<
   'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
 > &
   /** The id is given for an order that may be held already. */
-  Partial<Pick<LocalHeldOrder, 'server_id' | 'held_at' | 'open_order' | 'save'>>
+  Partial<Pick<LocalHeldOrder, 'server_id' | 'held_at' | 'client_sale_id' | 'open_order' | 'save'>>
 
 export function newLocalHeldOrder(order: NewHeldOrder): LocalHeldOrder {
   // The oldest comes first in the store. One that two windows hold is one.

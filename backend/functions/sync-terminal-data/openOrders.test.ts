@@ -160,12 +160,13 @@ it('bills what the paying till has read, and leaves the rest of the table open',
   expect(await cooked()).toBe(6)
 
   // Whoever had the paid order on his screen goes on with what is open.
-  const late = await save({ orderId, lines: [added(burger)] })
-  expect(late.order).toMatchObject({ sale: { id: left.sale.id, total_amount: 195 } })
+  const off = { key: cake.key, by: -1, line: null }
+  const late = await save({ orderId, header: {}, lines: [added(burger), off] })
+  expect(late.order).toMatchObject({ sale: { id: left.sale.id, total_amount: 140 } })
   await pay(
     left.sale.id,
     late.order!.lines.map(({ key, quantity }) => ({ key, read: quantity, billed: quantity })),
-    195,
+    140,
   )
   expect(await tableNow()).toBe('available')
 })

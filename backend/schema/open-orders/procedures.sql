@@ -347,6 +347,11 @@ begin
     and payment_status = 'pending'
   for no key update;
   if not found then
+    -- Of an order that it knows, a till doesn't say where it stands.
+    if _given.table_id is null and _given.table_number is null then
+      select table_id, table_number into _given.table_id, _given.table_number from sales
+      where id = (_request ->> 'orderId')::uuid and branch_id = _branch_id;
+    end if;
     select * into _table from pos_tables
     where branch_id = _branch_id and (id = _given.table_id or _given.table_id is null and table_number = _given.table_number);
     if found then

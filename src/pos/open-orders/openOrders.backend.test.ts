@@ -144,6 +144,21 @@ it('keeps a table’s order once when a power cut brings back what stood on the 
   expect(onScreen(on)).toEqual([])
 })
 
+it('shows nothing at a table that it was paid for when the backend has still to hear of it', async () => {
+  const on = opened()
+  const { id } = tenant.people.branch_manager
+  on.change('staff', { activeWaiter: { id, full_name: 'Thandi' } })
+  await loadTable(on, table)
+  ringUp(on, 'Burger', 95)
+  await send(on)
+  device.onLine = false
+  await settleSale(on, (await acceptPayment(on, { paymentMethod: 'cash' }))!)
+  device.onLine = true
+  await loadTable(on, table)
+  expect(onScreen(on)).toEqual([])
+  expect(await sales()).toEqual([{ total: 95, status: 'completed' }])
+})
+
 it('adds to a table after it was saved, and takes its last goods off', async () => {
   const on = opened()
   await loadTable(on, table)

@@ -90,7 +90,7 @@ export async function sendOrder(till: Till, request: SaveRequest): Promise<Saved
   if (!branchId) throw new Error('This terminal has no branch')
   if (!navigator.onLine) throw new Error('No connection to the network')
   const saved = await askAtTill('save_order', branchId, request, { timeoutMs: ANSWER_LIMIT_MS })
-  if (!request.send?.length) printLate(till, saved)
+  if (!request.send?.length) printLate(saved, till.read().staff.activeWaiter?.full_name)
   return saved
 }
 

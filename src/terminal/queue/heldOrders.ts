@@ -122,7 +122,11 @@ async function uploadSave(
   if (status === 'recalled') return
   const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId } })
   const options = { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS }
-  await askForBranch('save_order', branchId, terminalAuth, save, options)
+  const saved = await askForBranch('save_order', branchId, terminalAuth, save, options)
+  if (saved.sent.length === 0) return
+  // Loaded only here: every start of a till waits for what the queue imports.
+  const { printLate } = await import('@/pos/kitchen/lateSlips')
+  printLate(saved)
 }
 
 /** Tells the branch of an order, which need not stand on this device. */

@@ -11,6 +11,8 @@ export interface Dish {
   changes: Change[]
   /** How many a till without a line may have told the kitchen of, where another till did so too. */
   toldBlindly: number
+  /** It stood on a till that lost its power, and may have been on its way to the kitchen just then. */
+  isCutOff?: true
 }
 
 /** What a till has done to an order as it had read it at `at`. The backend had heard of it at `landed`. */

@@ -110,7 +110,7 @@ function wronglyCooked(
   const mayBeTwice = dish.toldBlindly + countOf(dish, underReview)
   const isDouble = originals > ordered + mayBeTwice || onScreens > ordered
   // The power can go between the order and its slip, and the till forget both. The kitchen's screens have it.
-  const isForgotten = dish.changes.some((change) => change.isForgotten)
+  const isForgotten = dish.isCutOff || dish.changes.some((change) => change.isForgotten)
   const isLost = Math.max(onSlips(dish, paper), isForgotten ? onScreens : 0) < paid
   return isDouble || isLost
     ? [`${dish.mark}: ${ordered} ordered, ${paid} paid, ${originals} on slips, ${onScreens} on screens`]

@@ -193,7 +193,8 @@ export function newWaiter(station: Station) {
     const total = Math.round(till.readTotals().total * 100)
     if (total < 3) return
     const first = 1 + random.upTo(total - 2)
-    till.change('sale', { split: tab.splitInto([first / 100, (total - first) / 100]) })
+    const amounts = [first / 100, (total - first) / 100]
+    await atTill(async () => till.change('sale', { split: tab.splitInto(amounts) }))
     await pay()
   }
 
@@ -241,6 +242,7 @@ export function newWaiter(station: Station) {
     const isPowerCut = random.chance(0.5)
     // An empty screen isn't written down at all: the order stays as it was read.
     if (isPowerCut || lines().length === 0) noteForgotten()
+    if (isPowerCut) for (const line of lines()) dishOf(line).isCutOff = true
     tab.kill()
     if (isPowerCut) device.forgetSince(clock.now() - random.upTo(MINUTE))
     await clock.sleep(3 * SECOND + random.upTo(20 * SECOND))

@@ -160,12 +160,13 @@ it('bills what the paying till has read, and leaves the rest of the table open',
   expect(await cooked()).toBe(6)
 
   // Whoever had the paid order on his screen goes on with what is open.
-  const late = await save({ orderId, lines: [added(burger)] })
-  expect(late.order).toMatchObject({ sale: { id: left.sale.id, total_amount: 195 } })
+  const off = { key: cake.key, by: -1, line: null }
+  const late = await save({ orderId, header: {}, lines: [added(burger), off] })
+  expect(late.order).toMatchObject({ sale: { id: left.sale.id, total_amount: 140 } })
   await pay(
     left.sale.id,
     late.order!.lines.map(({ key, quantity }) => ({ key, read: quantity, billed: quantity })),
-    195,
+    140,
   )
   expect(await tableNow()).toBe('available')
 })
@@ -252,6 +253,28 @@ it('takes money for a line once, also when its request has gone on with the next
   const again = payment(null, lines, 28)
   again.open_order.request = first.id
   expect(await shop.ask('sync_sale', { item: again })).toMatchObject({ code: 'ORDER_SETTLED' })
+})
+
+it('takes off a closed table what its till was paid for, having heard of nothing', async () => {
+  const [cola, loaf] = [lineOf(shop.cola, 'Cola', 10), lineOf(shop.bread, 'Bread', 18)]
+  const first = request({ lines: [added(cola, 2)] })
+  const closedId = (await shop.ask('save_order', first)).order!.sale.id
+  // Another till adds to it, and closes the table.
+  await save({ orderId: closedId, lines: [added(cola), added(lineOf(shop.bread, 'Cake', 55))] })
+  await rowsOf(`update sales set payment_status = 'voided' where id = $1`, [closedId])
+
+  const next = { ...first, revision: 2, lines: [added(cola, 2), added(loaf)] }
+  const openId = (await shop.ask('save_order', next)).order!.sale.id
+  const lines = [
+    { key: cola.key, read: 0, billed: 2 },
+    { key: loaf.key, read: 0, billed: 1 },
+  ]
+  const item = payment(null, lines, 38)
+  item.open_order.request = first.id
+  expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, saleId: openId })
+  expect(await rowsOf('select total_amount as voided from sales where id = $1', [closedId])).toEqual([
+    { voided: 65 },
+  ])
 })
 
 it('keeps the whole line, and takes a combo off with its parts', async () => {

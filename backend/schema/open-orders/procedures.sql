@@ -347,6 +347,11 @@ begin
     and payment_status = 'pending'
   for no key update;
   if not found then
+    -- Of an order that it knows, a till doesn't say where it stands.
+    if _given.table_id is null and _given.table_number is null then
+      select table_id, table_number into _given.table_id, _given.table_number from sales
+      where id = (_request ->> 'orderId')::uuid and branch_id = _branch_id;
+    end if;
     select * into _table from pos_tables
     where branch_id = _branch_id and (id = _given.table_id or _given.table_id is null and table_number = _given.table_number);
     if found then
@@ -525,3 +530,29 @@ create function internal.left_open(_request_id uuid) returns jsonb language sql 
   from internal.order_requests as request join sales on sales.id = left_sale_id
   where request.id = _request_id and payment_status = 'pending'
 $$;
+
+-- Takes off closed orders what was paid after all: a till that had no line didn't hear that its table was closed, and its
+-- request has gone on with the next order.
+create function internal.take_paid_off_closed(_paid_id uuid, _billed jsonb) returns void
+language plpgsql set search_path = public as $$
+declare
+  _keys constant uuid[] := array(
+    select (bill ->> 'key')::uuid from jsonb_array_elements(_billed) as bill where (bill ->> 'billed')::numeric > 0);
+  _closed_id uuid;
+  _left jsonb;
+begin
+  for _closed_id in
+    select id from sales
+    where id in (select sale_id from sale_items where id = any (_keys)) and id <> _paid_id
+      and payment_status = 'voided' and not exists (select from voids where sale_id = sales.id)
+    order by created_at, id for no key update
+  loop
+    select coalesce(jsonb_agg(line || jsonb_build_object('key', key, 'quantity', quantity - billed)), '[]') into _left
+    from internal.order_lines(_closed_id)
+    join jsonb_to_recordset(_billed) as bill(key uuid, billed numeric) using (key)
+    where quantity > billed and billed > 0;
+    delete from sale_items where sale_id = _closed_id and coalesce(cart_line ->> 'partOf', id::text) = any (_keys::text[]);
+    perform internal.write_order_lines(_closed_id, _left);
+    perform internal.total_order(_closed_id);
+  end loop;
+end $$;

@@ -340,6 +340,7 @@ begin
     end if;
     if _open is not null and _sale.id is not null then
       _unsent := internal.leave_behind(_sale, _open -> 'lines', _asked);
+      perform internal.take_paid_off_closed(_sale.id, _open -> 'lines');
       select * into _sale from sales where id = _sale.id;
     end if;
     _sale.payment_status := 'pending';

@@ -1,7 +1,6 @@
 import { backendNow } from '@/terminal/backendClock'
 import type { ActionReply } from '@/terminal/terminalProxy'
 import { kitchenTicket } from '../sale/kitchenTicket'
-import type { Till } from '../till/till'
 import { printRound } from './kitchenSlips'
 
 /**
@@ -9,8 +8,8 @@ import { printRound } from './kitchenSlips'
  * line broke and the printer had no paper, or the power went.
  */
 export function printLate(
-  till: Till,
   { order, sent }: Pick<ActionReply<'save_order'>, 'order' | 'sent'>,
+  waiterName?: string | null,
 ): void {
   if (!order || sent.length === 0) return
   const { sale } = order
@@ -21,7 +20,7 @@ export function printLate(
       orderNumber: sale.order_number,
       tableNumber: sale.table_number,
       orderType: sale.order_type ?? 'dine-in',
-      waiterName: till.read().staff.activeWaiter?.full_name,
+      waiterName,
       sentAt: backendNow(),
     },
     sent,

@@ -209,20 +209,26 @@ it.each([true, false])(
   },
 )
 
-it('prints later what has reached the kitchen’s screens alone', async () => {
-  const on = opened()
-  await loadTable(on, table)
-  ringUp(on, 'Burger')
-  loseNextAnswer()
-  printer.hasPaper = false
-  await send(on)
-  expect([toasts.at(-1), await board()]).toEqual(['The kitchen doesn’t know of this order', ['1 Burger']])
-  printer.hasPaper = true
-  expect(await saveOrderAsTab(on)).toBe(true)
-  expect(printer.slips).toEqual(['1 Burger'])
-  await loadTable(on, table)
-  expect(onScreen(on)).toEqual(['1 Burger (1)'])
-})
+it.each([true, false])(
+  'prints later what has reached the kitchen’s screens alone (saved with a line: %s)',
+  async (onLine) => {
+    const on = opened()
+    await loadTable(on, table)
+    ringUp(on, 'Burger')
+    loseNextAnswer()
+    printer.hasPaper = false
+    await send(on)
+    expect([toasts.at(-1), await board()]).toEqual(['The kitchen doesn’t know of this order', ['1 Burger']])
+    printer.hasPaper = true
+    device.onLine = onLine
+    expect(await saveOrderAsTab(on)).toBe(true)
+    device.onLine = true
+    await drainAll()
+    await vi.waitFor(() => expect(printer.slips).toEqual(['1 Burger']))
+    await loadTable(on, table)
+    expect(onScreen(on)).toEqual(['1 Burger (1)'])
+  },
+)
 
 it('fires a course by its lines, whatever is taken off before them', async () => {
   const on = opened()

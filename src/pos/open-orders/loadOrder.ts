@@ -1,15 +1,22 @@
 import { failureText } from '@/shared/failures/failures'
+import { withTimeout } from '@/shared/withTimeout'
+import { replaceRecall } from '@/terminal/queue/heldOrderRecalls'
 import { listLocalHeldOrders, markLocalHeldRecalled, uploadOpenOrders } from '@/terminal/queue/heldOrders'
-import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
+import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
+import { isQueuedSale, isWaiting, type LocalHeldOrder, readQueue } from '@/terminal/queue/queueRecords'
 import { isWithoutLine } from '@/terminal/queue/uploadErrors'
 import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { normaliseCartLines } from '../cart/cartLine'
 import { newOrder, orderAsRead, type StoredOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
+import { recalledCart } from '../till/autosave'
 import { putCartAside } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { showOrder } from './showOrder'
+
+/** Guests stand before the waiter. After that the till shows what it knows by itself. */
+const UPLOAD_LIMIT_MS = 6000
 
 type Wanted = { orderId: string; tableId?: undefined } | { tableId: string; orderId?: undefined }
 
@@ -21,8 +28,17 @@ async function waitingHere(branchId: string, { orderId, tableId }: Wanted): Prom
   )
 }
 
+/** What this till was paid for would else be open on its table until the backend hears of it. */
+async function isPaymentWaiting({ orderId, tableId }: Wanted): Promise<boolean> {
+  const sales = (await readQueue()).filter(isQueuedSale).filter(isWaiting)
+  return sales.some(({ sale, open_sale_id }) =>
+    orderId ? open_sale_id === orderId : sale.table_id === tableId,
+  )
+}
+
 async function readOrder(branchId: string, wanted: Wanted): Promise<ActionReply<'read_order'>> {
   if (!navigator.onLine) throw new TypeError('Failed to fetch')
+  if (await isPaymentWaiting(wanted)) await withTimeout(syncOfflineSales(), UPLOAD_LIMIT_MS, 'payments')
   const waiting = await waitingHere(branchId, wanted)
   if (waiting.length > 0) await uploadOpenOrders(waiting)
   return askAtTill('read_order', branchId, wanted)
@@ -45,6 +61,7 @@ async function showWaiting(till: Till, branchId: string, wanted: Wanted, table: 
     table,
     header: headerOf(save),
   })
+  await replaceRecall(record.id, recalledCart(till))
   return true
 }
 

@@ -10,6 +10,7 @@ import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
 import { holdCurrentOrder, recallOrder } from '../held/heldOrderActions'
 import { readOrdersOfBranch } from '../held/heldOrders'
+import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from '../till/autosave'
 import { putCartAside } from '../till/holdCart'
 import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
@@ -116,6 +117,45 @@ it('keeps rounds that were rung up without a line for their table, on one bill',
   const other = opened()
   await loadTable(other, table)
   expect(onScreen(other)).toEqual(['1 Burger (1)', '1 Beer (0)', '1 Cake (0)'])
+})
+
+it('keeps a table’s order once when a power cut brings back what stood on the screen before', async () => {
+  device.onLine = false
+  let on = opened()
+  await loadTable(on, table)
+  ringUp(on, 'Burger', 95)
+  autosaveCart(on)
+  const unflushed = localStorage.getItem(AUTOSAVE_KEY)!
+  await saveOrderAsTab(on)
+  await loadTable(on, table)
+  ringUp(on, 'Beer', 45)
+  await saveOrderAsTab(on)
+  // The second time the order has just come back to the screen.
+  for (const _ of ['on the device', 'on the screen']) {
+    localStorage.setItem(AUTOSAVE_KEY, unflushed)
+    on = opened()
+    await recoverAutosavedCart(on)
+    await loadTable(on, table)
+    expect(onScreen(on)).toEqual(['1 Burger (0)', '1 Beer (0)'])
+  }
+  await settleSale(on, (await acceptPayment(on, { paymentMethod: 'cash' }))!)
+  await loadTable(on, table)
+  expect(onScreen(on)).toEqual([])
+})
+
+it('shows nothing at a table that it was paid for when the backend has still to hear of it', async () => {
+  const on = opened()
+  const { id } = tenant.people.branch_manager
+  on.change('staff', { activeWaiter: { id, full_name: 'Thandi' } })
+  await loadTable(on, table)
+  ringUp(on, 'Burger', 95)
+  await send(on)
+  device.onLine = false
+  await settleSale(on, (await acceptPayment(on, { paymentMethod: 'cash' }))!)
+  device.onLine = true
+  await loadTable(on, table)
+  expect(onScreen(on)).toEqual([])
+  expect(await sales()).toEqual([{ total: 95, status: 'completed' }])
 })
 
 it('adds to a table after it was saved, and takes its last goods off', async () => {

@@ -7,6 +7,7 @@ import { sendWaitingSoon } from '../completion/sendWaiting'
 import { printLate } from '../kitchen/lateSlips'
 import { changesSinceRead, customerName, newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
+import { noteGoneCart } from '../till/goneCarts'
 import type { Till } from '../till/till'
 
 /** What is brought to the backend: the cart on the screen, or one that a power cut has left. */
@@ -15,6 +16,7 @@ export interface OrderToStore {
   openOrder: OpenOrder | null
   header: OrderHeader
   table: SelectedTable | null
+  clientSaleId?: string | null
 }
 
 export type SaveRequest = ActionFields<'save_order'>
@@ -25,11 +27,12 @@ const ANSWER_LIMIT_MS = 8000
 
 export function orderOnScreen(till: Till): OrderToStore {
   const { orderType, selectedPatron, selectedTable, openOrder } = till.read().sale
-  const { lines, discountAmount, discountReason } = till.cart.readCart()
+  const { lines, discountAmount, discountReason, clientSaleId } = till.cart.readCart()
   return {
     lines,
     openOrder,
     table: selectedTable,
+    clientSaleId,
     header: {
       order_type: orderType,
       patron_id: selectedPatron?.id.startsWith('local-') ? null : (selectedPatron?.id ?? null),
@@ -87,7 +90,7 @@ export async function sendOrder(till: Till, request: SaveRequest): Promise<Saved
   if (!branchId) throw new Error('This terminal has no branch')
   if (!navigator.onLine) throw new Error('No connection to the network')
   const saved = await askAtTill('save_order', branchId, request, { timeoutMs: ANSWER_LIMIT_MS })
-  if (!request.send?.length) printLate(till, saved)
+  if (!request.send?.length) printLate(saved, till.read().staff.activeWaiter?.full_name)
   return saved
 }
 
@@ -105,6 +108,7 @@ export async function storeOrder(
   try {
     const sending = sendOrder(till, request)
     await (keepOnDevice ? answerInTime(sending) : sending)
+    await noteGoneCart(order.clientSaleId)
     return 'branch'
   } catch (error) {
     if (!keepOnDevice) throw error
@@ -132,8 +136,10 @@ export async function keepOrder(
     table_id: order.table?.id ?? null,
     cart_data: order.lines,
     held_by: request.header.user_id ?? null,
+    client_sale_id: order.clientSaleId,
     save: request,
     open_order: { ...read, request: { id: request.id, revision: request.revision } },
   })
+  await noteGoneCart(order.clientSaleId)
   sendWaitingSoon()
 }

@@ -3,16 +3,16 @@ import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { storedJson, storedKeys } from '@/shared/stored'
+import { listLocalHeldOrders } from '@/terminal/queue/heldOrders'
 import { RECALLED_CART } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
 import { isOfSameCart } from '../cart/cart'
 import { type CartLine, normaliseCartLines } from '../cart/cartLine'
 import { itemsText } from '../cart/itemsText'
 import { isPaid } from '../completion/paymentUnderWay'
-import { readOrdersOnDevice } from '../held/heldOrders'
 import type { OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
-import { wasHeld } from './heldCarts'
+import { hasGone } from './goneCarts'
 import { holdCart } from './holdCart'
 import { isOpenElsewhere, tagOf } from './openTills'
 import type { Till } from './till'
@@ -167,9 +167,11 @@ async function recover(till: Till, saved: Partial<AutosavedCart> | null): Promis
   if (await isOpenElsewhere(saved.sessionTag)) return false
 
   const { clientSaleId, savedAt = '' } = saved
-  if (clientSaleId && (await isPaid(branchId, clientSaleId, savedAt).catch(() => false))) return true
+  if (clientSaleId) {
+    if (await isPaid(branchId, clientSaleId, savedAt).catch(() => false)) return true
+    if (await isPutAway(branchId, clientSaleId).catch(() => false)) return true
+  }
   const { openOrder, selectedTable } = saved
-  if (!openOrder && (await isHeld(branchId, lines, clientSaleId))) return true
   try {
     await holdCart(till, {
       label: `Recovered · Power cut / crash · ${clockTime(saved.savedAt)}`,
@@ -201,16 +203,10 @@ async function recover(till: Till, saved: Partial<AutosavedCart> | null): Promis
   return true
 }
 
-/** Held a moment before the power went: local storage doesn't know yet that the screen was empty by then. */
-async function isHeld(
-  branchId: string,
-  lines: readonly CartLine[],
-  clientSaleId: string | null | undefined,
-): Promise<boolean> {
-  if (clientSaleId && (await wasHeld(clientSaleId).catch(() => false))) return true
-  const orders = await readOrdersOnDevice(branchId).catch(() => [])
-  return orders.some((order) => {
-    const held = new Map(normaliseCartLines(order.cart_data).map(({ key, quantity }) => [key, quantity]))
-    return lines.every(({ key, quantity }) => held.get(key) === quantity)
-  })
+/** Local storage doesn't know yet that the screen was empty by then. */
+async function isPutAway(branchId: string, clientSaleId: string): Promise<boolean> {
+  if (await hasGone(clientSaleId)) return true
+  // The power went before that was noted.
+  const orders = await listLocalHeldOrders(branchId)
+  return orders.some(({ client_sale_id: id }) => Boolean(id) && isOfSameCart(id!, clientSaleId))
 }

@@ -17,7 +17,7 @@ import { refreshHeldOrders } from '../held/heldOrders'
 import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
 import { newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
-import { noteHeldCart } from './heldCarts'
+import { noteGoneCart } from './goneCarts'
 import { NOBODY, type Till } from './till'
 
 export interface CartToHold {
@@ -49,8 +49,9 @@ export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> 
   const { session, userId } = till.read().place
   if (!session?.branch_id) throw new Error('This terminal has no branch')
   if (order.openOrder) {
-    const { lines, openOrder, label, header = {}, table = null } = order
-    const place = await storeOrder(till, { lines, openOrder, header, table }, { label, keepOnDevice: true })
+    const { lines, openOrder, label, header = {}, table = null, clientSaleId } = order
+    const stored = { lines, openOrder, header, table, clientSaleId }
+    const place = await storeOrder(till, stored, { label, keepOnDevice: true })
     return async () => place
   }
   const held = newLocalHeldOrder({
@@ -62,6 +63,7 @@ export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> 
     table_id: order.tableId ?? null,
     cart_data: order.lines,
     held_by: userId ?? till.read().staff.activeWaiter?.id ?? session.user_id ?? null,
+    client_sale_id: order.clientSaleId,
   })
   try {
     await storeHeldOrder(held)
@@ -72,7 +74,7 @@ export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> 
     refreshHeldOrders()
     return async () => 'branch'
   }
-  if (order.clientSaleId) await noteHeldCart(order.clientSaleId)
+  await noteGoneCart(order.clientSaleId)
   refreshHeldOrders()
   const arrival = sendToBranch(held)
   underWay.add(arrival)
@@ -101,8 +103,7 @@ async function sendToBranch(order: LocalHeldOrder): Promise<'branch' | 'device'>
 export function cartToHold(till: Till, label: string | null): CartToHold {
   const { orderType } = till.read().sale
   const order = orderOnScreen(till)
-  const { clientSaleId } = till.cart.readCart()
-  return { ...order, label, orderType, tableId: order.table?.id, clientSaleId }
+  return { ...order, label, orderType, tableId: order.table?.id }
 }
 
 /** The same under a reason of the till's own. */
@@ -115,6 +116,7 @@ export const abandonedCart = (till: Till, reason: string): CartToHold =>
  */
 export function emptyCart(till: Till): void {
   const { selectedTable } = till.read().sale
+  void noteGoneCart(till.cart.readCart().clientSaleId)
   till.cart.clearCart()
   till.change('sale', { ...NOBODY, openOrder: selectedTable?.id ? newOrder() : null, split: null })
 }

@@ -15,7 +15,7 @@ type NewHeldOrder = Pick<
   'branch_id' | 'terminal_id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_by'
 > &
   /** The id is given for an order that may be held already. */
-  Partial<Pick<LocalHeldOrder, 'server_id' | 'held_at' | 'open_order' | 'save'>>
+  Partial<Pick<LocalHeldOrder, 'server_id' | 'held_at' | 'client_sale_id' | 'open_order' | 'save'>>
 
 export function newLocalHeldOrder(order: NewHeldOrder): LocalHeldOrder {
   // The oldest comes first in the store. One that two windows hold is one.
@@ -122,7 +122,11 @@ async function uploadSave(
   if (status === 'recalled') return
   const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId } })
   const options = { fallback: 'sync failed', timeoutMs: REQUEST_LIMIT_MS }
-  await askForBranch('save_order', branchId, terminalAuth, save, options)
+  const saved = await askForBranch('save_order', branchId, terminalAuth, save, options)
+  if (saved.sent.length === 0) return
+  // Loaded only here: every start of a till waits for what the queue imports.
+  const { printLate } = await import('@/pos/kitchen/lateSlips')
+  printLate(saved)
 }
 
 /** Tells the branch of an order, which need not stand on this device. */

@@ -121,6 +121,8 @@ export interface LocalHeldOrder extends QueueFields {
   cart_data: object[]
   held_by: string | null
   held_at: string
+  /** Under which its cart would have been sold: a power cut may bring that back. */
+  client_sale_id?: string | null
   /** On its way to the branch, or there without an answer: other tills may have it in their lists. */
   sent?: true
   /** Set where these are lines of an open order, with what the till had read of it. The backend joins what was changed. */

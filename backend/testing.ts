@@ -176,6 +176,19 @@ export async function trustDevice(backend: Backend, { id, branchId, terminalId }
   return { terminalId, branchId, customerId: id, deviceId }
 }
 
+/** Somebody signs in at the company's terminal with his code: from then on it is he who stands there. */
+export async function enterCode(
+  backend: Backend,
+  { terminalId }: Pick<Tenant, 'terminalId'>,
+  userId: string,
+) {
+  await backend.context.db.query(
+    `insert into internal.people_at_tills (terminal_id, user_id) values ($1, $2)
+     on conflict (terminal_id) do update set user_id = excluded.user_id`,
+    [terminalId, userId],
+  )
+}
+
 /** What the company's terminal signs in with. */
 export async function terminalLogin(backend: Backend, { terminalId }: Tenant, password = TEST_PASSWORD) {
   const username = `till-${terminalId.slice(0, 8)}`

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PaymentChoice } from '@/pos/sale/tender'
-import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
+import { type Backend, enterCode, startTestBackend, trustDevice } from '../backend/testing'
 import { newDevice } from './device'
 import { type Random, randomFrom } from './random'
 import { hushApplication, seedsToPlay } from './settings'
@@ -125,6 +125,7 @@ async function drill(random: Random) {
   const { tenant } = shop
   const device = newDevice(backend)
   const identity = await trustDevice(backend, tenant)
+  await enterCode(backend, tenant, tenant.people.branch_manager.id)
   const session = { terminal_id: tenant.terminalId, branch_id: tenant.branchId, customer_id: tenant.id }
   localStorage.setItem('terminal_session', JSON.stringify({ ...session, kind: 'pos' }))
   localStorage.setItem('terminal_device_trust', JSON.stringify({ v: 2, ...identity, issuedAt: '2027-01-01' }))
@@ -211,8 +212,10 @@ async function drill(random: Random) {
     if (!voucher || pos.till.cart.readCart().lines.length > 0) return
     told.push(`spend voucher of R${voucher.balance}`)
     ringUp()
+    const { code } = voucher
+    const { voucher: shown } = await request('lookup_refund_voucher', { code })
     device.line = () => random.pick(['answered', 'unheard', 'late', 'cut'])
-    await pos.applyVoucher(pos.till, voucher)
+    await pos.applyVoucher(pos.till, { ...voucher, id: shown.id })
     return random.chance(0.3) ? 'power cut' : payOrClear()
   }
 

@@ -3,8 +3,8 @@ import { vi } from 'vitest'
 /** Played by `npm run drill`, which has time for long evenings. */
 export const isLong = process.env.DRILL_SEED !== undefined
 
-/** Those that `npm run drill` asks for. `npm test` plays a few of chance, or one that has shown a fault. */
-export function seedsToPlay(count: number, known = Math.floor(Math.random() * 2 ** 31)): number[] {
+/** Those that `npm run drill` asks for. `npm test` plays the same few each time: what chance finds is no news of a change. */
+export function seedsToPlay(count: number, known = 1): number[] {
   const first = Number(process.env.DRILL_SEED) || known
   return Array.from({ length: Number(process.env.DRILL_SEEDS) || count }, (_, at) => first + at)
 }

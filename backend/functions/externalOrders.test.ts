@@ -123,13 +123,14 @@ it('takes an order away only with the word of who may void, and never a paid one
   ]
   await act(voided, 'accept')
   await act(paid, 'accept')
-  const { customer_admin: owner, cashier } = shop.tenant.people
-  for (const staffId of [cashier.id, undefined]) {
+  const { branch_manager: manager, customer_admin: owner, cashier } = shop.tenant.people
+  // The owner may, but he isn't the one who stands there.
+  for (const staffId of [cashier.id, owner.id, undefined]) {
     const allowed = { staffId }
     expect(await act(declined, 'decline', { allowed })).toMatchObject({ code: 'APPROVAL_NEEDED' })
     expect(await act(voided, 'cancel_void', { allowed })).toMatchObject({ code: 'APPROVAL_NEEDED' })
   }
-  const allowed = { staffId: owner.id }
+  const allowed = { staffId: manager.id }
   expect(await act(declined, 'decline', { allowed, reason: 'closed' })).toMatchObject({ ok: true })
   expect(await act(voided, 'cancel_void', { allowed, reason: 'sold out' })).toMatchObject({ ok: true })
   expect(await saleOf(voided)).toMatchObject({ state: 'cancelled', payment_status: 'voided' })

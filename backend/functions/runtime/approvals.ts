@@ -69,9 +69,15 @@ export async function personAllowing(
 ): Promise<Person> {
   if (approval) return redeemApproval(sql, approval, place, permission)
   const { rows } = await sql.query<Person>(
-    'select id, full_name as name from profiles where id = $1 and internal.may_allow(id, $2, $4, $3)',
+    'select id, full_name as name from profiles where id = $1 and internal.may_allow(id, $2, $4, $3, $5)',
     // Who asks without a terminal speaks for himself alone.
-    [place.terminalId ? staffId : caller.userId, permission, place.branchId, place.tenantId],
+    [
+      place.terminalId ? staffId : caller.userId,
+      permission,
+      place.branchId,
+      place.tenantId,
+      place.terminalId,
+    ],
   )
   if (!rows[0]) throw new Refusal('A manager has to allow this.', { code: 'APPROVAL_NEEDED' })
   return rows[0]

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { FunctionInput, FunctionReply } from '../../../src/core/serverFunctions'
-import { type Backend, startServerBackend, startTestBackend } from '../../testing'
+import { type Backend, enterCode, startServerBackend, startTestBackend } from '../../testing'
 import { newSale, openShop, type Shop } from './fixtures'
 import type { Refused } from './refused'
 import type { SaleItem } from './syncSale'
@@ -208,6 +208,9 @@ describe('a refund', () => {
       cashier.id,
       shop.tenant.id,
     )
+    // A till may say that anybody stands there; it is whoever has entered his code.
+    expect(await refund(shop, { ...request, activeWaiterId: cashier.id })).toMatchObject({ ok: false })
+    await enterCode(backend, shop.tenant, cashier.id)
     expect(await refund(shop, { ...request, activeWaiterId: cashier.id })).toMatchObject({ ok: true })
   })
 

@@ -1,14 +1,23 @@
 import { randomUUID } from 'node:crypto'
 import type { TerminalAuth } from '../../../src/terminal/terminalAuth'
 import type { ActionFields, ActionName, ActionReply } from '../../../src/terminal/terminalProxy'
-import { type Backend, type Client, clientFor, newTenant, type Tenant, trustDevice } from '../../testing'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  enterCode,
+  newTenant,
+  type Tenant,
+  trustDevice,
+} from '../../testing'
 import type { Refused } from './refused'
 import type { SaleItem } from './syncSale'
 
-/** A shop with ten of each of its products, and a till on which nobody is signed in. */
+/** A shop with ten of each of its products, and a till at which its manager stands; nobody is signed in to the office. */
 export async function openShop(backend: Backend) {
   const tenant = await newTenant(backend)
   const identity = await trustDevice(backend, tenant)
+  await enterCode(backend, tenant, tenant.people.branch_manager.id)
   const client = await clientFor(backend)
   const cola = await stocked(backend, tenant, 'Cola')
   const bread = await stocked(backend, tenant, 'Brown bread')

@@ -390,17 +390,17 @@ it('changes a table only as the waiter saw it, and with all of its orders', asyn
 
   const close = { requestId: randomUUID(), tableId: other, status: 'ordered' }
   expect(await shop.ask('close_table', close)).toMatchObject({ code: 'APPROVAL_NEEDED' })
-  const { cashier, customer_admin } = shop.tenant.people
+  const { cashier, branch_manager } = shop.tenant.people
   expect(await shop.ask('close_table', { ...close, allowed: { staffId: cashier.id } })).toMatchObject({
     code: 'APPROVAL_NEEDED',
   })
-  expect(await shop.ask('close_table', { ...close, allowed: { staffId: customer_admin.id } })).toMatchObject({
+  expect(await shop.ask('close_table', { ...close, allowed: { staffId: branch_manager.id } })).toMatchObject({
     voided: 1,
   })
   expect((await shop.ask('list_open_orders', {})).orders).toEqual([])
 
   const tab = (await save({ header: {}, lines: [added(lineOf(shop.cola, 'Cola', 10))] })).order!
-  const remove = { orderId: tab.sale.id, allowed: { staffId: customer_admin.id } }
+  const remove = { orderId: tab.sale.id, allowed: { staffId: branch_manager.id } }
   for (const _ of [1, 2]) expect(await shop.ask('delete_order', remove)).toMatchObject({ ok: true })
   const noted = await rowsOf<{ action_type: string }>(
     `select action_type from audit_logs where branch_id = $1 order by created_at`,

@@ -4,6 +4,7 @@ import type { OfflineWaiter } from '../../../src/terminal/staff/offlineRoster'
 import {
   type Backend,
   clientFor,
+  enterCode,
   messagesTo,
   newTenant,
   startServerBackend,
@@ -612,6 +613,7 @@ it('records captured days and opened ones, the latter only for a manager', async
 
 it('may refund only with the right to', async () => {
   const userId = shop.tenant.people.cashier.id
+  await enterCode(backend, shop.tenant, userId)
   expect(await shop.ask('check_refund_permission', { userId })).toMatchObject({ ok: true, allowed: false })
   await insert('user_permissions', { user_id: userId, permission: 'return_item' })
   expect(await shop.ask('check_refund_permission', { userId })).toMatchObject({ ok: true, allowed: true })
@@ -620,14 +622,19 @@ it('may refund only with the right to', async () => {
 })
 
 it('learns what its own staff may do, and asks about nobody else', async () => {
-  const holds = async (userId: string) =>
+  const mayVoid = async (userId: string) =>
     (await shop.ask('check_staff_permission', { userId, permission: 'void_transactions' })).allowed
   const { people, id } = shop.tenant
-  expect(
-    await Promise.all(
-      [people.customer_admin, people.branch_manager, people.waiter].map(({ id }) => holds(id)),
-    ),
-  ).toEqual([true, true, false])
+  // Whoever stands there, and nobody whom the till only names.
+  expect([await mayVoid(people.branch_manager.id), await mayVoid(people.customer_admin.id)]).toEqual([
+    true,
+    false,
+  ])
+  const holds = async (userId: string) => {
+    await enterCode(backend, shop.tenant, userId)
+    return mayVoid(userId)
+  }
+  expect([await holds(people.customer_admin.id), await holds(people.waiter.id)]).toEqual([true, false])
   await insert('user_permissions', { user_id: people.waiter.id, permission: 'void_transactions' })
   expect(await holds(people.waiter.id)).toBe(true)
   // A branch's manager says nothing about the company's other branches.

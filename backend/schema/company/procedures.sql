@@ -48,11 +48,16 @@ language sql immutable as $$
 $$;
 
 -- Whether somebody who stands at a till of the branch may do what the right guards, without anybody's PIN: who holds it
--- there, and every manager.
-create function internal.may_allow(_person_id uuid, _permission text, _tenant_id uuid, _branch_id uuid) returns boolean
+-- there, and every manager. A till only says who that is; here it is whoever has entered his code there last.
+create function internal.may_allow(
+  _person_id uuid, _permission text, _tenant_id uuid, _branch_id uuid, _terminal_id uuid
+) returns boolean
 language plpgsql stable set search_path = public as $$
 begin
   return internal.known_staff(_person_id, _branch_id) is not null and (
+    _terminal_id is null
+    or exists (select from internal.people_at_tills where terminal_id = _terminal_id and user_id = _person_id)
+  ) and (
     has_permission(_person_id, _permission, _tenant_id, _branch_id)
     or exists (
       select from internal.till_staff(_tenant_id, _branch_id) as staff

@@ -37,7 +37,7 @@ beforeEach(async () => {
   )
 })
 
-function opened(role: 'cashier' | 'customer_admin' = 'cashier'): Till {
+function opened(role: 'cashier' | 'branch_manager' = 'cashier'): Till {
   const till = tillOf(tenant)
   till.change('staff', { activeWaiter: { id: tenant.people[role].id, full_name: role } })
   return till
@@ -88,7 +88,7 @@ it('hands an order over whole, and follows it from table to table', async () => 
 })
 
 it('voids what a table has ordered only by the word of somebody who may', async () => {
-  const [waiter, manager] = [opened(), opened('customer_admin')]
+  const [waiter, manager] = [opened(), opened('branch_manager')]
   await seatTable(manager, (await floor())[0], 2)
   ringUp(manager, 'Burger')
   await saveOrderAsTab(manager)

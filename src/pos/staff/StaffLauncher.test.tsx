@@ -50,6 +50,8 @@ it('counts down how long no code is looked at', async () => {
   vi.mocked(signInWithStaffCode).mockResolvedValue({ outcome: 'refused', reason, lockedUntil })
   scan('1111')
   await waitFor(() => expect(screen.getByRole('alert')).toHaveTextContent('Wait 30 seconds'))
+  // The clock of the message starts once it has been drawn.
+  await act(async () => {})
   act(() => void vi.advanceTimersByTime(10_000))
   expect(screen.getByRole('alert')).toHaveTextContent('Wait 20 seconds')
   act(() => void vi.advanceTimersByTime(20_000))

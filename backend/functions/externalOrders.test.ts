@@ -103,7 +103,9 @@ it('completes what was paid elsewhere: no drawer has that money, and nobody is a
 it('leaves an order alone that it can’t match, and takes it once that was mended', async () => {
   await rowsOf(`insert into products (customer_id, name, sku) values ($1, 'Cola', 'C2')`, [shop.tenant.id])
   const id = await order('unpaid', [{ name: 'Cola' }])
-  expect(await act(id, 'accept')).toMatchObject({
+  // A till that got no answer asks under the same id again.
+  const requestId = randomUUID()
+  expect(await act(id, 'accept', { requestId })).toMatchObject({
     ok: false,
     code: 'BLOCKED',
     error: expect.stringMatching(/Cola/),
@@ -112,7 +114,7 @@ it('leaves an order alone that it can’t match, and takes it once that was mend
   await rowsOf(`update products set is_active = false where customer_id = $1 and sku = 'C2'`, [
     shop.tenant.id,
   ])
-  expect(await act(id, 'accept')).toMatchObject({ ok: true })
+  expect(await act(id, 'accept', { requestId })).toMatchObject({ ok: true, saleId: expect.any(String) })
 })
 
 it('takes an order away only with the word of who may void, and never a paid one', async () => {

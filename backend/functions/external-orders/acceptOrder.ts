@@ -1,5 +1,6 @@
 import type { Row } from '../../../src/core/writes'
 import type { OrderLine } from '../../../src/pos/sale/openOrder'
+import { modifierNames } from '../../../src/shared/modifierNames'
 import { multiplyMoney, roundCents } from '../../../src/shared/money'
 import type { Sql } from '../../db/database'
 import type { FunctionCall } from '../runtime/define'
@@ -62,7 +63,10 @@ export async function acceptOrder(
   const stations = Object.fromEntries(
     items.map(({ id, product }) => [id, product?.kitchen_station_id ?? null]),
   )
-  if (isRepeated) return { ok: true as const, saleId: order.tillora_sale_id, stations }
+  // An attempt that was refused has left the order where it was, and may succeed now.
+  if (isRepeated && order.state !== 'pending') {
+    return { ok: true as const, saleId: order.tillora_sale_id, stations }
+  }
   if (order.state !== 'pending') throw movedMeanwhile(order)
   const unknown = items.filter(({ product }) => !product).map(({ name }) => name || 'an item without a name')
   if (unknown.length > 0 || items.length === 0) {
@@ -85,18 +89,12 @@ export async function acceptOrder(
   return { ok: true as const, saleId, stations }
 }
 
-/** Channels send them as texts or as records. */
-const modifiersOf = (modifiers: unknown): string[] =>
-  (Array.isArray(modifiers) ? modifiers : [])
-    .map((modifier) => String((modifier && typeof modifier === 'object' ? modifier.name : modifier) ?? ''))
-    .filter(Boolean)
-
 function lineOf({ product, ...item }: OrderedItem): OrderLine {
   const { quantity } = item
   const amount = item.line_total ?? (item.unit_price ?? 0) * quantity
   // Not rounded: three for R100 are R100.
   const price = amount / quantity
-  const modifiers = modifiersOf(item.modifiers)
+  const modifiers = modifierNames(item.modifiers)
   const notes = item.notes?.trim() || undefined
   return {
     key: item.id,

@@ -1,5 +1,6 @@
 import { RefreshCw, Volume2, VolumeX } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
 import { getAlertAudioContext } from '@/pos/alertSounds'
 import { clockTime } from '@/shared/clockTime'
@@ -72,7 +73,7 @@ export function KitchenBoard({
   const lines = useMemo(() => [...board.lines, ...relay.relayed], [board.lines, relay.relayed])
   const now = useMinute()
   const sound = useSoundSetting()
-  const isOffline = !useSyncExternalStore(onLineChange, () => navigator.onLine)
+  const isOffline = !useOnline()
   useNewOrderChime(lines, sound.isOn)
   useOverdueAlarm(lines, now, sound.isOn)
   useEffect(() => {
@@ -164,15 +165,6 @@ export function KitchenBoard({
       </main>
     </div>
   )
-}
-
-function onLineChange(changed: () => void) {
-  window.addEventListener('online', changed)
-  window.addEventListener('offline', changed)
-  return () => {
-    window.removeEventListener('online', changed)
-    window.removeEventListener('offline', changed)
-  }
 }
 
 const CLOCK_MS = 15_000

@@ -1,5 +1,6 @@
 import type { Row } from '@/core/writes'
 import type { KitchenItem } from '@/printing/templates/slipRecord'
+import { modifierNames } from '@/shared/modifierNames'
 import { formatMoney } from '@/shared/money'
 
 /*
@@ -123,20 +124,11 @@ export function getCollectionInfo(order: Pick<Order, 'fulfilment_type' | 'promis
   return collectionLabel || collectionTime ? { collectionLabel, collectionTime } : NOTHING_TO_COLLECT
 }
 
-/** Channels send modifiers as texts or as records. */
-function modifierNames(modifiers: unknown): { name: string }[] | undefined {
-  if (!Array.isArray(modifiers)) return undefined
-  return modifiers
-    .map((modifier) => String((modifier && typeof modifier === 'object' ? modifier.name : modifier) ?? ''))
-    .filter(Boolean)
-    .map((name) => ({ name }))
-}
-
 export const toKitchenItems = ({ items }: { items?: readonly OrderItem[] | null }): KitchenItem[] =>
   (items ?? []).map(({ name, quantity, notes, modifiers }) => ({
     productName: name ?? '',
     quantity: Number(quantity ?? 0),
     kitchenStationId: null,
     notes: notes || undefined,
-    modifiers: modifierNames(modifiers),
+    modifiers: modifierNames(modifiers).map((name) => ({ name })),
   }))

@@ -7,17 +7,15 @@ import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
 import { notify } from '@/ui/toast'
-import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { AmountInput } from '../payment/AmountInput'
-import { WHOLE } from '../payment/sheet'
 import { DrawerPayoutsList } from '../payouts/DrawerPayoutsList'
 import { MoneyCounter } from '../shift/MoneyCounter'
 import { leaveTill } from '../till/leaveTill'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { CountHints, CountWarnings } from './CountNotices'
+import { CountSheet } from './CountSheet'
 import {
   COUNTED_TENDERS,
   type Compared,
@@ -38,22 +36,9 @@ export function CashUpCountDialog() {
   const { open, input, onOpenChange } = useTillDialog('cashUp')
   if (!open || !input) return null
   return (
-    <Dialog open onOpenChange={onOpenChange}>
-      <DialogContent
-        {...TAKES_NO_SCANS}
-        className={cn(WHOLE, 'p-4 pt-2')}
-        holdsPage={false}
-        aria-describedby={undefined}
-        // A field would take the first digit, which belongs to the notes.
-        onOpenAutoFocus={(event) => {
-          event.preventDefault()
-          ;(event.currentTarget as HTMLElement).focus()
-        }}
-      >
-        <DialogTitle className="flex h-10 shrink-0 items-center text-xl">Cash-Up Count</DialogTitle>
-        <Count {...input} />
-      </DialogContent>
-    </Dialog>
+    <CountSheet title="Cash-Up Count" onOpenChange={onOpenChange}>
+      <Count {...input} />
+    </CountSheet>
   )
 }
 

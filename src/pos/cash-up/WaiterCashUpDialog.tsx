@@ -6,17 +6,15 @@ import { counted } from '@/shared/counted'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import { notify } from '@/ui/toast'
-import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
-import { WHOLE } from '../payment/sheet'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 import { MoneyCounter } from '../shift/MoneyCounter'
 import { type CashCount, countedTotal } from '../shift/openShift'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
+import { CountSheet } from './CountSheet'
 import { NOTEWORTHY, signedAmount } from './count'
 import { NotesField } from './NotesField'
 import { shiftAtTill } from './shiftAtTill'
@@ -28,23 +26,9 @@ export function WaiterCashUpDialog() {
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
   if (!open || !waiter) return null
   return (
-    <Dialog open onOpenChange={onOpenChange}>
-      <DialogContent
-        {...TAKES_NO_SCANS}
-        className={cn(WHOLE, 'p-4 pt-2')}
-        holdsPage={false}
-        aria-describedby={undefined}
-        onOpenAutoFocus={(event) => {
-          event.preventDefault()
-          ;(event.currentTarget as HTMLElement).focus()
-        }}
-      >
-        <DialogTitle className="flex h-10 shrink-0 items-center text-xl">
-          Cash-Up — {waiter.full_name ?? 'Staff'}
-        </DialogTitle>
-        <WaiterCashUp waiter={waiter} onDone={() => onOpenChange(false)} />
-      </DialogContent>
-    </Dialog>
+    <CountSheet title={`Cash-Up — ${waiter.full_name ?? 'Staff'}`} onOpenChange={onOpenChange}>
+      <WaiterCashUp waiter={waiter} onDone={() => onOpenChange(false)} />
+    </CountSheet>
   )
 }
 

@@ -3,6 +3,7 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 import { contentPolicy } from './scripts/contentPolicy.ts'
+import { installers } from './scripts/installers.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 import { pageSizes } from './scripts/pageSizes.ts'
 
@@ -81,6 +82,7 @@ export default defineConfig({
     tailwindcss(),
     shellStandIn(),
     nameTheBackend(),
+    installers(),
     backendStaysOut(),
     pageFiles(),
     pageSizes(),

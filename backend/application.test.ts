@@ -14,6 +14,10 @@ beforeAll(async () => {
   writeFileSync(join(dist, 'index.html'), '<h1>Tillora</h1>')
   writeFileSync(join(dist, 'sw.js'), '// worker')
   writeFileSync(join(dist, 'assets/till-a1b2.js'), 'x'.repeat(5000))
+  mkdirSync(join(dist, 'downloads'))
+  const script = "'{{BACKEND}}/functions' '{{ANON_KEY}}'\n'{{SITE}}'\n"
+  writeFileSync(join(dist, 'downloads/install-qz-cert.cmd'), script)
+  writeFileSync(join(dist, 'downloads/install-qz-cert.sh'), "'{{BACKEND}}'\n")
   backend = await startTestBackend({ site: () => builtApplication(dist) })
 })
 afterAll(async () => {
@@ -34,6 +38,22 @@ it.each([
   expect([response.status, response.headers.get('cache-control')]).toEqual([status, caching])
   expect(response.headers.get('content-security-policy')).toBe("frame-ancestors 'self'")
   expect(response.headers.get('x-content-type-options')).toBe('nosniff')
+})
+
+// Windows shops run what they get here as administrators: it must ask this server, and be a file that Windows can read.
+it('tells the installers where they came from, unless a request names an address that would run as a command', async () => {
+  const script = await (await fetch(`${backend.url}/downloads/install-qz-cert.cmd`)).text()
+  expect(script).toBe(`'${backend.url}/functions' 'tillora-local'\r\n'${backend.url}'\r\n`)
+  const shell = await (await fetch(`${backend.url}/downloads/install-qz-cert.sh`)).text()
+  expect(shell).toBe(`'${backend.url}'\n`)
+  const answer = new Promise((answered) =>
+    request(
+      `${backend.url}/downloads/install-qz-cert.sh`,
+      { headers: { host: "x';reboot;'" } },
+      answered,
+    ).end(),
+  )
+  expect(await answer).toMatchObject({ statusCode: 400 })
 })
 
 it('compresses scripts and leaves the backend its own addresses', async () => {

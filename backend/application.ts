@@ -1,11 +1,13 @@
 import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
-import type { RequestListener, Server } from 'node:http'
+import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http'
 import { join, relative } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono } from 'hono'
 import { compress } from 'hono/compress'
+import { readInstaller } from '../scripts/installers'
 import { PROJECT_DIR } from './db/files'
+import { DEFAULT_ANON_KEY } from './server'
 
 const DIST = join(PROJECT_DIR, 'dist')
 const SOURCES = ['src', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
@@ -53,6 +55,25 @@ const HEADERS = {
   'x-content-type-options': 'nosniff',
 }
 
+/** They ask the server that they came from, as the pages do. False when the request is for something else. */
+function answerInstaller(publicDir: string, request: IncomingMessage, response: ServerResponse): boolean {
+  const name = /^\/downloads\/([^/?]+)/.exec(request.url ?? '')?.[1]
+  if (!name) return false
+  const address = process.env.TILLORA_PUBLIC_URL ?? `http://${request.headers.host}`
+  const anonKey = process.env.VITE_BACKEND_ANON_KEY || DEFAULT_ANON_KEY
+  let text: string | null
+  try {
+    text = readInstaller(publicDir, name, { backend: address, anonKey, site: address })
+  } catch (error) {
+    response.writeHead(400, { ...HEADERS, 'content-type': 'text/plain' }).end((error as Error).message)
+    return true
+  }
+  if (text === null) return false
+  const type = name.endsWith('.txt') ? 'text/plain' : 'application/octet-stream'
+  response.writeHead(200, { ...HEADERS, 'content-type': type, 'cache-control': 'no-cache' }).end(text)
+  return true
+}
+
 export function builtApplication(dist = DIST): RequestListener {
   const app = new Hono()
   const options: Parameters<typeof serveStatic>[0] = {
@@ -70,7 +91,10 @@ export function builtApplication(dist = DIST): RequestListener {
       ? serveStatic({ ...options, path: 'index.html' })(c, next)
       : next(),
   )
-  return getRequestListener(app.fetch)
+  const answer = getRequestListener(app.fetch)
+  return (request, response) => {
+    if (!answerInstaller(dist, request, response)) return answer(request, response)
+  }
 }
 
 /** The application from its sources, reloading as they change. */
@@ -89,6 +113,7 @@ export async function liveApplication(server: Server): Promise<RequestListener> 
   })
   server.once('close', () => vite.close())
   return (request, response) => {
+    if (answerInstaller(vite.config.publicDir, request, response)) return
     for (const [name, value] of Object.entries(HEADERS)) response.setHeader(name, value)
     vite.middlewares(request, response)
   }

@@ -8,7 +8,7 @@ rem Whoever allows the installation may be somebody else, with folders of his ow
 set "USER_DATA=%~1"
 if not defined USER_DATA set "USER_DATA=%APPDATA%"
 
-fltmc >nul 2>&1
+powershell -NoProfile -ExecutionPolicy Bypass -Command "if (([Security.Principal.WindowsPrincipal] [Security.Principal.WindowsIdentity]::GetCurrent()).IsInRole([Security.Principal.WindowsBuiltInRole]::Administrator)) { exit 0 } else { exit 1 }"
 if not errorlevel 1 goto install
 
 echo Requesting Administrator rights...

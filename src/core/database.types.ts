@@ -5952,8 +5952,10 @@ export type Database = {
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       auto_fix_sales_vs_items: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; total: number; goods: number; added: number }[] }
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
+      branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
+      company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }

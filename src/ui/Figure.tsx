@@ -13,7 +13,7 @@ export type FigureProps = {
 /** Figures stand side by side in a `FigureRow`, parted by lines and not boxed. */
 export function Figure({ label, value, note, to }: FigureProps) {
   return (
-    <div className="relative min-w-0 border-hairline px-4 py-3 first:pl-0 max-lg:odd:pl-0 max-lg:even:border-l max-lg:nth-[n+3]:border-t lg:not-first:border-l lg:px-6 lg:py-1">
+    <div className="relative min-w-0 border-hairline px-4 py-3 first:pl-0 max-lg:odd:pl-0 max-lg:even:border-l max-lg:nth-[n+3]:border-t lg:px-6 lg:py-1 lg:nth-[4n+1]:pl-0 lg:not-nth-[4n+1]:border-l">
       <dt className="text-muted-foreground">
         {to ? (
           // All of the figure leads there, and its name alone is read out.
@@ -39,5 +39,5 @@ export function Figure({ label, value, note, to }: FigureProps) {
 }
 
 export function FigureRow({ children }: { children: ReactNode }) {
-  return <dl className="grid grid-cols-2 lg:grid-cols-4">{children}</dl>
+  return <dl className="grid grid-cols-2 lg:grid-cols-4 lg:gap-y-4">{children}</dl>
 }

@@ -627,3 +627,135 @@ begin
     end;
   end loop;
 end $$;
+
+-- The sales that `internal.sales_by_day` counts, one by one. It has no settings of its own, or Postgres would read all
+-- of them before it looked at what is asked.
+create function internal.counted_sales(_branch_ids uuid[], _from date, _to date) returns setof sales
+language sql stable as $$
+  select * from public.sales
+  where branch_id = any (_branch_ids) and trading_date between _from and _to
+    and payment_status = 'completed' and order_status = 'completed' and not is_historical
+$$;
+
+-- What was sold on some days, and as many days before each of them. A day that isn't over is measured against the same
+-- hours of the earlier one, or every morning would look like a disaster.
+create function internal.sales_before(_branch_ids uuid[], _from date, _to date, _days integer) returns jsonb
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select jsonb_build_object('total', coalesce(whole.total, 0) - later.total, 'count', coalesce(whole.count, 0) - later.count)
+    from
+      (
+        select sum(total) as total, sum(sales_count) as count
+        from internal.sales_by_day(_branch_ids, _from - _days, _to - _days)) as whole,
+      (
+        select coalesce(sum(total_amount), 0) as total, count(*) as count
+        from internal.counted_sales(_branch_ids, _to - _days, _to - _days)
+        -- What was captured afterwards has no hour in that day.
+        where created_at > now() - _days * interval '1 day'
+          and created_at < (_to - _days + 1 - interval '2 hours') at time zone 'UTC') as later);
+end $$;
+
+-- What the shops of a company where the caller works have sold on some days, and `_days` earlier. Pages ask for today
+-- again and again, and for the days before it once an hour.
+create function company_sales(_customer_id uuid, _from date, _to date, _days integer) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  _managed constant uuid[] := access.branches('manager');
+  _branches constant uuid[] := array(
+    select id from branches
+    where customer_id = _customer_id and id = any (access.branches())
+      and is_active and not is_sandbox and not is_demo);
+begin
+  if access.caller() is null then
+    raise exception 'permission denied for the sales of companies' using errcode = '42501';
+  end if;
+  return (
+    with sold as materialized (
+      select branch_id, trading_date, total, sales_count from internal.sales_by_day(_branches, _from, _to)
+    )
+    select jsonb_build_object(
+      'branches', (
+        select coalesce(jsonb_agg(jsonb_build_object(
+          'id', id, 'name', name, 'code', code, 'total', coalesce(own.total, 0), 'count', coalesce(own.count, 0),
+          'health', overall_score, 'risk', risk_band) order by name, id), '[]')
+        from branches
+        left join (select branch_id, sum(total) as total, sum(sales_count) as count from sold group by 1) as own
+          on own.branch_id = id
+        left join lateral (
+          select overall_score, risk_band from health_scores
+          where store_id = branches.id and store_id = any (_managed) order by score_date desc limit 1) as health on true
+        where id = any (_branches)),
+      'days', (
+        select coalesce(jsonb_agg(jsonb_build_object('date', trading_date, 'total', total, 'count', count) order by trading_date), '[]')
+        from (select trading_date, sum(total) as total, sum(sales_count) as count from sold group by 1) as days),
+      'order_types', (
+        select coalesce(jsonb_object_agg(type, count), '{}')
+        from (
+          select coalesce(nullif(order_type, ''), 'unknown') as type, count(*) as count
+          from internal.counted_sales(_branches, _from, _to) group by 1) as types),
+      'before', internal.sales_before(_branches, _from, _to, _days)));
+end $$;
+
+-- Today at a branch: what its command centre shows, read at one moment.
+create function branch_figures(_branch_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  _today constant date := internal.day_under_way(_branch_id);
+  _begins constant timestamptz := (_today - interval '2 hours') at time zone 'UTC';
+begin
+  if not access.serves(_branch_id) then
+    raise exception 'permission denied for this branch' using errcode = '42501';
+  end if;
+  return jsonb_build_object(
+    'trading_date', _today,
+    'sales', (
+      select jsonb_build_object('total', coalesce(sum(total), 0), 'count', coalesce(sum(sales_count), 0))
+      from internal.sales_by_day(array[_branch_id], _today, _today)),
+    'before', internal.sales_before(array[_branch_id], _today, _today, 1),
+    'refunds', (
+      select jsonb_build_object('total', coalesce(sum(total_amount), 0), 'count', count(*))
+      from refunds
+      where branch_id = _branch_id and status in ('processed', 'approved')
+        and created_at >= _begins and created_at < _begins + interval '1 day'),
+    'cash_variance', (
+      select coalesce(sum(abs(variance)), 0) from cash_register_sessions
+      where branch_id = _branch_id and status <> 'open' and closed_at >= _begins),
+    'low_stock', (
+      select count(*) from branch_stock
+      where branch_id = _branch_id and min_quantity > 0 and quantity <= min_quantity),
+    'open_registers', (
+      select count(*) from cash_register_sessions where branch_id = _branch_id and status = 'open'),
+    'staff_on_shift', (
+      select count(*) from staff_attendance where branch_id = _branch_id and clock_out is null),
+    'open_tabs', jsonb_array_length(internal.day_end_blockers(_branch_id, _today) -> 'orders'),
+    'deliveries', (
+      select count(*) from delivery_orders where branch_id = _branch_id and status in ('pending', 'preparing')),
+    'receipts', (select count(*) from goods_receipts where branch_id = _branch_id and status = 'pending'),
+    'hours', (
+      select coalesce(jsonb_agg(to_jsonb(hours)), '[]')
+      from (
+        select
+          trading_date = _today as is_today, extract(hour from created_at at time zone interval '2 hours')::integer as hour,
+          sum(total_amount) as total, count(*) as count
+        from internal.counted_sales(array[_branch_id], _today - 1, _today)
+        -- What was rung after the last close, or captured afterwards, has no hour in this day.
+        where internal.day_of(created_at) = trading_date
+        group by 1, 2) as hours),
+    'top_sellers', (
+      select coalesce(jsonb_agg(to_jsonb(best)), '[]')
+      from (
+        select coalesce(products.name, own_name, 'Unknown') as name, quantity, total
+        from (
+          select
+            product_id, case when product_id is null then product_name end as own_name,
+            -- What came back has a price below zero, and a quantity above it.
+            sum(case when unit_price < 0 then -quantity else quantity end) as quantity,
+            sum(sale_items.subtotal) as total, min(sale_items.created_at) as first_sold
+          from internal.counted_sales(array[_branch_id], _today, _today) as sale join sale_items on sale_id = sale.id
+          group by 1, 2) as lines
+        left join products on products.id = product_id
+        where quantity > 0
+        order by quantity desc, first_sold
+        limit 5) as best));
+end $$;

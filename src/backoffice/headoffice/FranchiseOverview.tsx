@@ -1,22 +1,24 @@
 import { useQuery } from '@tanstack/react-query'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CompanyDayEnds } from '@/dayend/hub/CompanyDayEnds'
+import { count as written } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
-import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
+import { FigureStrip } from '../frame/FigureStrip'
 import { Overview } from '../frame/Overview'
 import { useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
+import { CashUpHistory } from './CashUpHistory'
+import { FranchisePerformance } from './FranchisePerformance'
 import { loadFranchiseCounts } from './franchiseCounts'
 
 const FIGURES = [
-  { label: 'Stores', note: 'Active locations', count: 'branches', tab: 'branches' },
-  { label: 'Team', note: 'Staff members', count: 'users', tab: 'users' },
-  { label: 'Sales', note: 'Total transactions', count: 'sales', tab: 'reports' },
-  { label: 'Products', note: 'Catalogue items', count: 'products', tab: 'products' },
+  { label: 'Stores', count: 'branches', tab: 'branches' },
+  { label: 'Team', count: 'users', tab: 'users' },
+  { label: 'Sales', count: 'sales', tab: 'reports' },
+  { label: 'Products', count: 'products', tab: 'products' },
 ] as const
 
 const QUICK_ACTIONS = [
@@ -45,20 +47,18 @@ export function FranchiseOverview() {
         title={type === 'franchisee' ? 'Franchisee Command Center' : 'Franchise Command Center'}
         subtitle={`${tenantName ?? 'Organisation'} — performance & control`}
       />
-      <FigureRow>
-        {FIGURES.map(({ count, tab, ...figure }) => (
-          <CountFigure
-            key={tab}
-            {...figure}
-            count={counts?.[count]}
-            failed={isError || !tenantId}
-            to={linkTo(tab)}
-          />
-        ))}
-      </FigureRow>
-      <CompanyDayEnds />
+      <FigureStrip
+        figures={FIGURES.map(({ label, count, tab }) => ({
+          label,
+          value: counts ? written(counts[count]) : isError ? '—' : '…',
+          to: linkTo(tab),
+        }))}
+      />
       <QuickActions opener={opener} />
       {counts?.branches === 0 && <NoStores onAdd={opener('branches')} />}
+      <FranchisePerformance />
+      <CompanyDayEnds />
+      {tenantId && <CashUpHistory tenantId={tenantId} limit={10} />}
     </Overview>
   )
 }

@@ -1,17 +1,35 @@
 import { useQuery } from '@tanstack/react-query'
+import { lazy, Suspense } from 'react'
+import { Link } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { BalanceHealthTile } from '@/dayend/audit/BalanceHealthTile'
+import { count } from '@/shared/officeText'
+import { readTerminalSession } from '@/terminal/terminalSession'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
-import { FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import { FigureStrip } from '../frame/FigureStrip'
+import { Freshness, RefreshButton } from '../frame/Freshness'
 import { Overview } from '../frame/Overview'
-import { useTabLink, useTabOpener } from '../navigation/useNavigation'
+import { TakingsChart } from '../frame/TakingsChart'
+import { CashUpHistory } from '../headoffice/CashUpHistory'
+import { useCanOpen, useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
+import { ActionItems } from './ActionItems'
+import { type BranchFigures, hoursOf, peakHour, readBranchFigures } from './branchFigures'
+import { DesktopDownloads } from './DesktopDownloads'
+import { TodayFigures } from './TodayFigures'
+import { TopSellers } from './TopSellers'
 
-const REFRESH_MS = 30_000
+const REFRESH_MS = 60_000
+
+/** It holds what this device has sold, and an office's laptop has sold nothing. */
+const LocalJournalPanel = lazy(async () => ({
+  default: (await import('@/terminal/localJournal/LocalJournalPanel')).LocalJournalPanel,
+}))
 
 async function countAvailableProducts(branchId: string): Promise<number> {
   const { count, error } = await backendClient
@@ -24,48 +42,140 @@ async function countAvailableProducts(branchId: string): Promise<number> {
   throw error
 }
 
-/** A branch's command centre. */
+/** A branch's command centre: today, and what has to be seen to. */
 export function StoreOverview() {
   const { branchId, branchName } = usePortalContext().context
-  const openProducts = useTabOpener()('products')
-  const productsPage = useTabLink()('products')
-  const { data: products, isError } = useQuery({
-    queryKey: ['branch-available-products', branchId],
-    queryFn: () => countAvailableProducts(branchId!),
+  const today = useQuery({
+    queryKey: ['sales', 'branch-figures', branchId],
+    queryFn: () => readBranchFigures(branchId!),
     enabled: Boolean(branchId),
     refetchInterval: REFRESH_MS,
-    refetchOnWindowFocus: 'always',
   })
 
   return (
     <Overview>
       <OnboardingChecklistWidget />
-      <PageHeader title="Store Command Center" subtitle={branchName && `${branchName} — today's snapshot`} />
-      {products === 0 && (
-        <Alert
-          variant="warning"
-          title="No products loaded"
-          actions={
-            openProducts && (
-              <Button variant="link" size="sm" onClick={openProducts}>
-                Load Products
-              </Button>
-            )
-          }
-        >
-          Load your product catalogue to start selling.
-        </Alert>
+      <PageHeader
+        title="Store Command Center"
+        subtitle={branchName && `${branchName} — today's snapshot`}
+        state={<Freshness updatedAt={today.dataUpdatedAt} failed={today.isError} />}
+        actions={<RefreshButton isFetching={today.isFetching} onRefresh={today.refetch} />}
+      />
+      {branchId && <NoProducts branchId={branchId} />}
+      {today.isError && !today.data ? (
+        <LoadError what="Today’s figures" error={today.error} onRetry={today.refetch} />
+      ) : (
+        <Today figures={today.data} />
       )}
-      <FigureRow>
-        <BalanceHealthTile />
-        <CountFigure
-          label="Products"
-          note="On sale in this store"
-          count={products}
-          failed={isError || !branchId}
-          to={productsPage}
-        />
-      </FigureRow>
+      {readTerminalSession() && (
+        <Suspense>
+          <LocalJournalPanel />
+        </Suspense>
+      )}
+      {branchId && <CashUpHistory branchId={branchId} />}
+      <DesktopDownloads />
     </Overview>
+  )
+}
+
+function NoProducts({ branchId }: { branchId: string }) {
+  const openProducts = useTabOpener()('products')
+  const { data: products } = useQuery({
+    queryKey: ['branch-available-products', branchId],
+    queryFn: () => countAvailableProducts(branchId),
+    refetchInterval: REFRESH_MS,
+    refetchOnWindowFocus: 'always',
+  })
+  if (products !== 0) return null
+  return (
+    <Alert
+      variant="warning"
+      title="No products loaded"
+      actions={
+        openProducts && (
+          <Button variant="link" size="sm" onClick={openProducts}>
+            Load Products
+          </Button>
+        )
+      }
+    >
+      Load your product catalogue to start selling.
+    </Alert>
+  )
+}
+
+function Today({ figures }: { figures: BranchFigures | undefined }) {
+  return (
+    <>
+      <TodayFigures figures={figures} />
+      <AtWork figures={figures} />
+      <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+        <div className="flex min-w-0 flex-col gap-6 max-lg:order-last">
+          <Section
+            title="Hourly Sales Today"
+            action={
+              <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
+                <span aria-hidden className="size-2 bg-muted-foreground" /> Today
+                <span aria-hidden className="ml-2 size-2 bg-foreground/12" /> Yesterday
+              </p>
+            }
+          >
+            {figures ? <TakingsChart takings={hoursOf(figures)} /> : <Skeleton className="h-48 sm:h-56" />}
+          </Section>
+          <TopSellers figures={figures} />
+        </div>
+        <div className="flex min-w-0 flex-col gap-6">
+          <ActionItems figures={figures} />
+          <QuickActions />
+        </div>
+      </div>
+    </>
+  )
+}
+
+function AtWork({ figures }: { figures: BranchFigures | undefined }) {
+  const linkTo = useTabLink()
+  const canOpen = useCanOpen()
+  const written = (number: number | undefined) => (number === undefined ? '…' : count(number))
+  return (
+    <FigureStrip
+      figures={[
+        { label: 'Open Registers', value: written(figures?.open_registers), to: linkTo('cashup') },
+        { label: 'Staff on Shift', value: written(figures?.staff_on_shift), to: linkTo('attendance') },
+        {
+          label: 'Active Tabs',
+          value: written(figures?.open_tabs),
+          to: canOpen('/kitchen') ? '/kitchen' : undefined,
+        },
+        { label: 'Peak Hour', value: figures ? peakHour(figures) : '…' },
+      ]}
+    />
+  )
+}
+
+const QUICK_ACTIONS = [
+  { label: 'Receive Stock', tab: 'grv' },
+  { label: 'Start Count', tab: 'stocktakes' },
+  { label: 'Record Waste', tab: 'waste' },
+  { label: 'Close Shift', tab: 'cashup' },
+]
+
+function QuickActions() {
+  const linkTo = useTabLink()
+  const actions = QUICK_ACTIONS.flatMap(({ label, tab }) => {
+    const path = linkTo(tab)
+    return path ? { label, path } : []
+  })
+  if (actions.length === 0) return null
+  return (
+    <Section title="Quick Actions">
+      <div className="grid grid-cols-2 gap-2">
+        {actions.map(({ label, path }) => (
+          <Button key={label} variant="outline" asChild>
+            <Link to={path}>{label}</Link>
+          </Button>
+        ))}
+      </div>
+    </Section>
   )
 }

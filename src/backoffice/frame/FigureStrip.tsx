@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+
+export interface SmallFigure {
+  label: string
+  value: ReactNode
+  /** The page that shows what was counted. */
+  to?: string
+}
+
+/** What is good to know beside the figures that people come for. */
+export function FigureStrip({ figures }: { figures: readonly SmallFigure[] }) {
+  return (
+    <dl className="grid grid-cols-2 gap-x-8 border-hairline border-y py-1 sm:grid-cols-4">
+      {figures.map(({ label, value, to }) => (
+        <div key={label} className="relative flex items-baseline justify-between gap-2 py-1 sm:justify-start">
+          <dt className="text-muted-foreground text-xs">
+            {to ? (
+              <Link
+                to={to}
+                className="underline-offset-4 after:absolute after:inset-0 hover:text-foreground hover:underline focus-visible:after:outline-2 focus-visible:after:outline-ring focus-visible:outline-none"
+              >
+                {label}
+              </Link>
+            ) : (
+              label
+            )}
+          </dt>
+          <dd className="font-medium tabular-nums">{value}</dd>
+        </div>
+      ))}
+    </dl>
+  )
+}

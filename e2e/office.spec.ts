@@ -52,6 +52,23 @@ test('an owner is asked once for the browser, and finds their way by palette, pi
   await expect(page.getByRole('dialog').getByText('Recent')).toBeVisible()
 })
 
+test('a command centre that can’t read its figures says so, and shows them once it can', async ({
+  page,
+  context,
+}) => {
+  await context.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+  const figures = /rpc\/branch_figures/
+  await context.route(figures, (route) => route.abort())
+  await signIn(page, 'manager')
+  await expect(page.getByText('Today’s figures could not be loaded')).toBeVisible()
+  // Neither is known: a shop without a drawer, and a day without a sale.
+  await expect(page.getByText('No open registers')).toBeHidden()
+  await expect(page.getByText('Revenue Today')).toBeHidden()
+  await context.unroute(figures)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect(figure(page, 'Revenue Today')).toContainText('R')
+})
+
 test('the address keeps an owner at the store that he chose, also in a second tab and after a reload', async ({
   page,
   context,

@@ -643,7 +643,8 @@ create function internal.sales_before(_branch_ids uuid[], _from date, _to date, 
 language plpgsql stable set search_path = public as $$
 begin
   return (
-    select jsonb_build_object('total', coalesce(whole.total, 0) - later.total, 'count', coalesce(whole.count, 0) - later.count)
+    select jsonb_build_object(
+      'total', coalesce(whole.total, 0) - later.total, 'count', coalesce(whole.count, 0) - later.count)
     from
       (
         select sum(total) as total, sum(sales_count) as count
@@ -687,7 +688,8 @@ begin
           where store_id = branches.id and store_id = any (_managed) order by score_date desc limit 1) as health on true
         where id = any (_branches)),
       'days', (
-        select coalesce(jsonb_agg(jsonb_build_object('date', trading_date, 'total', total, 'count', count) order by trading_date), '[]')
+        select coalesce(jsonb_agg(jsonb_build_object(
+          'date', trading_date, 'total', total, 'count', count) order by trading_date), '[]')
         from (select trading_date, sum(total) as total, sum(sales_count) as count from sold group by 1) as days),
       'order_types', (
         select coalesce(jsonb_object_agg(type, count), '{}')
@@ -736,7 +738,8 @@ begin
       select coalesce(jsonb_agg(to_jsonb(hours)), '[]')
       from (
         select
-          trading_date = _today as is_today, extract(hour from created_at at time zone interval '2 hours')::integer as hour,
+          trading_date = _today as is_today,
+          extract(hour from created_at at time zone interval '2 hours')::integer as hour,
           sum(total_amount) as total, count(*) as count
         from internal.counted_sales(array[_branch_id], _today - 1, _today)
         -- What was rung after the last close, or captured afterwards, has no hour in this day.

@@ -19,7 +19,7 @@ export function DesktopDownloads() {
     refetchOnWindowFocus: false,
   })
   if (!data) return null
-  const { manifest, checkedAt, downloads } = data
+  const { manifest, isPublished, checkedAt, downloads } = data
   return (
     <Section
       title="Windows App"
@@ -38,17 +38,21 @@ export function DesktopDownloads() {
       </ul>
       <div className="mt-2 grid gap-1 text-muted-foreground text-xs">
         {manifest.releaseNotes && <p>Release notes: {manifest.releaseNotes}</p>}
-        <p className="tabular-nums">
-          {manifest.publishedAt && `Published ${dateTime(manifest.publishedAt)} · `}
-          {checkedAt && `Manifest checked ${sastTimeString(checkedAt)} · `}
-          <a href={MANIFEST_URL} target="_blank" rel="noreferrer" className="underline underline-offset-4">
-            update manifest
-          </a>
+        <p className="flex flex-wrap gap-x-4 tabular-nums">
+          {manifest.publishedAt && <span>Published {dateTime(manifest.publishedAt)}</span>}
+          {checkedAt && <span>Manifest checked {sastTimeString(checkedAt)}</span>}
+          {isPublished && (
+            <a href={MANIFEST_URL} target="_blank" rel="noreferrer" className="underline underline-offset-4">
+              update manifest
+            </a>
+          )}
         </p>
-        <p>
-          Installed terminals auto-update every 4 hours from the manifest above. Run "Check for updates" from
-          the Tillora tray menu to pull immediately.
-        </p>
+        {isPublished && (
+          <p>
+            Installed terminals auto-update every 4 hours from the manifest above. Run "Check for updates"
+            from the Tillora tray menu to pull immediately.
+          </p>
+        )}
       </div>
     </Section>
   )

@@ -23,9 +23,10 @@ it('shows the published version, and the one that is built in where none can be 
   host({ [MANIFEST_URL]: JSON.stringify({ version: '1.0.160', releaseNotes: 'Faster.' }) })
   expect(await readManifest()).toEqual({
     manifest: { version: '1.0.160', releaseNotes: 'Faster.' },
+    isPublished: true,
     checkedAt: expect.any(Number),
   })
-  const builtIn = { manifest: { version: '1.0.152' } }
+  const builtIn = { manifest: { version: '1.0.152' }, isPublished: false }
   host({})
   expect(await readManifest()).toEqual(builtIn)
   vi.stubGlobal('fetch', async () => new Response('', { status: 404 }))

@@ -11,18 +11,22 @@ export interface UpdateManifest {
 
 export interface ManifestCheck {
   manifest: UpdateManifest
+  /** It came from the site, and terminals find it there too. */
+  isPublished: boolean
   /** When the site has answered, whatever it said. */
   checkedAt?: number
 }
+
+const BUILT_IN = { manifest: DESKTOP_UPDATE_MANIFEST, isPublished: false }
 
 /** The copy that is built in stands for a manifest that can't be read: what is installed works without it. */
 export async function readManifest(): Promise<ManifestCheck> {
   try {
     const reply = await fetch(MANIFEST_URL, { cache: 'no-store' })
-    if (!reply.ok) return { manifest: DESKTOP_UPDATE_MANIFEST, checkedAt: Date.now() }
-    return { manifest: await reply.json(), checkedAt: Date.now() }
+    if (!reply.ok) return { ...BUILT_IN, checkedAt: Date.now() }
+    return { manifest: await reply.json(), isPublished: true, checkedAt: Date.now() }
   } catch {
-    return { manifest: DESKTOP_UPDATE_MANIFEST }
+    return BUILT_IN
   }
 }
 

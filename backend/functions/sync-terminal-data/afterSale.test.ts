@@ -491,8 +491,8 @@ it('corrects a payment with its rows, and the account follows it both ways', asy
   const manager = shop.tenant.people.branch_manager
   const correct = async (method: 'cash' | 'account') => {
     const approvalId = (await value(
-      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
-       values ($1, $2, $3, now() + interval '1 minute') returning id`,
+      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+       values ($1, $2, $3, 'change_payment_type', now() + interval '1 minute') returning id`,
       manager.id,
       shop.tenant.branchId,
       shop.tenant.terminalId,

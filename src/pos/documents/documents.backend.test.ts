@@ -173,18 +173,25 @@ it('corrects a payment with a manager, and says so when its drawer was counted a
   await payCash()
   const [sale] = await findAll(tenant.branchId, TODAY)
   const manager = tenant.people.branch_manager.id
-  async function correct(method: 'card' | 'account' | 'eft') {
+  let asked = 0
+  till.subscribe(async () => {
+    const { managerOverride: question } = till.read().dialogs
+    if (!question) return
+    asked++
     const [approval] = await rowsOf<{ id: string }>(
-      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
-       values ($1, $2, $3, now() + interval '1 minute') returning id`,
+      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+       values ($1, $2, $3, $4, now() + interval '1 minute') returning id`,
       manager,
       tenant.branchId,
       tenant.terminalId,
+      question.input.permission,
     )
-    const changing = changePaymentType(till, sale!, method, 'Rung up as cash')
     till.close('managerOverride', { userId: manager, fullName: null, level: null, approvalId: approval!.id })
-    return [await changing, toasts.at(-1)]
-  }
+  })
+  const correct = async (method: 'card' | 'account' | 'eft') => [
+    await changePaymentType(till, sale!, method, 'Rung up as cash'),
+    toasts.at(-1),
+  ]
   expect(await correct('card')).toEqual([
     true,
     'Payment type changed: cash → card: Cash-up expected tenders updated.',
@@ -193,6 +200,8 @@ it('corrects a payment with a manager, and says so when its drawer was counted a
     false,
     'Failed to update payment type: This sale has no customer with an account',
   ])
+  // Nobody fetches a manager for that.
+  expect(asked).toBe(1)
   await rowsOf(
     `insert into terminal_shift_closures (branch_id, terminal_id, trading_date, closed_at)
      values ($1, $2, current_date, now() + interval '1 minute')`,

@@ -28,6 +28,7 @@ function Till() {
         onOpenChange={setOpen}
         onAuthorized={onAuthorized}
         onDenied={onDenied}
+        permission="void_transactions"
         branchId="b1"
       />
     </>

@@ -38,7 +38,7 @@ export default terminalAction({
     // By the first attempt, whose answer was lost.
     if (sale.was === method) return { was: method, isCounted: sale.isCounted, duplicate: true }
     await sql.query('select internal.correct_tender(sales, $2) from sales where id = $1', [saleId, method])
-    if (!approval) throw new Refusal('A manager has to allow this.', { code: 'APPROVAL_NEEDED' })
+    if (!approval) throw new Refusal('Please enter a manager PIN.', { code: 'APPROVAL_NEEDED' })
     const manager = await redeemApproval(sql, approval, place, 'change_payment_type')
     await sql.query(
       `insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)

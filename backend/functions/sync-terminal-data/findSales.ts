@@ -150,34 +150,37 @@ async function refundsOf(sql: Sql, { branchId }: Place, from: string | null, to:
   const params = [branchId, from, to]
   const during = (time: string) =>
     `($2::timestamptz is null or ${time} >= $2) and ($3::timestamptz is null or ${time} <= $3)`
-  const sold = `sales.branch_id = $1 and sales.payment_status = 'completed' and ${during('sales.created_at')}`
-  const credited = `refunds left join sales as paid on paid.id = paid_sale_id
-     where refunds.branch_id = $1 and ${during('coalesce(paid.created_at, refunds.created_at)')}`
+  const sold = `sales.branch_id = $1 and ${during('sales.created_at')}`
+  const credited = `credited as (
+    select refunds.*, sales.created_at as at, sales.total_amount as paid_total, payment_status as paid_status,
+      jsonb_build_object(
+        'id', sales.id, 'order_number', order_number, 'invoice_number', invoice_number, 'total_amount', sales.total_amount,
+        'payment_method', sales.payment_method, 'payment_status', payment_status) as paid_sale
+    from refunds join sales on sales.id = paid_sale_id where ${sold}
+    union all
+    select refunds.*, created_at, null, null, null
+    from refunds where branch_id = $1 and paid_sale_id is null and ${during('created_at')}
+  )`
   const refunds = await jsonRows<FoundRefund>(
     sql,
-    `select refunds.id, refund_number, original_sale_id, refunds.total_amount, reason,
-       coalesce(paid.created_at, refunds.created_at) as created_at, refunds.payment_method, refunds.status, paid_sale_id,
-       (select order_number from sales where id = original_sale_id) as order_number,
-       case when paid.id is not null then jsonb_build_object(
-         'id', paid.id, 'order_number', paid.order_number, 'invoice_number', paid.invoice_number,
-         'payment_method', paid.payment_method, 'payment_status', paid.payment_status, 'total_amount', paid.total_amount)
-       end as paid_sale
-     from ${credited} order by 6 desc limit ${MOST_SHOWN}`,
+    `with ${credited}
+     select id, refund_number, original_sale_id, total_amount, reason, at as created_at, payment_method, status,
+       paid_sale_id, (select order_number from sales where id = original_sale_id) as order_number, paid_sale
+     from credited order by at desc limit ${MOST_SHOWN}`,
     params,
   )
   const { rows } = await sql.query<{ invoices: Totals; credits: Totals }>(
-    `with paying as (
-       select sales.total_amount as total, sum(refunds.total_amount) as credited
-       from refunds join sales on sales.id = paid_sale_id where ${sold} group by sales.id
+    `with ${credited}, paying as (
+       select paid_total as total, sum(total_amount) as credited
+       from credited where paid_status = 'completed' group by paid_sale_id, paid_total
      )
      select
        (select jsonb_build_object(
           'count', count(*) - (select count(*) from paying where total + credited = 0),
           'total', coalesce(sum(total_amount), 0) + (select coalesce(sum(credited), 0) from paying))
-        from sales where ${sold}) as invoices,
-       (select jsonb_build_object('count', count(*), 'total', coalesce(sum(refunds.total_amount), 0))
-        from ${credited} and refunds.status in ('processed', 'approved')
-          and paid.payment_status is distinct from 'voided') as credits`,
+        from sales where ${sold} and payment_status = 'completed') as invoices,
+       (select jsonb_build_object('count', count(*), 'total', coalesce(sum(total_amount), 0))
+        from credited where status in ('processed', 'approved') and paid_status is distinct from 'voided') as credits`,
     params,
   )
   return { refunds, totals: rows[0]! }

@@ -454,7 +454,7 @@ language plpgsql stable set search_path = public as $$
 begin
   return greatest(
     (select coalesce(sum(amount), 0) from pos_payments
-     where sale_id = _sale_id and payment_method = 'voucher' and amount > 0)
+     where sale_id = _sale_id and lower(payment_method) = 'voucher' and amount > 0)
     - (select coalesce(sum(discount_amount), 0) from voucher_redemptions
        where sale_id = _sale_id and refund_voucher_id is not null),
     0);
@@ -476,7 +476,7 @@ begin
   update pos_payments set payment_method = _method, tendered = null
   where sale_id = _sale.id and payment_method not in ('wallet', _method)
     -- A voucher that was taken stays one; where there was none, the money is somewhere else.
-    and (payment_method <> 'voucher' or amount > 0 and amount = internal.paid_without_voucher(_sale.id));
+    and (lower(payment_method) <> 'voucher' or amount > 0 and amount = internal.paid_without_voucher(_sale.id));
   if not found then
     raise exception 'Nothing of this sale can be moved to another payment type' using errcode = 'check_violation';
   end if;

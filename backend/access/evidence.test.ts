@@ -182,7 +182,7 @@ it('gives no more points for a sale than the programme does, or did when the til
   const sell = async (points_to_award: number) => {
     const before = await points()
     const loyalty = { patron_id, program_type: 'points_per_rand', points_to_award } as never
-    await shop.ask('sync_sale', { item: { ...newSale(shop), loyalty } })
+    await shop.ask('sync_sale', { item: { ...newSale(shop, { patron_id }), loyalty } })
     return (await points()) - before
   }
   const points = async () =>

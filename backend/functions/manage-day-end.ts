@@ -61,7 +61,7 @@ async function managerOf(call: FunctionCall<Request>): Promise<Manager> {
   if (approval || caller.role === 'anon') {
     const place = await placeOf(call, input, { openToStaff: true })
     if (!approval) throw new Refusal('A manager has to allow this.', { code: 'APPROVAL_NEEDED' })
-    return { ...(await redeemApproval(sql, approval, place)), terminalId: place.terminalId }
+    return { ...(await redeemApproval(sql, approval, place, 'manage_day_end')), terminalId: place.terminalId }
   }
   const { rows } = await sql.query<Manager>(
     `select id, full_name as name, null as "terminalId" from profiles

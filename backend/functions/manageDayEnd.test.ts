@@ -33,7 +33,7 @@ const manage = (action: string, more: object = {}, client = till) =>
   call('manage-day-end', { action, branchId: tenant.branchId, tradingDate: DAY, ...more }, client)
 
 /** What a till gets for the PIN of its manager. */
-async function word(of = tenant, auth = terminalAuth, permission?: string) {
+async function word(of = tenant, auth = terminalAuth, permission: string | null = 'manage_day_end') {
   const { branchId, people } = of
   const pin = people.branch_manager.waiterCode
   const request = { pin, branchId, terminalAuth: auth, permission }
@@ -105,6 +105,7 @@ describe('who may take back a day end', () => {
       { ...own, managerId: theirs.managerId },
       // Given for something else.
       await word(tenant, terminalAuth, 'exit_pos'),
+      await word(tenant, terminalAuth, null),
     ]
     for (const approval of forged) {
       expect(await manage('delete', { terminalAuth, approval })).toMatchObject({ code: 'APPROVAL_NEEDED' })

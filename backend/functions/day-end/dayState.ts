@@ -21,6 +21,15 @@ export interface DayCash {
   other_days: number
 }
 
+/** A sale that says it was paid by voucher, though none was redeemed for it: its money is missing. */
+export interface MissingVoucher {
+  id: string
+  order_number: string | null
+  till: string | null
+  staff: string | null
+  amount: number
+}
+
 export type TillStatus = Tables<'v_terminal_shift_status'>
 
 /** What is still to be done at the tills before the day can be closed. */
@@ -79,8 +88,29 @@ async function asFiled<Result>(sql: Sql, day: Day, read: () => Promise<Result>):
 }
 
 /** What a day end would count now. */
-export const dayFigures = (sql: Sql, day: Day): Promise<{ sales: DaySales; cash: DayCash }> =>
-  asFiled(sql, day, async () => ({ sales: await daySales(sql, day), cash: await dayCash(sql, day) }))
+export const dayFigures = (
+  sql: Sql,
+  day: Day,
+): Promise<{ sales: DaySales; cash: DayCash; missingVouchers: MissingVoucher[] }> =>
+  asFiled(sql, day, async () => ({
+    sales: await daySales(sql, day),
+    cash: await dayCash(sql, day),
+    missingVouchers: await missingVouchers(sql, day),
+  }))
+
+const missingVouchers = (sql: Sql, { branchId, tradingDate }: Day): Promise<MissingVoucher[]> =>
+  jsonRows<MissingVoucher>(
+    sql,
+    `select sales.id, order_number, terminal_code as till, full_name as staff, amount
+     from sales
+     cross join lateral internal.paid_without_voucher(sales.id) as amount
+     left join terminals on terminals.id = sales.terminal_id
+     left join profiles on profiles.id = coalesce(sales.user_id, waiter_id)
+     where sales.branch_id = $1 and trading_date = $2 and payment_status = 'completed' and order_status = 'completed'
+       and not sales.is_historical and amount > 0
+     order by sales.created_at`,
+    [branchId, tradingDate],
+  )
 
 async function dayCash(sql: Sql, day: Day): Promise<DayCash> {
   const [cash] = await jsonRows<DayCash>(

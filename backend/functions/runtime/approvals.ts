@@ -12,13 +12,13 @@ export const managerApproval = z.object({ managerId: z.uuid(), approvalId: z.uui
 
 /**
  * Notes that somebody has just proved to stand at this place who may allow what the permission guards, and gives the
- * word for it. Without a permission it is a manager's.
+ * word for that alone. A till that names no permission gets one that no action takes.
  */
 export async function grantApproval(
   sql: Sql,
   managerId: string,
   place: Place,
-  permission: string | null = null,
+  permission: string | null,
 ): Promise<string> {
   await sql.query('delete from internal.manager_approvals where expires_at < now()')
   const { rows } = await sql.query<{ id: string }>(
@@ -41,7 +41,7 @@ export async function takeApproval(
   sql: Sql,
   { managerId, approvalId }: Approval,
   place: Place,
-  permission: string | null = null,
+  permission: string,
 ): Promise<Person | null> {
   const { rows } = await sql.query<Person>(
     `select id, full_name as name

@@ -491,8 +491,8 @@ it('corrects a payment with its rows, and the account follows it both ways', asy
   const manager = shop.tenant.people.branch_manager
   const correct = async (method: 'cash' | 'account') => {
     const approvalId = (await value(
-      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
-       values ($1, $2, $3, now() + interval '1 minute') returning id`,
+      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+       values ($1, $2, $3, 'change_payment_type', now() + interval '1 minute') returning id`,
       manager.id,
       shop.tenant.branchId,
       shop.tenant.terminalId,
@@ -513,6 +513,63 @@ it('corrects a payment with its rows, and the account follows it both ways', asy
   await rows('update patron_accounts set balance = 30 where id = $1', member.accountId)
   expect(await correct('account')).toMatchObject({ ok: false, error: 'Over credit limit (R60.00)' })
   expect(await drawer()).toBe(38)
+})
+
+it('shows whoever closes the day what was sent as a voucher and took nothing off one, until that is corrected', async () => {
+  const returned = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]])
+  const { voucher } = await refund(shop, {
+    originalSaleId: returned.saleId,
+    fullSaleRefund: true,
+    tender: 'voucher',
+  })
+  const shown = await shop.ask('lookup_refund_voucher', { code: voucher!.code })
+  const use = { voucherId: shown.voucher.id, redemptionId: randomUUID(), amountToApply: 38 }
+  const paid = saleOf(shop, [[shop.cola, 1, 38]], [['voucher', 38]])
+  const { order_number } = await sell(shop, [[shop.cola, 1, 50]], [['voucher', 50]])
+  const missing = async () => (await shop.ask('read_day_end', {})).figures.missingVouchers
+
+  // From a queue the sale may arrive first.
+  await shop.ask('sync_sale', { item: paid })
+  expect(await missing()).toMatchObject([{ amount: 50 }, { amount: 38 }])
+  await shop.ask('redeem_refund_voucher', { ...use, saleClientId: paid.client_sale_id })
+  expect(await missing()).toMatchObject([{ order_number, staff: expect.any(String), amount: 50 }])
+
+  const { id: managerId } = shop.tenant.people.branch_manager
+  for (const [sale, outcome] of [
+    [(await missing())[0]!.id, { ok: true, was: 'voucher' }],
+    [(await shop.ask('find_sales', { amount: 38 })).sales[0]!.id, { code: 'INVALID' }],
+  ] as const) {
+    const approvalId = (await value(
+      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+       values ($1, $2, $3, 'change_payment_type', now() + interval '1 minute') returning id`,
+      managerId,
+      shop.tenant.branchId,
+      shop.tenant.terminalId,
+    )) as string
+    const correction = { saleId: sale, method: 'cash' as const, reason: 'It was cash' }
+    expect(
+      await shop.ask('change_payment_type', { ...correction, approval: { managerId, approvalId } }),
+    ).toMatchObject(outcome)
+  }
+  expect([await missing(), await drawer()]).toEqual([[], 88])
+})
+
+it('gives the points of a sale to nobody but the member who is on it', async () => {
+  await rows('insert into loyalty_settings (customer_id) values ($1)', shop.tenant.id)
+  const [member, other] = [await openMember(shop), await openMember(shop)]
+  const onSale = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]], {
+    sale: { patron_id: member.id } as never,
+  })
+  const forNobody = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]])
+  for (const { saleId, clientSaleId } of [onSale, forNobody]) {
+    const claim = { patronId: other.id, points: 38 }
+    expect(await shop.ask('award_offline_loyalty', { ...claim, saleId })).toMatchObject({ code: 'INVALID' })
+    const entry = { ...claim, entryId: randomUUID(), kind: 'earn' as const, saleClientId: clientSaleId }
+    expect(await shop.ask('move_offline_points', entry)).toMatchObject({ code: 'INVALID' })
+  }
+  const award = { patronId: member.id, points: 38, saleId: onSale.saleId }
+  expect(await shop.ask('award_offline_loyalty', award)).toMatchObject({ newBalance: 38 })
+  expect([await member.points(), await other.points()]).toEqual([38, 0])
 })
 
 it('takes a pay-out back though it arrives later, with what it paid, and corrects one in a single step', async () => {

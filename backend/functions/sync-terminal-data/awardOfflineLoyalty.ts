@@ -24,7 +24,7 @@ export default terminalAction({
     )
     const balance = rows[0]?.balance ?? null
     if (balance === null) {
-      throw new Refusal('The sale or the member is not known at this branch.', { code: 'INVALID' })
+      throw new Refusal('This member is not on a sale of this branch.', { code: 'INVALID' })
     }
     return { newBalance: balance }
   },

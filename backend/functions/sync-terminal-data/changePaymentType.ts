@@ -3,13 +3,16 @@ import { managerApproval, managerNoted, redeemApproval } from '../runtime/approv
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
-/** Corrects how a paid sale was paid, which takes a manager's PIN. */
+/**
+ * Corrects how a paid sale was paid, which takes a manager's PIN. It is refused for the lack of one only when nothing else
+ * stands in the way, so a till asks without him first.
+ */
 export default terminalAction({
   fields: z.object({
     saleId: z.uuid(),
     method: z.enum(['cash', 'card', 'eft', 'voucher', 'account']),
     reason: z.string().trim().min(1),
-    approval: managerApproval,
+    approval: managerApproval.nullish(),
     staffId: z.uuid().nullish(),
   }),
   async run({ sql, fields, place, caller }) {
@@ -34,8 +37,9 @@ export default terminalAction({
     }
     // By the first attempt, whose answer was lost.
     if (sale.was === method) return { was: method, isCounted: sale.isCounted, duplicate: true }
-    const manager = await redeemApproval(sql, approval, place)
     await sql.query('select internal.correct_tender(sales, $2) from sales where id = $1', [saleId, method])
+    if (!approval) throw new Refusal('Please enter a manager PIN.', { code: 'APPROVAL_NEEDED' })
+    const manager = await redeemApproval(sql, approval, place, 'change_payment_type')
     await sql.query(
       `insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
        select 'till_opened', 'pos_terminal', id, $2, $3, internal.known_staff($4, $3), $5::jsonb || jsonb_build_object(

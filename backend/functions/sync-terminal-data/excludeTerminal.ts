@@ -20,7 +20,9 @@ export default terminalAction({
     if (!approval && place.terminalId) {
       throw new Refusal('A manager has to allow this.', { code: 'APPROVAL_NEEDED' })
     }
-    const managerId = approval ? (await redeemApproval(sql, approval, place)).id : caller.userId
+    const managerId = approval
+      ? (await redeemApproval(sql, approval, place, 'exclude_terminal')).id
+      : caller.userId
     const { rows } = await sql.query<{ id: string }>(
       `insert into terminal_shift_closures (
          branch_id, terminal_id, terminal_label, trading_date, closed_by, closed_by_name, closed_at, notes,

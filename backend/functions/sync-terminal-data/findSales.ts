@@ -40,11 +40,15 @@ export interface FoundSale
   refunded: number
   /** A refund of it was never paid out. */
   is_refund_waiting: boolean
+  /** What goods came to that came back within it, by which its total is lower than what was sold. */
+  credited: number
+  /** The numbers of the refunds that it paid out. One that sold nothing else is their credit note. */
+  credit_note: string | null
 }
 
 /**
- * The branch's sales, the newest first: by the end of an order, invoice or receipt number, by a part of it or of the
- * customer's name among those of a month, by amount and by time. All that is given has to fit.
+ * The branch's sales, the newest first: by the end of an order, invoice, receipt or credit note number, by a part of it
+ * or of the customer's name among those of a month, by amount and by time. All that is given has to fit.
  */
 export default terminalAction({
   fields: z.object({
@@ -73,9 +77,15 @@ export default terminalAction({
       sql,
       `select sale.*, internal.refunded(id) as refunded, exists (
          select from refunds where original_sale_id = sale.id and paid_sale_id is null and status = 'processed'
-       ) as is_refund_waiting
+       ) as is_refund_waiting, paid.*
        from (select distinct on (created_at, id) * from (${found.join(' union all ')}) as any_road
-             order by created_at desc, id limit ${limit ?? SHOWN}) as sale`,
+             order by created_at desc, id limit ${limit ?? SHOWN}) as sale
+       cross join lateral (
+         select coalesce(sum(refunds.total_amount), 0) as credited,
+           string_agg(refund_number, ', ' order by refunds.created_at) as credit_note
+         from refunds where paid_sale_id = sale.id
+       ) as paid
+       order by sale.created_at desc, id`,
       params,
     )
     return { sales, ...(withRefunds ? await refundsOf(sql, place, from, to) : null) }
@@ -88,6 +98,8 @@ export default terminalAction({
         const ending = parameter(endingWith(wanted))
         yield `reverse(upper(order_number)) like ${ending}`
         yield `reverse(upper(invoice_number)) like ${ending}`
+        yield `id = any (array(
+          select paid_sale_id from refunds where branch_id = $1 and reverse(upper(refund_number)) like ${ending}))`
       }
       // The receipt of a sale without an invoice number shows how its id begins.
       const [, start] = /^([0-9a-f]{8})(-[0-9a-f]{4}){0,3}/i.exec(wanted) ?? []
@@ -114,37 +126,62 @@ interface FoundRefund
     | 'status'
     | 'paid_sale_id'
   > {
+  /** That of the refunded sale. */
   order_number: string | null
+  /** The sale that paid it out. Null while the customer waits for his money. */
+  paid_sale: PaidSale | null
 }
+
+type PaidSale = Pick<
+  Row<'sales'>,
+  'id' | 'order_number' | 'invoice_number' | 'payment_method' | 'payment_status' | 'total_amount'
+>
 
 interface Totals {
   count: number
   total: number
 }
 
-/** Goods that come back within a sale lower it, so they are added again where refunds stand beside the sales. */
+/**
+ * Goods that come back within a sale lower it, so they are added again where refunds stand beside the sales; one that sold
+ * nothing else is no sale then. A refund belongs to the time at which it was paid out.
+ */
 async function refundsOf(sql: Sql, { branchId }: Place, from: string | null, to: string | null) {
-  const during = [branchId, from, to]
-  const within = (table: string) =>
-    `${table}.branch_id = $1 and ($2::timestamptz is null or ${table}.created_at >= $2)
-     and ($3::timestamptz is null or ${table}.created_at <= $3)`
+  const params = [branchId, from, to]
+  const during = (time: string) =>
+    `($2::timestamptz is null or ${time} >= $2) and ($3::timestamptz is null or ${time} <= $3)`
+  const sold = `sales.branch_id = $1 and ${during('sales.created_at')}`
+  const credited = `credited as (
+    select refunds.*, sales.created_at as at, sales.total_amount as paid_total, payment_status as paid_status,
+      jsonb_build_object(
+        'id', sales.id, 'order_number', order_number, 'invoice_number', invoice_number, 'total_amount', sales.total_amount,
+        'payment_method', sales.payment_method, 'payment_status', payment_status) as paid_sale
+    from refunds join sales on sales.id = paid_sale_id where ${sold}
+    union all
+    select refunds.*, created_at, null, null, null
+    from refunds where branch_id = $1 and paid_sale_id is null and ${during('created_at')}
+  )`
   const refunds = await jsonRows<FoundRefund>(
     sql,
-    `select refunds.id, refund_number, original_sale_id, refunds.total_amount, reason, refunds.created_at,
-       refunds.payment_method, refunds.status, paid_sale_id, sales.order_number
-     from refunds left join sales on sales.id = original_sale_id
-     where ${within('refunds')} order by refunds.created_at desc limit ${MOST_SHOWN}`,
-    during,
+    `with ${credited}
+     select id, refund_number, original_sale_id, total_amount, reason, at as created_at, payment_method, status,
+       paid_sale_id, (select order_number from sales where id = original_sale_id) as order_number, paid_sale
+     from credited order by at desc limit ${MOST_SHOWN}`,
+    params,
   )
   const { rows } = await sql.query<{ invoices: Totals; credits: Totals }>(
-    `select
-       (select jsonb_build_object('count', count(*), 'total', coalesce(sum(total_amount), 0) + (
-          select coalesce(sum(refunds.total_amount), 0) from refunds join sales on sales.id = paid_sale_id
-          where sales.payment_status = 'completed' and ${within('sales')}))
-        from sales where payment_status = 'completed' and ${within('sales')}) as invoices,
+    `with ${credited}, paying as (
+       select paid_total as total, sum(total_amount) as credited
+       from credited where paid_status = 'completed' group by paid_sale_id, paid_total
+     )
+     select
+       (select jsonb_build_object(
+          'count', count(*) - (select count(*) from paying where total + credited = 0),
+          'total', coalesce(sum(total_amount), 0) + (select coalesce(sum(credited), 0) from paying))
+        from sales where ${sold} and payment_status = 'completed') as invoices,
        (select jsonb_build_object('count', count(*), 'total', coalesce(sum(total_amount), 0))
-        from refunds where status in ('processed', 'approved') and ${within('refunds')}) as credits`,
-    during,
+        from credited where status in ('processed', 'approved') and paid_status is distinct from 'voided') as credits`,
+    params,
   )
   return { refunds, totals: rows[0]! }
 }

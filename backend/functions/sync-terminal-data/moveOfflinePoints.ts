@@ -22,7 +22,7 @@ export default terminalAction({
     if (kind === 'earn' && !saleId) {
       throw new Refusal('The sale that earns these points is not known at this branch.', { code: 'INVALID' })
     }
-    const { rows } = await sql.query<{ balance: number }>(
+    const { rows } = await sql.query<{ balance: number | null }>(
       // The device names its entries as it likes; the same name stands for the same movement.
       `select case $6
          when 'earn' then internal.award_sale(id, $3, $2, $4, $5)
@@ -31,7 +31,11 @@ export default terminalAction({
        from patrons where id = $1 and customer_id = $2`,
       [patronId, place.tenantId, saleId, points, description ?? `Offline ${kind}`, kind, entryId],
     )
-    if (!rows[0]) throw new Refusal('This member is not known here.', { code: 'INVALID' })
-    return { newBalance: rows[0].balance }
+    const balance = rows[0]?.balance ?? null
+    if (balance === null) {
+      const error = kind === 'earn' ? 'This member is not on the sale.' : 'This member is not known here.'
+      throw new Refusal(error, { code: 'INVALID' })
+    }
+    return { newBalance: balance }
   },
 })

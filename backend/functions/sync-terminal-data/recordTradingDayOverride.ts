@@ -22,7 +22,7 @@ export default terminalAction({
     // It opens the day for every till of the branch, so a terminal's word for the manager is not enough.
     if (!approval)
       throw new Refusal('A manager of this branch must open the day', { code: 'APPROVAL_NEEDED' })
-    const manager = await redeemApproval(sql, approval, place)
+    const manager = await redeemApproval(sql, approval, place, 'open_closed_day')
     await sql.query(
       `insert into trading_day_overrides
          (tenant_id, branch_id, terminal_id, trading_date, opened_by, manager_user_id, reason)

@@ -133,6 +133,7 @@ describe('a sale from a till', () => {
         // The device's clock runs two hours fast.
         created_at: new Date(Date.now() + 7_200_000).toISOString(),
         cash_session_id: 'offline_sess_1',
+        patron_id: patron,
         waiter_id: (await newTenant(backend)).people.waiter.id,
       }),
       quote_ids: [quote, elsewhere],

@@ -602,11 +602,14 @@ it('records captured days and opened ones, the latter only for a manager', async
       override: { branch_id: branchId, trading_date: '2027-01-01', manager_user_id: managerId },
       approval: approvalId ? { managerId, approvalId } : null,
     })
-  const request = { pin, branchId, terminalAuth: shop.identity }
-  const { data: word } = await shop.client.functions.invoke('verify-manager-override', { body: request })
-  expect(await open()).toMatchObject({ ok: false })
-  expect(await open(randomUUID())).toMatchObject({ ok: false })
-  expect(await open(word.approvalId)).toMatchObject({ ok: true })
+  const word = async (permission?: string) => {
+    const body = { pin, branchId, permission, terminalAuth: shop.identity }
+    return (await shop.client.functions.invoke('verify-manager-override', { body })).data.approvalId
+  }
+  for (const approvalId of [undefined, randomUUID(), await word(), await word('manage_day_end')]) {
+    expect(await open(approvalId)).toMatchObject({ ok: false })
+  }
+  expect(await open(await word('open_closed_day'))).toMatchObject({ ok: true })
   const days = 'select manager_user_id from trading_day_overrides where branch_id = $1'
   expect(await rows(days, [branchId])).toEqual([{ manager_user_id: managerId }])
 })

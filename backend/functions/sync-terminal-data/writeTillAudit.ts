@@ -21,10 +21,11 @@ export default terminalAction({
     /** Whom it is about; else it is about the till. */
     patronId: z.uuid().nullish(),
     details: z.record(z.string(), z.unknown()),
+    /** With the right that his dialog has named. A till of an earlier release may have none. */
     approval: managerApproval.extend({ permission: z.string().nullable() }).nullish(),
   }),
   async run({ sql, fields: { id, actionType, staffId, patronId, details, approval }, place, caller }) {
-    const manager = approval && (await takeApproval(sql, approval, place, approval.permission))
+    const manager = approval?.permission && (await takeApproval(sql, approval, place, approval.permission))
     await sql.query(
       `insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data, id)
        values ($1, case when $8::text is null then 'pos_terminal' else 'patrons' end, $8, $2, $3,
@@ -41,7 +42,7 @@ export default terminalAction({
         // Whatever the till says it is, this is the one that wrote.
         JSON.stringify({
           ...details,
-          ...(details.override_method === 'manager_pin' && managerNoted(manager)),
+          ...(details.override_method === 'manager_pin' && managerNoted(manager || null)),
           terminal_id: place.terminalId ?? details.terminal_id ?? null,
         }),
         id ?? null,

@@ -447,6 +447,19 @@ begin
   return _voucher;
 end $$;
 
+-- What a sale was paid by voucher beyond what it took off any. Only its till says how a sale was paid, and cash that goes
+-- into a pocket and is sent as a voucher would agree with everything else.
+create function internal.paid_without_voucher(_sale_id uuid) returns numeric
+language plpgsql stable set search_path = public as $$
+begin
+  return greatest(
+    (select coalesce(sum(amount), 0) from pos_payments
+     where sale_id = _sale_id and lower(payment_method) = 'voucher' and amount > 0)
+    - (select coalesce(sum(discount_amount), 0) from voucher_redemptions
+       where sale_id = _sale_id and refund_voucher_id is not null),
+    0);
+end $$;
+
 -- Corrects how a sale was paid: header and payment rows together, for drawers and reports read one or the other. What was
 -- paid by wallet or voucher has moved that money and stays. Onto an account it comes only where that takes the charge.
 create function internal.correct_tender(_sale sales, _method text) returns void
@@ -461,7 +474,9 @@ begin
     insert into pos_payments (sale_id, payment_method, amount) values (_sale.id, _sale.payment_method, _sale.total_amount);
   end if;
   update pos_payments set payment_method = _method, tendered = null
-  where sale_id = _sale.id and payment_method not in ('wallet', 'voucher', _method);
+  where sale_id = _sale.id and payment_method not in ('wallet', _method)
+    -- A voucher that was taken stays one; where there was none, the money is somewhere else.
+    and (lower(payment_method) <> 'voucher' or amount > 0 and amount = internal.paid_without_voucher(_sale.id));
   if not found then
     raise exception 'Nothing of this sale can be moved to another payment type' using errcode = 'check_violation';
   end if;

@@ -551,7 +551,7 @@ begin
     (select id from accounts where id = p_expense_account_id and book_id = any (_books)),
     coalesce(p_banking_destination, 'safe'), p_banking_bag_number,
     -- Named without his word he allowed nothing, and the cash is gone all the same.
-    (select internal.take_approval(id, manager_id, p_branch_id, p_terminal_id, null)
+    (select internal.take_approval(id, manager_id, p_branch_id, p_terminal_id, 'drawer_payout')
      from internal.manager_approvals where id = p_manager_approval_id)
   )
   on conflict (client_payout_id) do nothing

@@ -38,7 +38,12 @@ begin
   ), goods as (
     select sold.id, sum(subtotal) as amount from sold join sale_items on sale_id = sold.id group by 1
   ), paid as (
-    select sold.id, sum(amount) as amount from sold join pos_payments on sale_id = sold.id group by 1
+    select
+      sold.id,
+      sum(amount) - case
+        when bool_or(lower(payment_method) = 'voucher' and amount > 0) then internal.paid_without_voucher(sold.id) else 0
+      end as amount
+    from sold join pos_payments on sale_id = sold.id group by 1
   ), compared as (
     select
       sold.id, trading_date, counts, is_sandbox, case when counts then total else 0 end as total,

@@ -69,7 +69,8 @@ begin
   );
 end $$;
 
--- Gives the points of a sale, once. Returns the member's balance; null when he or the sale is unknown there.
+-- Gives the points of a sale, once, to the member who is on it: a till could else claim those of every sale without one.
+-- Returns his balance, and null where he isn't.
 create function internal.award_sale(
   _patron_id uuid, _sale_id uuid, _tenant_id uuid, _points numeric, _description text
 ) returns numeric
@@ -77,13 +78,18 @@ language plpgsql set search_path = public as $$
 declare
   _earned constant numeric := least(_points, internal.most_points(_sale_id));
 begin
+  if not exists (
+    select from sales join patrons on patrons.id = patron_id
+    where sales.id = _sale_id and patron_id = _patron_id and customer_id = _tenant_id
+  ) then
+    return null;
+  end if;
   if _earned > 0 then
-    perform internal.award_points(id, _earned, 'earn', _description, _sale_id)
-    from patrons where id = _patron_id and customer_id = _tenant_id;
+    perform internal.award_points(_patron_id, _earned, 'earn', _description, _sale_id);
     -- Goods may have come back before the award arrived.
     perform internal.take_back_points(_sale_id);
   end if;
-  return (select loyalty_points from patrons where id = _patron_id and customer_id = _tenant_id);
+  return (select loyalty_points from patrons where id = _patron_id);
 end $$;
 
 -- An app wallet or an account is charged before its sale is written. Gives back what was charged beyond what the sale is

@@ -186,7 +186,7 @@ function Payments({ issues }: { issues: BalanceIssue[] }) {
   return (
     <Section
       title="Payments don’t add up to the sale"
-      note="Ask whoever took the money, and compare the card slips. A till’s manager can correct how a sale was paid."
+      note="Ask whoever took the money, and compare the card slips. A voucher counts only where one was redeemed. A till’s manager can correct how a sale was paid."
     >
       <IssueTable issues={issues} other="Paid" amountOf={(issue) => issue.paid} />
     </Section>

@@ -101,6 +101,12 @@ describe('a day', () => {
       'differs_in_payments',
     ],
     [
+      'cash that was sent as a voucher',
+      (id) => rows(`update pos_payments set payment_method = 'voucher' where sale_id = $1`, id),
+      'sales_vs_payments_ok',
+      'differs_in_payments',
+    ],
+    [
       'lines that were changed',
       (id) => rows('update sale_items set subtotal = subtotal + 1 where sale_id = $1', id),
       'sales_vs_items_ok',

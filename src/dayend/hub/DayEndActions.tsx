@@ -22,9 +22,11 @@ const REFRESH = ['day_end_closures', 'terminal_shift_closures', 'sales', 'cash_r
 
 type Allowed = Pick<DayEndChange, 'manager'>
 
+const NOT_ALLOWED = 'The note was not saved: no manager has allowed it.'
+
 /** What can be done about one day, behind "...". */
 export function DayEndActions({ branch, day, onRun, askManager }: DayEndRowProps) {
-  const [editor, setEditor] = useState<Allowed | null>(null)
+  const [isEditing, setEditing] = useState(false)
   const { trading_date: tradingDate, closure, status, shifts } = day
   const { branchId, isManager } = branch
   const closureId = closure?.id ?? null
@@ -41,17 +43,23 @@ export function DayEndActions({ branch, day, onRun, askManager }: DayEndRowProps
     },
   )
 
-  /** On a till a manager gives his word first. */
-  async function whenAllowed(go: (allowed: Allowed) => void) {
-    const manager = await askManager?.({
+  /** On a till a manager gives his word first. Null when nobody does. */
+  const askWhoAllows = () =>
+    askManager?.({
       title: 'Day-end actions',
       description: `Changes the day-end of ${date}. Manager PIN required.`,
     })
-    if (manager !== null) go({ manager })
-  }
 
   async function ask(action: DayEndAction, question: Question) {
-    if (await confirm(question)) await whenAllowed((allowed) => acting.mutate({ action, ...allowed }))
+    if (!(await confirm(question))) return
+    const manager = await askWhoAllows()
+    if (manager !== null) acting.mutate({ action, manager })
+  }
+
+  async function addNote(written: Pick<DayEndChange, 'notes' | 'reason'>) {
+    const manager = await askWhoAllows()
+    if (manager === null) throw new Error(NOT_ALLOWED)
+    await manageDayEnd({ ...change, ...written, manager, action: 'edit' })
   }
 
   // A missed day that was closed together with a later one is changed there.
@@ -59,7 +67,7 @@ export function DayEndActions({ branch, day, onRun, askManager }: DayEndRowProps
   const actions: MenuAction[] = [
     isManager && onRun && status !== 'closed' && { label: 'Run Day-End', onSelect: onRun },
     (closure || status === 'partial') && { label: 'Reprint A4 report', onSelect: () => reprint.mutate() },
-    isOwn && { label: 'Edit notes', onSelect: () => whenAllowed(setEditor) },
+    isOwn && { label: 'Edit notes', onSelect: () => setEditing(true) },
     isOwn && {
       label: 'Redo (reopen)',
       onSelect: () =>
@@ -114,11 +122,8 @@ export function DayEndActions({ branch, day, onRun, askManager }: DayEndRowProps
           <MenuItems actions={actions} />
         </MenuContent>
       </Menu>
-      <FormDialog open={editor !== null} onClose={() => setEditor(null)}>
-        <NotesForm
-          title={`Edit Day-End — ${date}`}
-          save={(written) => manageDayEnd({ ...change, ...editor, ...written, action: 'edit' })}
-        />
+      <FormDialog open={isEditing} onClose={() => setEditing(false)}>
+        <NotesForm title={`Edit Day-End — ${date}`} save={addNote} />
       </FormDialog>
     </>
   )

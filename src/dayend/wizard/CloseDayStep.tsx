@@ -1,8 +1,9 @@
 import { money } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
 import { Facts } from '@/ui/Facts'
 import { Section } from '@/ui/Section'
 import type { DayEndState } from '../closeDay'
-import { type DayTotals, difference, isNoteworthy, isOff } from './dayEndFigures'
+import { type DayTotals, difference, isNoteworthy, isOff, missingVouchers } from './dayEndFigures'
 import { longDay } from './dayNames'
 import { StepFoot } from './StepFoot'
 import { openTills, openTillsText, TillsOfDay } from './TillsOfDay'
@@ -24,7 +25,8 @@ export function CloseDayStep(props: CloseDayStepProps) {
   const { branchId, tenantId, state, totals, obstacle, isClosing, onRefresh, onBack, onClose } = props
   const open = openTills(state).length
   const reason = obstacle ?? (open > 0 ? openTillsText(open) : null)
-  const total = totals.variance + totals.cardVariance
+  const total = totals.variance + totals.cardVariance + totals.voucherVariance
+  const vouchers = missingVouchers(state)
   return (
     <>
       <TillsOfDay branchId={branchId} tenantId={tenantId} state={state} onChanged={onRefresh} />
@@ -35,12 +37,16 @@ export function CloseDayStep(props: CloseDayStepProps) {
             { label: 'Cash counted', value: money(totals.counted) },
             { label: 'Cash variance', value: <Variance amount={totals.variance} /> },
             { label: 'Card variance', value: <Variance amount={totals.cardVariance} /> },
+            ...(vouchers.length > 0
+              ? [{ label: 'Voucher variance', value: <Variance amount={totals.voucherVariance} /> }]
+              : []),
             { label: 'Total variance', value: <Variance amount={total} /> },
           ]}
         />
         {isNoteworthy(totals.variance) && (
           <p className="mt-2 text-muted-foreground">The cash variance will be flagged for review.</p>
         )}
+        {vouchers.length > 0 && <MissingVouchers vouchers={vouchers} />}
       </Section>
       <StepFoot
         onBack={onBack}
@@ -51,6 +57,28 @@ export function CloseDayStep(props: CloseDayStepProps) {
         onAction={onClose}
       />
     </>
+  )
+}
+
+function MissingVouchers({ vouchers }: { vouchers: ReturnType<typeof missingVouchers> }) {
+  return (
+    <Alert variant="warning" className="mt-3" title="Paid by voucher, but no voucher was redeemed">
+      <p>
+        Ask who took the money. “Recall Docs” at a till corrects how a sale was paid. A till without a line
+        may still have to send the voucher.
+      </p>
+      <ul className="mt-1 max-h-60 divide-y divide-hairline overflow-y-auto">
+        {vouchers.map(({ id, order_number, till, staff, amount }) => (
+          <li key={id} className="flex justify-between gap-4 py-1">
+            <span>
+              <span className="font-medium">{order_number ?? id.slice(0, 8)}</span>{' '}
+              <span className="text-muted-foreground">{[till, staff].filter(Boolean).join(' · ')}</span>
+            </span>
+            <span className="tabular-nums">{money(amount)}</span>
+          </li>
+        ))}
+      </ul>
+    </Alert>
   )
 }
 

@@ -120,6 +120,7 @@ function Request({
         open={isAsking}
         onOpenChange={setIsAsking}
         onAuthorized={leaveOut}
+        permission="exclude_terminal"
         title="Manager PIN required"
         description={`Authorize excluding ${till.terminal_label ?? 'terminal'} from this day-end`}
         branchId={branchId}

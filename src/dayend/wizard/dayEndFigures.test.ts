@@ -76,4 +76,9 @@ it('writes down what was accepted, and whether the branch trades on', () => {
     'Accepted all 3 terminal cash-up(s), total R350.50. Coins short [CLOSE BRANCH FOR TODAY — no further trading]',
   )
   expect(closingNotes(dayOf({}), '', false)).toBe('[Continue trading — branch remains open]')
+
+  const day = dayOf({})
+  day.figures.missingVouchers = [{ id: 'sale', order_number: 'A-17', till: 'T1', staff: null, amount: 38 }]
+  expect(dayTotals(day, entered)).toMatchObject({ voucherVariance: -38 })
+  expect(closingNotes(day, '', false)).toContain('none was redeemed: A-17 R38.00.')
 })

@@ -37,7 +37,13 @@ export interface DayTotals {
   /** Null while nobody has entered it. */
   cardCounted: number | null
   cardVariance: number
+  /** What was taken as vouchers that nobody has redeemed, below zero. */
+  voucherVariance: number
 }
+
+/** A backend of the release before this doesn't compare them. */
+export const missingVouchers = ({ figures }: DayEndState): DayEndState['figures']['missingVouchers'] =>
+  figures.missingVouchers ?? []
 
 /** The backend's figures, and beside them what only somebody here can count. */
 export function dayTotals(
@@ -63,6 +69,7 @@ export function dayTotals(
     cardExpected,
     cardCounted,
     cardVariance: cardCounted === null ? 0 : roundCents(cardCounted - cardExpected),
+    voucherVariance: roundCents(missingVouchers(state).reduce((sum, { amount }) => sum - amount, 0)),
   }
 }
 
@@ -113,8 +120,12 @@ export function outstandingOf({
 /** What the closure says of how the day was closed, for whoever reads it later. */
 export function closingNotes(state: DayEndState, notes: string, closesBranch: boolean): string {
   const { drawers, counted } = state.figures.cash
+  const vouchers = missingVouchers(state).map(
+    ({ id, order_number, amount }) => `${order_number ?? id.slice(0, 8)} R${amount.toFixed(2)}`,
+  )
   return [
     drawers > 0 && `Accepted all ${drawers} terminal cash-up(s), total R${counted.toFixed(2)}.`,
+    vouchers.length > 0 && `Paid by voucher, but none was redeemed: ${vouchers.join(', ')}.`,
     notes.trim(),
     closesBranch
       ? '[CLOSE BRANCH FOR TODAY — no further trading]'

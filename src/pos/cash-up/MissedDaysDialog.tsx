@@ -23,12 +23,14 @@ export function MissedDaysDialog() {
 
   async function decide(decision: Exclude<MissedDaysDecision, 'separately'>, title: string) {
     const manager = await till.ask('managerOverride', {
+      permission: 'decide_missed_days',
       title,
       description: 'Manager PIN required to authorize this override.',
     })
     if (!manager) return
     const extra = { missed_dates: missedDates }
-    auditAtTill(till, { actionType: `missed_days_${decision}`, override: allowedBy(manager), extra })
+    const override = allowedBy(manager, 'decide_missed_days')
+    auditAtTill(till, { actionType: `missed_days_${decision}`, override, extra })
     answer(decision)
   }
   return (

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, ChevronRight, Pencil, Printer } from 'lucide-react'
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, formatSignedMoney } from '@/shared/money'
 import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -23,8 +23,8 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
   const till = useTill()
   const [isOpen, setOpen] = useState(false)
   const [isPrinting, setPrinting] = useState(false)
-  const { number, amount, date, paymentMethod } = document
-  const sale = document.type === 'invoice' ? document.sale : null
+  const { type, number, amount, date, paymentMethod, sale } = document
+  const isCredit = type === 'credit'
   const key = { variant: 'outline', size: 'icon', instantTouch: false } as const
   const print = () => {
     setPrinting(true)
@@ -44,7 +44,7 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
           ) : (
             <ChevronRight className="size-5 shrink-0" />
           )}
-          <Badge variant="secondary">{sale ? 'INV' : 'CR'}</Badge>
+          <Badge variant="secondary">{isCredit ? 'CR' : 'INV'}</Badge>
           <span className="min-w-0 flex-1">
             <span className="block truncate font-semibold">{number}</span>
             <span className="flex gap-x-2 text-muted-foreground text-sm tabular-nums">
@@ -52,12 +52,13 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
               <span className="inline-block first-letter:uppercase">
                 {PAYMENT_TYPES[paymentMethod as 'cash'] ?? paymentMethod ?? '—'}
               </span>
-              <span className="truncate max-sm:hidden">{sale?.customer_name}</span>
+              {!isCredit && <span className="truncate max-sm:hidden">{document.sale.customer_name}</span>}
+              {!sale && <State needs="soon">Not paid out</State>}
               {sale?.payment_status === 'voided' && <State>Voided</State>}
               {sale?.payment_status === 'queued' && <State needs="soon">Not sent yet</State>}
             </span>
           </span>
-          <span className={cn('font-semibold text-lg tabular-nums', !sale && 'text-destructive')}>
+          <span className={cn('font-semibold text-lg tabular-nums', isCredit && 'text-destructive')}>
             {amount < 0 && '-'}
             {formatMoney(Math.abs(amount))}
           </span>
@@ -66,7 +67,6 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
           {...key}
           title="Correct payment type"
           aria-label={`Correct payment type of ${number}`}
-          className={sale ? undefined : 'invisible'}
           // Until it is sent there is nothing to correct, and a void has given its money back.
           disabled={sale?.payment_status !== 'completed'}
           onClick={() => void till.ask('paymentType', sale!)}
@@ -84,15 +84,19 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
 
 function factsOf(document: RecallDocument): [label: string, value: string | null | undefined][] {
   if (document.type === 'credit') {
-    const { order_number, reason, payment_method } = document.refund
+    const { refund, sale, paymentMethod } = document
     return [
-      ['Original Invoice', order_number ?? '—'],
-      ['Reason', reason ?? '—'],
-      ['Method', payment_method ?? '—'],
+      ['Original Invoice', refund?.order_number ?? '—'],
+      ['Reason', refund?.reason ?? '—'],
+      ['Method', paymentMethod ?? '—'],
+      ['Paid out with', sale?.order_number],
     ]
   }
   const { subtotal, tax_amount, discount_amount, tip_amount, table_number, customer_name } = document.sale
+  const { credited, credit_note, total_amount } = document.sale
   return [
+    ['Less credit note', credited ? `${credit_note ?? ''} -${formatMoney(credited)}` : null],
+    ['Paid', credited ? formatSignedMoney(total_amount) : null],
     ['Subtotal', formatMoney(subtotal)],
     ['VAT', formatMoney(tax_amount)],
     ['Discount', formatMoney(discount_amount)],

@@ -12,7 +12,7 @@ import { State } from '@/ui/State'
 import { shortNumber } from '../completion/saleReceipt'
 import { SearchBox } from '../grid/SearchRow'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
-import type { FoundSale, Wanted } from './findSales'
+import { type FoundSale, isCreditNote, type Wanted } from './findSales'
 import { Unread } from './Unread'
 import { type SaleSearch, useFoundSales } from './useFoundSales'
 
@@ -117,10 +117,14 @@ function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: F
       >
         <span className="min-w-0 flex-1">
           <span className="block truncate font-semibold">
-            {order_number || invoice_number || shortNumber(sale.id)}
+            {(isCreditNote(sale) && sale.credit_note) ||
+              order_number ||
+              invoice_number ||
+              shortNumber(sale.id)}
           </span>
           <span className="flex flex-wrap gap-x-2 text-muted-foreground text-sm tabular-nums">
             {when}
+            {sale.credited > 0 && <CreditNote sale={sale} />}
             {payment_method && <span className="first-letter:uppercase">{payment_method}</span>}
             {table_number && <span>Table {table_number}</span>}
             {customer_name && <span className="min-w-0 truncate">{customer_name}</span>}
@@ -143,6 +147,15 @@ function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: F
     </li>
   )
 }
+
+/** Named as it stands among the branch's documents, and by the number that is on its slip. */
+const CreditNote = ({ sale }: { sale: FoundSale }) => (
+  <span>
+    {isCreditNote(sale)
+      ? `Credit note ${sale.order_number ?? ''}`
+      : `With credit note ${sale.credit_note ?? ''}`}
+  </span>
+)
 
 /** A number is typed in one go; only what stands at the end of it is worth a request. */
 const TYPING_PAUSE_MS = 200

@@ -1,5 +1,6 @@
 import { isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { roundCents } from '@/shared/money'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import {
   type CachedSale,
@@ -41,7 +42,14 @@ export const isCutOff = () => !navigator.onLine || isLineHanging()
 export const isWaitingHere = ({ payment_status }: Pick<FoundSale, 'payment_status'>) =>
   payment_status === 'queued'
 
-const found = (sale: CachedSale): FoundSale => ({ ...sale, refunded: 0, is_refund_waiting: false })
+/** Copies have no refunds beside them: what they paid out shows only where more was given back than sold. */
+const found = (sale: CachedSale, credited = Math.max(-sale.total_amount, 0)): FoundSale => ({
+  ...sale,
+  refunded: 0,
+  is_refund_waiting: false,
+  credited,
+  credit_note: null,
+})
 
 const rowOf = ({ id, sale, created_at, discarded }: QueuedSale) =>
   toCachedSaleRow({
@@ -84,8 +92,16 @@ function fits(wanted: Wanted, filter: SaleFilter) {
   }
 }
 
-export const waitingSales = async (branchId: string) =>
-  (await readWaiting(branchId)).map((sale) => found(rowOf(sale)))
+interface WaitingSale extends FoundSale {
+  /** The refunds that it pays out. */
+  refundIds: string[]
+}
+
+export const waitingSales = async (branchId: string): Promise<WaitingSale[]> =>
+  (await readWaiting(branchId)).map((sale) => {
+    const returned = sale.sale_items.reduce((sum, { subtotal }) => sum + Math.min(subtotal ?? 0, 0), 0)
+    return { ...found(rowOf(sale), roundCents(-returned)), refundIds: sale.refund_ids ?? [] }
+  })
 
 /** The newest first, those that still wait here among them. */
 export async function findOnDevice(
@@ -95,7 +111,7 @@ export async function findOnDevice(
 ): Promise<FoundSale[]> {
   const { from } = { ...filter, ...during(wanted) }
   const since = from ? Date.parse(from) : Date.now() - (wanted.text ? LOOKED_THROUGH_MS : LATELY_MS)
-  const copies = (await cachedSalesSince(branchId, since)).map(found)
+  const copies = (await cachedSalesSince(branchId, since)).map((sale) => found(sale))
   const [ownCopies, arrived] = [copies.filter(isWaitingHere), copies.filter((sale) => !isWaitingHere(sale))]
   const sales = joined(ownCopies, await waitingSales(branchId), arrived)
   return newestFirst(sales.filter(fits(wanted, filter))).slice(0, filter.limit ?? SHOWN)

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { generateReceiptCommands } from '@/printing/receipts/receiptCommands'
 import { drainAll } from '@/terminal/queue/drainAll'
+import { askAtTill } from '@/terminal/terminalProxy'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { toasts } from '@/testing/toasts'
@@ -9,14 +10,17 @@ import { type Backend, startTestBackend, type Tenant } from '../../../backend/te
 import { requestPayment } from '../completion/requestPayment'
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
+import { chooseRefund, giveRefund } from '../refunds/giveRefund'
+import { firstPicks } from '../refunds/refundChoice'
 import type { ReceiptData } from '../sale/receiptData'
 import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { findAll, findOnDevice } from './deviceSales'
+import { findSales } from './findSales'
 import { changePaymentType } from './paymentType'
 import { loadQuote, openQuotes, quotedLine } from './quotes'
-import { documentsOnDevice, readDocuments } from './recallDocuments'
-import { reprintInvoice } from './reprint'
+import { documentsOnDevice, listDocuments, readDocuments } from './recallDocuments'
+import { reprintDocument, reprintInvoice } from './reprint'
 
 const printed: ReceiptData[] = []
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -113,6 +117,56 @@ it('adds up all that was sold and credited, with what still waits on the device 
   expect(sales[0]).toMatchObject({ total_amount: 95 })
 })
 
+it('lists each refund once, as the credit note that it prints, and comes to the sums above the list', async () => {
+  const { branchId, people } = tenant
+  const { id, fullName } = people.branch_manager
+  till.change('staff', { activeWaiter: { id, full_name: fullName } })
+  async function refundOne() {
+    ringUp('Cola', 30)
+    await payCash()
+    const [sold] = await findSales(branchId, { ...TODAY, text: '30' })
+    const sale = await askAtTill('read_sale', branchId, { saleId: sold!.id })
+    const choice = { picks: firstPicks(sale), stockUnitIds: [], reason: 'Stale', tender: 'cash' as const }
+    await giveRefund(till, (await chooseRefund(till, sale, choice))!)
+  }
+  async function listed(read = readDocuments) {
+    const documents = await read(branchId, 'today')
+    const rows = listDocuments(documents, '')
+    const sumOf = (wanted: string) => {
+      const amounts = rows.filter(({ type }) => type === wanted).map(({ amount }) => Math.abs(amount))
+      return { count: amounts.length, total: amounts.reduce((sum, amount) => sum + amount, 0) }
+    }
+    expect({ invoices: sumOf('invoice'), credits: sumOf('credit') }).toEqual(documents.totals)
+    return rows.map(({ type, number, amount, sale }) => [type, number, amount, sale?.payment_status])
+  }
+  await refundOne()
+  expect((await listed())[0]).toEqual(['credit', 'RF-000001', -30, undefined])
+  await payCash()
+  const paidOut = ['credit', 'RF-000001', -30, 'completed']
+  expect((await listed()).filter(([, , amount]) => amount !== 30)).toEqual([paidOut])
+  const [note] = await findSales(branchId, { ...TODAY, text: 'RF-000001' })
+  expect(note).toMatchObject({ credit_note: 'RF-000001', total_amount: -30 })
+  await reprintDocument(till, note!)
+  expect(printed).toMatchObject([{ isRefund: true, total: -30 }])
+
+  // Other goods for it.
+  await refundOne()
+  ringUp('Bread', 80)
+  await payCash()
+  expect((await listed()).filter(([, , amount]) => amount !== 30)).toEqual([
+    ['invoice', expect.any(String), 80, 'completed'],
+    ['credit', 'RF-000002', -30, 'completed'],
+    paidOut,
+  ])
+
+  await refundOne()
+  device.onLine = false
+  await payCash()
+  expect(await listed(documentsOnDevice)).toContainEqual(['credit', expect.any(String), -30, 'queued'])
+  device.onLine = true
+  expect((await listed())[0]).toEqual(['credit', 'RF-000003', -30, 'queued'])
+})
+
 it('keeps the price of a quoted line to its last decimal', () => {
   const line = {
     id: 'line',
@@ -173,18 +227,25 @@ it('corrects a payment with a manager, and says so when its drawer was counted a
   await payCash()
   const [sale] = await findAll(tenant.branchId, TODAY)
   const manager = tenant.people.branch_manager.id
-  async function correct(method: 'card' | 'account' | 'eft') {
+  let asked = 0
+  till.subscribe(async () => {
+    const { managerOverride: question } = till.read().dialogs
+    if (!question) return
+    asked++
     const [approval] = await rowsOf<{ id: string }>(
-      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
-       values ($1, $2, $3, now() + interval '1 minute') returning id`,
+      `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+       values ($1, $2, $3, $4, now() + interval '1 minute') returning id`,
       manager,
       tenant.branchId,
       tenant.terminalId,
+      question.input.permission,
     )
-    const changing = changePaymentType(till, sale!, method, 'Rung up as cash')
     till.close('managerOverride', { userId: manager, fullName: null, level: null, approvalId: approval!.id })
-    return [await changing, toasts.at(-1)]
-  }
+  })
+  const correct = async (method: 'card' | 'account' | 'eft') => [
+    await changePaymentType(till, sale!, method, 'Rung up as cash'),
+    toasts.at(-1),
+  ]
   expect(await correct('card')).toEqual([
     true,
     'Payment type changed: cash → card: Cash-up expected tenders updated.',
@@ -193,6 +254,8 @@ it('corrects a payment with a manager, and says so when its drawer was counted a
     false,
     'Failed to update payment type: This sale has no customer with an account',
   ])
+  // Nobody fetches a manager for that.
+  expect(asked).toBe(1)
   await rowsOf(
     `insert into terminal_shift_closures (branch_id, terminal_id, trading_date, closed_at)
      values ($1, $2, current_date, now() + interval '1 minute')`,

@@ -1,7 +1,17 @@
+import { roundCents } from '@/shared/money'
 import { endOfTradingDayIso, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { type ActionFields, type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 
 export type FoundSale = ActionReply<'find_sales'>['sales'][number]
+
+type Credited = Pick<FoundSale, 'total_amount' | 'credited'>
+
+/** What a sale came to without the goods that came back in it. A backend of the release before this doesn't tell them. */
+export const soldIn = ({ total_amount, credited = 0 }: Credited): number =>
+  roundCents(total_amount + credited)
+
+/** It paid out refunds and sold nothing, so it stands in lists as their credit note. */
+export const isCreditNote = (sale: Credited): boolean => sale.credited > 0 && soldIn(sale) === 0
 
 /** What the sales have to be besides. */
 export type SaleFilter = Pick<ActionFields<'find_sales'>, 'withVoided' | 'limit' | 'from'>

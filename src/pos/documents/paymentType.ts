@@ -1,4 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
+import { ServerFunctionError } from '@/core/serverFunctions'
 import { failureText } from '@/shared/failures/failures'
 import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
 import { type ActionFields, askAtTill } from '@/terminal/terminalProxy'
@@ -45,24 +46,26 @@ export async function changePaymentType(
     notify.error('Reason is required for the audit trail')
     return false
   }
-  const manager = await till.ask('managerOverride', {
-    title: 'Manager PIN required',
-    description: 'A manager must authorise payment type corrections.',
-    onlineOnly: true,
-  })
   const { place, staff } = till.read()
   const branchId = place.session?.branch_id
-  if (!manager?.userId || !manager.approvalId || !branchId) return false
-  const fields = {
-    saleId: sale.id,
-    method,
-    reason: reason.trim(),
-    approval: { managerId: manager.userId, approvalId: manager.approvalId },
-    staffId: staff.activeWaiter?.id,
-  }
+  if (!branchId) return false
+  const fields = { saleId: sale.id, method, reason: reason.trim(), staffId: staff.activeWaiter?.id }
+  const ask = (approval?: ActionFields<'change_payment_type'>['approval']) =>
+    askAtTill('change_payment_type', branchId, { ...fields, approval }, { timeoutMs: ANSWER_LIMIT_MS })
   try {
-    const options = { timeoutMs: ANSWER_LIMIT_MS }
-    const { was, isCounted } = await askAtTill('change_payment_type', branchId, fields, options)
+    // What stands in the way is said before anybody fetches a manager.
+    let reply = await ask().catch(nullWhereManagerIsNeeded)
+    if (!reply) {
+      const manager = await till.ask('managerOverride', {
+        permission: 'change_payment_type',
+        title: 'Manager PIN required',
+        description: 'A manager must authorise payment type corrections.',
+        onlineOnly: true,
+      })
+      if (!manager?.userId || !manager.approvalId) return false
+      reply = await ask({ managerId: manager.userId, approvalId: manager.approvalId })
+    }
+    const { was, isCounted } = reply
     notify.success(`Payment type changed: ${sale.payment_method ?? was ?? '—'} → ${method}`, {
       description: outcome(isAccountChange(was, method), isCounted),
     })
@@ -74,6 +77,11 @@ export async function changePaymentType(
   // What the drawer must hold is counted from this device's own copies. A pull that was under way may lack the change.
   void pullSalesDelta(branchId).then(() => pullSalesDelta(branchId))
   return true
+}
+
+function nullWhereManagerIsNeeded(error: unknown): null {
+  if (error instanceof ServerFunctionError && error.reply.code === 'APPROVAL_NEEDED') return null
+  throw error
 }
 
 function outcome(isAccountSale: boolean, isCounted: boolean): string {

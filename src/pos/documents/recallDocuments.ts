@@ -3,7 +3,7 @@ import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { shortNumber } from '../completion/saleReceipt'
 import { findOnDevice, newestFirst, waitingSales } from './deviceSales'
-import { type FoundSale, findSales } from './findSales'
+import { type FoundSale, findSales, isCreditNote, soldIn } from './findSales'
 import { readStoredSale } from './reprint'
 
 export const RANGES = { today: 'Today', '7days': '7 Days', '30days': '30 Days', all: 'All' }
@@ -25,6 +25,8 @@ export interface RecalledDocuments {
   totals: NonNullable<Reply['totals']>
 }
 
+type PaidSale = NonNullable<CreditNote['paid_sale']>
+
 interface DocumentFacts {
   id: string
   number: string
@@ -34,8 +36,16 @@ interface DocumentFacts {
   paymentMethod: string | null
 }
 
+/**
+ * An invoice is what a sale has sold, a credit note what was refunded. A sale that did both stands behind one of each, so
+ * that the rows come to the sums above them.
+ */
 export type RecallDocument = DocumentFacts &
-  ({ type: 'invoice'; sale: FoundSale } | { type: 'credit'; refund: CreditNote })
+  (
+    | { type: 'invoice'; sale: FoundSale }
+    // Without a sale the customer still waits for his money, and only the backend knows the refund itself.
+    | { type: 'credit'; sale: PaidSale | null; refund: CreditNote | null }
+  )
 
 function startOf(range: Range, now = Date.now()): string | undefined {
   if (range === 'today') return startOfTradingDayIso(sastDateString(now))
@@ -43,16 +53,26 @@ function startOf(range: Range, now = Date.now()): string | undefined {
   return days ? new Date(now - days * DAY_MS).toISOString() : undefined
 }
 
-const NO_CREDITS = { count: 0, total: 0 }
+const isVoided = (sale: Pick<PaidSale, 'payment_status'> | null) => sale?.payment_status === 'voided'
+
+const sumOf = (amounts: readonly number[]) => ({
+  count: amounts.length,
+  total: roundCents(amounts.reduce((sum, amount) => sum + amount, 0)),
+})
 
 /** Voided sales are listed, and no money. */
-function sumOf(sales: readonly FoundSale[]) {
-  const paid = sales.filter(({ payment_status }) => payment_status !== 'voided')
+function totalsOf(sales: readonly FoundSale[]): RecalledDocuments['totals'] {
+  const paid = sales.filter((sale) => !isVoided(sale))
   return {
-    count: paid.length,
-    total: roundCents(paid.reduce((sum, { total_amount }) => sum + total_amount, 0)),
+    invoices: sumOf(paid.filter((sale) => !isCreditNote(sale)).map(soldIn)),
+    credits: sumOf(paid.flatMap(({ credited }) => credited || [])),
   }
 }
+
+const added = (one: { count: number; total: number }, other: typeof one) => ({
+  count: one.count + other.count,
+  total: roundCents(one.total + other.total),
+})
 
 /** What the branch has sold and credited, with what still waits on this device. */
 export async function readDocuments(branchId: string, range: Range): Promise<RecalledDocuments> {
@@ -67,19 +87,23 @@ export async function readDocuments(branchId: string, range: Range): Promise<Rec
   const missing = waiting.filter(
     ({ id, created_at }) => !arrived.has(id) && (!from || Date.parse(created_at) >= Date.parse(from)),
   )
+  // The backend counts them already, as refunds for which the customer waits.
+  const paidHere = new Map(missing.flatMap((sale) => sale.refundIds.map((id) => [id, sale] as const)))
+  const refunds = reply.refunds!.map((refund) => ({
+    ...refund,
+    paid_sale: refund.paid_sale ?? paidHere.get(refund.id) ?? null,
+  }))
   const { invoices, credits } = reply.totals!
-  const more = sumOf(missing)
+  const more = totalsOf(missing)
+  const unknown = totalsOf(missing.filter((sale) => !refunds.some(({ paid_sale }) => paid_sale === sale)))
   return {
     sales: newestFirst([...missing, ...reply.sales]),
-    refunds: reply.refunds!,
-    totals: {
-      invoices: { count: invoices.count + more.count, total: roundCents(invoices.total + more.total) },
-      credits,
-    },
+    refunds,
+    totals: { invoices: added(invoices, more.invoices), credits: added(credits, unknown.credits) },
   }
 }
 
-/** Credit notes are with the backend alone, and "all" is a month: the copies of a busy branch fill a till's memory. */
+/** Refunds are with the backend alone, and "all" is a month: the copies of a busy branch fill a till's memory. */
 export async function documentsOnDevice(branchId: string, range: Range): Promise<RecalledDocuments> {
   const filter = {
     from: startOf(range) ?? startOf('30days'),
@@ -90,7 +114,7 @@ export async function documentsOnDevice(branchId: string, range: Range): Promise
   return {
     sales: sales.slice(0, MOST_LISTED),
     refunds: [],
-    totals: { invoices: sumOf(sales), credits: NO_CREDITS },
+    totals: totalsOf(sales),
   }
 }
 
@@ -105,7 +129,7 @@ const invoice = (sale: FoundSale): RecallDocument => ({
   id: sale.id,
   number: sale.order_number || sale.invoice_number || shortNumber(sale.id),
   date: sale.created_at,
-  amount: sale.total_amount,
+  amount: soldIn(sale),
   paymentMethod: sale.payment_method,
   sale,
 })
@@ -116,16 +140,30 @@ const creditNote = (refund: CreditNote): RecallDocument => ({
   number: refund.refund_number || `REF-${refund.id.slice(0, 6)}`,
   date: refund.created_at,
   amount: -refund.total_amount,
-  paymentMethod: refund.payment_method,
+  // As it was paid out, or corrected since.
+  paymentMethod: refund.paid_sale?.payment_method ?? refund.payment_method,
+  sale: refund.paid_sale ?? null,
   refund,
+})
+
+/** Of a sale whose refunds aren't known here. */
+const creditNoteOf = (sale: FoundSale): RecallDocument => ({
+  type: 'credit',
+  id: `credit ${sale.id}`,
+  number: sale.credit_note || sale.order_number || shortNumber(sale.id),
+  date: sale.created_at,
+  amount: -sale.credited,
+  paymentMethod: sale.payment_method,
+  sale,
+  refund: null,
 })
 
 const searchedTexts = (document: RecallDocument) => [
   document.number,
   document.paymentMethod,
-  ...(document.type === 'credit'
-    ? [document.refund.order_number]
-    : [document.sale.invoice_number, document.sale.customer_name]),
+  document.sale?.order_number,
+  document.sale?.invoice_number,
+  document.type === 'credit' ? document.refund?.order_number : document.sale.customer_name,
 ]
 
 /** The newest first. */
@@ -134,7 +172,13 @@ export function listDocuments(
   text: string,
 ): RecallDocument[] {
   const wanted = text.trim().toLowerCase()
-  return [...sales.map(invoice), ...refunds.map(creditNote)]
+  const known = new Set(refunds.map(({ paid_sale }) => paid_sale?.id))
+  const documents = [
+    ...sales.filter((sale) => !isCreditNote(sale)).map(invoice),
+    ...sales.filter(({ id, credited }) => credited > 0 && !known.has(id)).map(creditNoteOf),
+    ...refunds.map(creditNote),
+  ]
+  return documents
     .filter((document) =>
       searchedTexts(document).some((value) => (value ?? '').toLowerCase().includes(wanted)),
     )
@@ -149,15 +193,23 @@ export interface DocumentLine {
 }
 
 export async function readLines(branchId: string, document: RecallDocument): Promise<DocumentLine[]> {
-  if (document.type === 'invoice') return (await readStoredSale(branchId, document.sale))?.items ?? []
-  const { id, original_sale_id: saleId } = document.refund
-  if (!saleId) return []
-  const { refunds } = await askAtTill('read_sale', branchId, { saleId }, { timeoutMs: ANSWER_LIMIT_MS })
-  const lines = refunds.find(({ refundId }) => refundId === id)?.lines ?? []
-  return lines.map(({ name, quantity, amount }) => ({
-    name,
-    quantity,
-    unitPrice: amount / quantity,
-    subtotal: amount,
-  }))
+  const { sale } = document
+  if (document.type === 'credit' && document.refund?.original_sale_id) {
+    const { id, original_sale_id: saleId } = document.refund
+    const { refunds } = await askAtTill('read_sale', branchId, { saleId }, { timeoutMs: ANSWER_LIMIT_MS })
+    const lines = refunds.find(({ refundId }) => refundId === id)?.lines ?? []
+    return lines.map(({ name, quantity, amount }) => ({
+      name,
+      quantity,
+      unitPrice: amount / quantity,
+      subtotal: amount,
+    }))
+  }
+  const lines = (sale && (await readStoredSale(branchId, sale))?.items) || []
+  if (document.type === 'invoice') {
+    return document.sale.credited ? lines.filter(({ subtotal }) => subtotal >= 0) : lines
+  }
+  return lines
+    .filter(({ subtotal }) => subtotal < 0)
+    .map((line) => ({ ...line, unitPrice: -line.unitPrice, subtotal: -line.subtotal }))
 }

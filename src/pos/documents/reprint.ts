@@ -56,7 +56,7 @@ export async function reprintInvoice(till: Till, sale: FoundSale): Promise<void>
 }
 
 /** The same from the list of documents, which shows what it prints. */
-export async function reprintDocument(till: Till, sale: FoundSale): Promise<void> {
+export async function reprintDocument(till: Till, sale: ListedSale): Promise<void> {
   const { place } = till.read()
   try {
     const stored = await readStoredSale(place.session!.branch_id!, sale)

@@ -66,6 +66,7 @@ export function OrderLinesList(props: OrderLinesListProps) {
       <ManagerOverrideDialog
         open={unlockedKey !== null}
         onOpenChange={(open) => !open && setUnlockedKey(null)}
+        permission="edit_online_order"
         title="Unlock online order line"
         description="Editing an online (paid) order line requires manager authorization."
         onAuthorized={(manager) => {

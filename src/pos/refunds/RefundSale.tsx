@@ -98,8 +98,10 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
           <WaitingRefunds
             refunds={sale.refunds}
             isBusy={isBusy}
-            onResume={(refundId) =>
+            onResume={(refundId, isOwed) =>
               void run(async () => {
+                // Its money is paid out by the cart, and only a voucher is printed without.
+                if (isOwed && till.cart.refusesChange()) return
                 if (await resumeRefund(till, refundId)) onDone()
               })
             }

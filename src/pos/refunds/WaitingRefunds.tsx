@@ -6,7 +6,7 @@ import type { RefundableSale } from './refundChoice'
 interface WaitingRefundsProps {
   refunds: RefundableSale['refunds']
   isBusy: boolean
-  onResume: (refundId: string) => void
+  onResume: (refundId: string, isOwed: boolean) => void
 }
 
 /** What earlier refunds of the sale still owe the customer, and vouchers whose slip he may have lost. */
@@ -34,7 +34,7 @@ export function WaitingRefunds({ refunds, isBusy, onResume }: WaitingRefundsProp
               variant="outline"
               className="h-14 w-30"
               disabled={isBusy}
-              onClick={() => onResume(refundId)}
+              onClick={() => onResume(refundId, isOwed)}
             >
               {isOwed ? 'Pay out' : 'Print again'}
             </Button>

@@ -141,7 +141,9 @@ function SalesReports({ branchId }: { branchId: string }) {
                   till.close('salesReports')
                   beginDayEnd(till, date)
                 }}
-                askManager={(question) => till.ask('managerOverride', { ...question, onlineOnly: true })}
+                askManager={(question) =>
+                  till.ask('managerOverride', { ...question, permission: 'manage_day_end', onlineOnly: true })
+                }
               />
             </Suspense>
           </DialogBody>

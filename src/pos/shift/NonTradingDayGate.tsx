@@ -61,7 +61,7 @@ export function NonTradingDayGate({
         branchId,
         terminalId,
         context: 'pos_closed_day',
-        override: allowedBy(manager),
+        override: allowedBy(manager, 'open_closed_day'),
         extra: { trading_date: tradingDate, reason: REASON },
       })
     }
@@ -99,6 +99,7 @@ export function NonTradingDayGate({
         open={isAsking}
         onOpenChange={setIsAsking}
         onAuthorized={open}
+        permission="open_closed_day"
         title="Open till on a non-trading day"
         description="Manager PIN required to open trading on a scheduled closed day."
         branchId={branchId}

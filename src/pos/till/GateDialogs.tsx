@@ -34,6 +34,7 @@ export function GateDialogs() {
 function ManagerOverride() {
   const { open, input, answer, onOpenChange } = useTillDialog('managerOverride')
   const session = useTillState(({ place }) => place.session)
+  if (!input) return null
   return (
     <ManagerOverrideDialog
       {...input}

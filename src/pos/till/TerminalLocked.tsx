@@ -24,6 +24,7 @@ export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) 
 
   async function rollBack() {
     const manager = await till.ask('managerOverride', {
+      permission: 'manage_day_end',
       title: 'Rollback Day-End',
       description: `This will undo the day-end for ${date} and unlock the terminal. Manager PIN required.`,
       onlineOnly: true,

@@ -136,7 +136,7 @@ export function unlockLine(till: Till, index: number, manager: Approver): void {
   auditAtTill(till, {
     actionType: 'online_line_unlocked',
     context: 'pos_order',
-    override: allowedBy(manager),
+    override: allowedBy(manager, 'edit_online_order'),
     extra: { online_order_id: line.wooOrderId ?? null, product_name: line.name },
   })
   till.cart.setCart((lines) =>

@@ -361,7 +361,7 @@ describe('a day that was closed by mistake', () => {
     )
   async function rollBack() {
     const pin = tenant.people.branch_manager.waiterCode!
-    const decision = await decideOnPin({ pin, branchId: tenant.branchId, onlineOnly: true })
+    const decision = await decideOnPin({ pin, permission: 'manage_day_end', onlineOnly: true })
     if (!decision.ok) return decision.error
     await rollbackDayEndFromLock(till, today, decision.approver)
   }

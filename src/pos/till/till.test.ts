@@ -43,8 +43,8 @@ afterEach(() => void vi.useRealTimers().restoreAllMocks())
 
 describe('the store', () => {
   it('answers whoever opened a dialog, and nobody else when it is opened again', async () => {
-    const first = till.ask('managerOverride', {})
-    const second = till.ask('managerOverride', { title: 'Again' })
+    const first = till.ask('managerOverride', { permission: 'exit_pos' })
+    const second = till.ask('managerOverride', { permission: 'exit_pos', title: 'Again' })
     expect(await first).toBeNull()
     till.close('managerOverride', MANAGER)
     expect(await second).toEqual(MANAGER)

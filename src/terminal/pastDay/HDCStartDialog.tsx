@@ -71,7 +71,7 @@ function CaptureRequest({
         branchId,
         terminalId,
         context: 'pos_past_day',
-        override: allowedBy(manager),
+        override: allowedBy(manager, 'capture_past_day'),
         extra: { trading_date: date, reason: reason.trim() },
       })
       notify.success(`Historical Day Capture active for ${date} — 60 minutes`)
@@ -90,6 +90,7 @@ function CaptureRequest({
         open
         onOpenChange={setAskingPin}
         onAuthorized={activate}
+        permission="capture_past_day"
         title="Authorise Historical Day Capture"
         description={`Activates HDC for ${date} for 60 minutes.`}
         tenantId={tenantId}

@@ -31,7 +31,7 @@ export interface PosAuditEntry extends PartialPlace {
 /** By a PIN. The word of who gave it goes on to the backend with the action, or with its audit entry. */
 export const allowedBy = (
   { userId, fullName, level, approvalId }: Approver,
-  permission?: ApprovablePermission,
+  permission: ApprovablePermission,
 ): NonNullable<PosAuditEntry['override']> => ({
   method: 'manager_pin',
   authorizedById: userId,

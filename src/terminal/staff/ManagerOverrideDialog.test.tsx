@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { installFastTapLock } from '@/ui/fastTap'
@@ -28,6 +28,7 @@ function Till() {
         onOpenChange={setOpen}
         onAuthorized={onAuthorized}
         onDenied={onDenied}
+        permission="void_transactions"
         branchId="b1"
       />
     </>
@@ -64,6 +65,23 @@ it('does not take what was scanned for a wrong PIN', () => {
   type([...'6001000000002', 'Enter'])
   expect(decideOnPin).not.toHaveBeenCalled()
   expect(pinField()).toHaveValue('')
+})
+
+it('says before anybody fetches a manager that there is no line for what needs one', () => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  render(
+    <ManagerOverrideDialog
+      open
+      onlineOnly
+      onOpenChange={() => {}}
+      onAuthorized={onAuthorized}
+      permission="change_payment_type"
+      title="Correct"
+    />,
+  )
+  const question = screen.getByRole('dialog', { name: 'Correct' })
+  expect(within(question).getByRole('alert')).toHaveTextContent('No connection')
+  onLine.mockRestore()
 })
 
 it('allows nothing when the answer comes after the question was cancelled', async () => {

@@ -14,7 +14,13 @@ import {
 import { Label } from '@/ui/Label'
 import { notify } from '@/ui/toast'
 import { readTerminalSession } from '../terminalSession'
-import { type Approver, decideOnPin, type OverrideRequest, resolveTerminalContext } from './managerOverride'
+import {
+  type Approver,
+  decideOnPin,
+  NOT_OFFLINE,
+  type OverrideRequest,
+  resolveTerminalContext,
+} from './managerOverride'
 import { PinField } from './PinField'
 import { PinKeypad } from './PinKeypad'
 import { PinRefusal } from './PinRefusal'
@@ -79,8 +85,9 @@ function PinRequest({
 }: PinRequestProps) {
   const id = useId()
   const [pin, setPin] = useState('')
+  // Nobody needs to fetch a manager to hear that there is no line.
   const [refusal, setRefusal] = useState<{ error: string; advice?: string; lockedUntil?: number } | null>(
-    null,
+    guard.onlineOnly && !navigator.onLine ? NOT_OFFLINE : null,
   )
   const [verifying, setVerifying] = useState(false)
   useFreshRoster({ branchId, tenantId })

@@ -4,7 +4,7 @@ import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, type Person, startTestBackend, type Tenant } from '../../../backend/testing'
 import { decideOnPin } from './managerOverride'
-import { GUARDED_PERMISSIONS, type GuardedPermission } from './managerRights'
+import { type ApprovablePermission, GUARDED_PERMISSIONS } from './managerRights'
 import { findOfflineWaiterByCode, readOfflineRoster } from './offlineRoster'
 import { syncOfflineWaiterRoster } from './syncRoster'
 
@@ -26,7 +26,8 @@ beforeEach(async () => {
   tenant = await signedInTill(backend)
 })
 
-const decide = (pin: string | null) => decideOnPin({ pin: pin!, branchId: tenant.branchId })
+const decide = (pin: string | null) =>
+  decideOnPin({ pin: pin!, branchId: tenant.branchId, permission: 'exit_pos' })
 const sql = (text: string, params: unknown[]) => backend.context.db.query(text, params)
 
 it('knows the managers of the branch online, and the same ones offline', async () => {
@@ -56,12 +57,12 @@ it('takes the PIN of who holds a right for that right alone, online and offline'
 
   for (const onLine of [true, false]) {
     device.onLine = onLine
-    const allowed = async (person: Person, asked: (GuardedPermission | undefined)[]) => {
+    const allowed = async (person: Person, asked: ApprovablePermission[]) => {
       const pin = person.waiterCode!
       const decisions = asked.map((permission) => decideOnPin({ pin, branchId: tenant.branchId, permission }))
       return (await Promise.all(decisions)).map(({ ok }) => ok)
     }
-    const asked = ['void_transactions', undefined, 'open_drawer_anytime'] as const
+    const asked = ['void_transactions', 'manage_day_end', 'open_drawer_anytime'] as const
     expect(await allowed(cashier, [...asked])).toEqual([false, false, true])
     expect(await allowed(branch_manager, [...asked])).toEqual([true, true, true])
   }

@@ -21,14 +21,18 @@ const ANSWER_LIMIT_MS = 5_000
 const NOT_BOUND = 'Terminal is not bound to a branch. Please re-authorize this device.'
 const NO_MANAGER = 'This PIN does not belong to an authorized manager'
 const TRY_AGAIN = 'Check the PIN and enter it again.'
-const NOT_OFFLINE = 'No connection. This can only be authorized online.'
 const OUTDATED =
   'Manager permissions are out of date for offline use. Please reconnect once so the manager roster can sync, then try again.'
 
+export const NOT_OFFLINE = {
+  error: 'No connection. This can only be authorized online.',
+  advice: 'Try again when the line is back.',
+}
+
 /** What isn't given of the place is the terminal's own. */
 export interface OverrideRequest extends PartialPlace {
-  /** The right that guards the action: whoever holds it may allow it. Without one it takes a manager. */
-  permission?: ApprovablePermission
+  /** The right that guards the action: whoever holds it may allow it, and every manager. */
+  permission: ApprovablePermission
   /** The backend guards the action itself, so the list on this device can't allow it. */
   onlineOnly?: boolean
 }
@@ -111,7 +115,7 @@ const triesText = (left: number, lockedMs: number) => {
 export async function verifyOfflineManagerPin(
   branchId: string,
   pin: string,
-  permission?: ApprovablePermission,
+  permission: ApprovablePermission,
 ): Promise<
   | { ok: true; userId: string; fullName: string; level: ManagerLevel }
   | { ok: false; error: string; advice?: string; lockedUntil?: number }
@@ -162,7 +166,7 @@ export async function decideOnPin({
     if (reply.code === '1003') return { ok: false, error: reply.error, advice: TRY_AGAIN }
     if (reply.code !== 'NETWORK') return { ok: false, error: reply.error }
   }
-  if (onlineOnly) return { ok: false, error: NOT_OFFLINE, advice: 'Try again when the line is back.' }
+  if (onlineOnly) return { ok: false, ...NOT_OFFLINE }
   const judged = await verifyOfflineManagerPin(branchId, request.pin, request.permission)
   if (!judged.ok) return judged
   const { userId, fullName, level } = judged

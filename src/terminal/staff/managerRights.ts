@@ -32,8 +32,18 @@ export const OFFLINE_MANAGER_PERMISSIONS = [
   'process_refunds',
 ] as const
 
-/** What a dialog can ask for by name. */
-export type ApprovablePermission = (typeof OFFLINE_MANAGER_PERMISSIONS)[number]
+/** What managers alone may allow: nobody is granted these. The backend knows them by the same names. */
+type ManagersRight =
+  | 'capture_past_day'
+  | 'change_payment_type'
+  | 'decide_missed_days'
+  | 'edit_online_order'
+  | 'exclude_terminal'
+  | 'manage_day_end'
+  | 'open_closed_day'
+
+/** What a dialog asks for. The manager's word counts for that alone. */
+export type ApprovablePermission = (typeof OFFLINE_MANAGER_PERMISSIONS)[number] | ManagersRight
 
 export type ManagerLevel = FunctionReply<'verify-manager-override'>['level']
 
@@ -54,7 +64,7 @@ const LEVELS: [ManagerLevel, string[]][] = [
  */
 export function managerLevel(
   staff: { roles: string[]; manager_permissions: string[] },
-  permission?: ApprovablePermission | null,
+  permission?: ApprovablePermission,
 ): ManagerLevel | null {
   const byRole = LEVELS.find(([, roles]) => roles.some((role) => staff.roles.includes(role)))
   if (byRole) return byRole[0]

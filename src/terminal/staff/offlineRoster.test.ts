@@ -42,30 +42,38 @@ it('hashes the codes of a roster that an older release has stored', async () => 
 it('never uses the roster of a branch to which the terminal belonged before', async () => {
   signInAt('b2')
   expect(await findOfflineWaiterByCode(BRANCH, '4821')).toBeNull()
-  expect(await verifyOfflineManagerPin(BRANCH, '4821')).toMatchObject({ ok: false })
+  expect(await verifyOfflineManagerPin(BRANCH, '4821', 'exit_pos')).toMatchObject({ ok: false })
 })
 
 it("keeps a person's own rights when he signs in, and never gives him those that came with the code", async () => {
   await cacheOfflineWaiter(BRANCH, { id: 'nomsa', full_name: 'Nomsa Dlamini', waiter_code: '5930' })
-  expect(await verifyOfflineManagerPin(BRANCH, '5930')).toMatchObject({ ok: true, level: 'Branch Manager' })
+  expect(await verifyOfflineManagerPin(BRANCH, '5930', 'exit_pos')).toMatchObject({
+    ok: true,
+    level: 'Branch Manager',
+  })
   await cacheOfflineWaiter(BRANCH, { id: 'new', full_name: 'New waiter', waiter_code: '5930' })
   expect(await findOfflineWaiterByCode(BRANCH, '5930')).toMatchObject({ id: 'new', roles: [] })
-  expect(await verifyOfflineManagerPin(BRANCH, '5930')).toMatchObject({ ok: false })
+  expect(await verifyOfflineManagerPin(BRANCH, '5930', 'exit_pos')).toMatchObject({ ok: false })
 })
 
 it.each([
   ['a cashier', ['cashier'], [], 'void_transactions', null],
   ['a cashier who may void sales', ['cashier'], ['void_transactions'], 'void_transactions', 'Manager'],
   ['a cashier who may only exit the till', ['cashier'], ['exit_pos'], 'void_transactions', null],
-  // As dialogs of earlier releases ask, and those that want a manager.
   [
-    'a cashier who may void sales, where no right is named',
+    'a cashier who may void sales, where only managers may',
     ['cashier'],
     ['void_transactions'],
-    undefined,
+    'manage_day_end',
     null,
   ],
-  ['an owner who manages the branch', ['branch_manager', 'customer_admin'], [], undefined, 'Customer Admin'],
+  [
+    'an owner who manages the branch',
+    ['branch_manager', 'customer_admin'],
+    [],
+    'manage_day_end',
+    'Customer Admin',
+  ],
   ['a branch manager without grants', ['branch_manager'], [], 'void_transactions', 'Branch Manager'],
 ] as const)('judges %s', async (_, roles, manager_permissions, permission, level) => {
   await writeOfflineRoster(BRANCH, [
@@ -77,10 +85,10 @@ it.each([
 
 it('locks manager PINs after five wrong ones, also over a reload and with the clock set back', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
-  for (let wrong = 0; wrong < 5; wrong++) await verifyOfflineManagerPin(BRANCH, '0000')
+  for (let wrong = 0; wrong < 5; wrong++) await verifyOfflineManagerPin(BRANCH, '0000', 'exit_pos')
   vi.resetModules()
   const { verifyOfflineManagerPin: afterReload } = await import('./managerOverride')
-  const allows = async () => (await afterReload(BRANCH, '4821')).ok
+  const allows = async () => (await afterReload(BRANCH, '4821', 'exit_pos')).ok
   expect(await allows()).toBe(false)
   vi.setSystemTime(Date.now() - 3_600_000)
   expect(await allows()).toBe(false)

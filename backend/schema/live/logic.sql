@@ -39,3 +39,16 @@ create policy direct_messages_heard on realtime.messages for select to authentic
   using (realtime.topic() = 'zippi-dm-' || (select access.caller()) or (select access.is_operator()));
 create policy direct_messages_sent on realtime.messages for insert to authenticated
   with check (realtime.topic() like 'zippi-dm-%' and (select access.is_operator()));
+
+-- Tills, customer displays and kitchen screens have no user. Their token names the channels that it opens, and nothing
+-- else: for all other purposes its holder is a stranger.
+create policy named_channels_heard on realtime.messages for select to anon
+  using (auth.jwt() -> 'hears' ? realtime.topic());
+create policy named_channels_sent on realtime.messages for insert to anon
+  with check (auth.jwt() -> 'sends' ? realtime.topic());
+
+-- The office asks a till for something, and hears its answer on other ways.
+create policy terminals_called on realtime.messages for insert to authenticated
+  with check (realtime.topic() like 'pos-cmd:%' and exists (
+    select from public.terminals
+    where 'pos-cmd:' || id = realtime.topic() and branch_id = any ((select access.branches('manager'))::uuid[])));

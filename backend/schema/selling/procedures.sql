@@ -627,3 +627,8 @@ begin
     end;
   end loop;
 end $$;
+
+-- Until when an order that is to be paid at the counter can be paid: a night's trade goes on past midnight.
+create function internal.end_of_trade() returns timestamptz language sql stable as $$
+  select (internal.day_of(now() - interval '5 hours') + 1 + time '05:00') at time zone interval '2 hours'
+$$;

@@ -47,8 +47,8 @@ create policy named_channels_heard on realtime.messages for select to anon
 create policy named_channels_sent on realtime.messages for insert to anon
   with check (auth.jwt() -> 'sends' ? realtime.topic());
 
--- The office asks a till for something, and hears its answer on other ways.
-create policy terminals_called on realtime.messages for insert to authenticated
-  with check (realtime.topic() like 'pos-cmd:%' and exists (
+-- The office asks a till for something. Only who may hear a channel can join it, to speak there.
+create policy terminals_called on realtime.messages to authenticated
+  using (realtime.topic() like 'pos-cmd:%' and exists (
     select from public.terminals
     where 'pos-cmd:' || id = realtime.topic() and branch_id = any ((select access.branches('manager'))::uuid[])));

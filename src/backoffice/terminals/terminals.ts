@@ -37,8 +37,7 @@ export function readTerminals({ tenantId, branchId }: TerminalsOf) {
 
 export type Terminal = Awaited<ReturnType<typeof readTerminals>>[number]
 
-export const kindOf = ({ kind }: Pick<Terminal, 'kind'>): TerminalKind =>
-  kind === 'kiosk' ? 'kiosk' : 'pos'
+export const kindOf = ({ kind }: Pick<Terminal, 'kind'>): TerminalKind => (kind === 'kiosk' ? 'kiosk' : 'pos')
 
 /** Who can't go on selling without the terminal. Only managers see whose drawer is open. */
 export function whoSells({ drawers }: Pick<Terminal, 'drawers'>): string | undefined {

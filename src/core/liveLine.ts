@@ -135,7 +135,8 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
   return {
     send(name, event, payload) {
       const channel = channels.get(name)
-      if (channel?.state !== 'joined') return false
+      // The library would else send it by a request of its own, after what comes later.
+      if (channel?.state !== 'joined' || !client?.isConnected()) return false
       void channel.send({ type: 'broadcast', event, payload })
       return true
     },

@@ -20,5 +20,6 @@ export function StayAtWorkplace({ children }: { children: ReactNode }) {
   }, [])
   const workplace = publicWorkplace()
   const isElsewhere = workplace && ![workplace, OPENED_BY_SHELL].includes(pathname)
-  return isElsewhere ? <Navigate to={workplace} replace /> : children
+  // Not in its place in the history: each way back then ends at the same page, and never before the application.
+  return isElsewhere ? <Navigate to={workplace} /> : children
 }

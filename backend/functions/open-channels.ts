@@ -3,6 +3,7 @@ import { fingerprintOf } from '../../src/shared/kitchenMove'
 import { resolveRetailPrice } from '../../src/shared/prices'
 import { countFailure, type Guarded, secondsToWait } from '../auth/throttle'
 import type { Sql } from '../db/database'
+import { requireStation, stationLink } from './kitchen/stationLink'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
 
@@ -20,6 +21,8 @@ const channelRequest = z.object({
   terminalAuth: terminalAuth.nullish(),
   branchId: z.uuid().nullish(),
   terminalId: z.uuid().nullish(),
+  /** Of a kitchen's screen. */
+  station: stationLink.nullish(),
 })
 
 /** The names of the private channels that a token opens, by what they are for. */
@@ -30,6 +33,8 @@ export interface ChannelNames {
   present?: string
   /** What the office asks a terminal for. */
   commands?: string
+  /** That a kitchen's orders have changed. */
+  kitchen?: string
 }
 
 interface ShownTerminal {
@@ -67,7 +72,7 @@ export default serverFunction({
   access: 'anyone',
   input: channelRequest,
   async run(call): Promise<OpenedChannels> {
-    const { pairingCode } = call.input
+    const { pairingCode, station } = call.input
     if (pairingCode) {
       const { mark, ...terminal } = await pairedTerminal(call, pairingCode)
       const { shown, present } = channelsOf(terminal.id, mark)
@@ -77,6 +82,13 @@ export default serverFunction({
         products: await productsOf(call.sql, terminal.branch_id),
       }
       return { ...(await open(call, { hears: { shown, present }, sends: { present } })), display }
+    }
+    if (station) {
+      await requireStation({ ...call, input: station })
+      return {
+        ...(await open(call, { hears: { kitchen: `kitchen:${station.branchId}` }, sends: {} })),
+        display: null,
+      }
     }
     const { id, mark, isKiosk } = await ownTerminal(call)
     const { shown, present, commands } = channelsOf(id, mark)

@@ -3,6 +3,7 @@ import { createClient, type RealtimeChannel } from '@supabase/supabase-js'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { FunctionInput, FunctionReply } from '../../src/core/serverFunctions'
+import { fingerprintOf } from '../../src/shared/kitchenMove'
 import {
   type Backend,
   type Client,
@@ -166,6 +167,33 @@ it('lets a kiosk hear the office alone, and a manager run a till on his own devi
   await new Promise((joined) => office.subscribe((status) => status === 'SUBSCRIBED' && joined(null)))
   expect(await say(office, { at: 1 })).toBe('ok')
   await vi.waitFor(() => expect(heard).toEqual([{ at: 1 }]))
+})
+
+it("tells a kitchen's screen of its own branch's orders", async () => {
+  const token = 'a-link-of-the-kitchen'
+  const [station] = await rowsOf<{ id: string }>(
+    `insert into kitchen_stations (branch_id, name, kds_token_hash, kds_token_expires_at)
+     values ($1, 'Grill', $2, now() + interval '1 day') returning id`,
+    [tenant.branchId, await fingerprintOf(token)],
+  )
+  const link = { branchId: tenant.branchId, stationId: station!.id, token }
+  expect(await open({ station: { ...link, token: 'guessed' } })).toMatchObject({ ok: false })
+  const kitchen = await open({ station: link })
+  const heard = vi.fn()
+  await join(kitchen.token, kitchen.channels.kitchen!, heard)
+  const [sale] = await rowsOf<{ id: string }>('insert into sales (branch_id) values ($1) returning id', [
+    tenant.branchId,
+  ])
+  expect(heard).not.toHaveBeenCalled()
+  for (const [at, change] of [
+    'insert into order_items (sale_id) values ($1)',
+    "update order_items set status = 'preparing' where sale_id = $1",
+    "update sales set table_number = '7' where id = $1",
+    "update sales set payment_status = 'voided' where id = $1",
+  ].entries()) {
+    await rowsOf(change, [sale!.id])
+    await vi.waitFor(() => expect(heard, change).toHaveBeenCalledTimes(at + 1))
+  }
 })
 
 it('slows down who tries pairing codes', async () => {

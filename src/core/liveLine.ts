@@ -23,6 +23,7 @@ export interface LineListener {
 export interface LiveLine {
   /** False while there is no line: nothing is sent later. */
   send: (channel: ChannelName, event: string, payload: object) => boolean
+  isOpen: () => boolean
   /** Asks for a new token at once, and for the channels that it opens. */
   renew: () => void
   close: () => void
@@ -45,6 +46,7 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
   let client: RealtimeClient | null = null
   let channels = new Map<ChannelName, RealtimeChannel>()
   let names = ''
+  let isOpen = false
   let failures = 0
   let timer: ReturnType<typeof setTimeout> | undefined
   let latest: object | undefined
@@ -106,6 +108,7 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
             tryAgain()
           } else if (waiting.delete(name) && waiting.size === 0) {
             failures = 0
+            isOpen = true
             listener.onOpen?.()
           }
         })
@@ -114,6 +117,7 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
 
   function disconnect(): void {
     const old = client
+    isOpen = false
     client = null
     channels = new Map()
     names = ''
@@ -133,6 +137,7 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
   renewNow()
 
   return {
+    isOpen: () => isOpen && client?.isConnected() === true,
     send(name, event, payload) {
       const channel = channels.get(name)
       // The library would else send it by a request of its own, after what comes later.

@@ -185,7 +185,7 @@ const MAY: Record<string, string> = {
   'staff read; managers add, change, remove': `
     availability_templates barcode_labels branch_modifier_groups branch_modifier_items branch_products
     branch_stock branch_trading_schedules client_addresses combo_group_items combo_groups combos
-    customer_display_media department_groups document_layouts fin_suppliers floor_fixtures floor_plans
+    department_groups document_layouts fin_suppliers floor_fixtures floor_plans
     floor_sections held_orders hr_departments kitchen_stations meal_types modifier_groups modifier_items
     order_discounts patron_accounts pos_payments print_document_templates product_barcodes product_bundles
     product_categories product_groups product_modifier_groups product_units product_variants products promotions
@@ -214,7 +214,7 @@ const MAY: Record<string, string> = {
   'managers read, add, change, remove': `
     accounts bank_rules bank_transactions batch_update_items batch_updates bi_report_recipient_groups
     bi_report_schedules budgets client_contacts credit_note_items credit_notes creditor_payments
-    csv_import_batches csv_import_collisions csv_import_staging exchange_rates expense_claims fc_cfr_returns
+    csv_import_batches csv_import_collisions csv_import_staging customer_display_media exchange_rates expense_claims fc_cfr_returns
     fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets hr_cost_centres
     party_identifiers payment_allocations payments_received purchase_invoices recurring_journal_lines
     recurring_journals sales_invoice_lines sales_invoices stocktake_count_links vat_returns`,

@@ -3,13 +3,14 @@ import { passwordMatches } from '../auth/passwords'
 import { countFailure, forgive, type SignInLimits, secondsToWait, signInLimits } from '../auth/throttle'
 import type { Sql } from '../db/database'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
+import type { TerminalKind } from './runtime/terminals'
 
 interface KnownTerminal {
   id: string
   terminal_code: string
   branch_id: string
   customer_id: string
-  kind: 'pos' | 'kiosk'
+  kind: TerminalKind
   is_active: boolean
   password_hash: string
 }
@@ -58,7 +59,7 @@ async function identify(call: FunctionCall<z.infer<typeof signIn>>): Promise<Kno
     throw new Refusal(`Too many wrong passwords. Please try again in ${wait}.`, { code: 'TOO_MANY_ATTEMPTS' })
   }
   const { rows } = await sql.query<KnownTerminal>(
-    `select t.id, t.terminal_code, t.branch_id, b.customer_id, t.kind, t.is_active, c.password_hash
+    `select t.id, t.terminal_code, t.branch_id, b.customer_id, internal.terminal_kind(t) as kind, t.is_active, c.password_hash
      from terminals t
      join branches b on b.id = t.branch_id
      join internal.terminal_credentials c on c.terminal_id = t.id

@@ -15,6 +15,7 @@ export interface ServerFunctions {
   'mfa-send-code': typeof import('./mfa-send-code').default
   'mfa-verify-code': typeof import('./mfa-verify-code').default
   'open-cash-session': typeof import('./open-cash-session').default
+  'open-channels': typeof import('./open-channels').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
   'pin-cashier-verify-phone-otp': typeof import('./pin-cashier-verify-phone-otp').default
   'process-pos-refund': typeof import('./process-pos-refund').default

@@ -28,7 +28,7 @@ export default serverFunction({
     const { rows } = await sql.query<Found>(
       `select
          (select to_jsonb(found) from (
-            select code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox
+            select code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox, is_demo
             from branches where id = $1) found) as branch,
          (select to_jsonb(found) from (
             select name, business_display_name, logo_url, vat_number, registration_number

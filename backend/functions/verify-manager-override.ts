@@ -7,7 +7,7 @@ import { tryCode } from './sync-terminal-data/staffCode'
 /**
  * Whether a PIN is that of somebody who may allow what is asked for: a manager, or who holds the right to it. Every
  * refusal but that of a stranger's device comes with status 200: the till asks its offline list when it takes an answer
- * for a broken line, and that list may be older than this "no".
+ * for a broken line, and that list may be older than this "no". A kiosk asks too: a manager closes it with his PIN.
  */
 export default serverFunction({
   access: 'anyone',
@@ -20,7 +20,7 @@ export default serverFunction({
     terminalAuth: terminalAuth.nullish(),
   }),
   async run({ input, ...call }) {
-    const place = await placeOf(call, input, { openToStaff: true })
+    const place = await placeOf(call, input, { openToKiosks: true, openToStaff: true })
     const { pin, permission = null } = input
     const manager = await tryCode({ ...call, place }, pin, ({ level }) => level !== null, permission)
     if (!manager) throw new Refusal('This PIN does not belong to an authorized manager', { code: '1003' })

@@ -98,6 +98,12 @@ create table realtime.messages (
 alter table realtime.messages enable row level security;
 grant select, insert on realtime.messages to anon, authenticated, service_role;
 
+-- Says something on a channel once the transaction is done.
+create function realtime.send(payload jsonb, event text, topic text, private boolean default true) returns void
+language sql as $$
+  select pg_notify('realtime_sent', jsonb_build_array(topic, private, event, payload)::text)
+$$;
+
 -- Tables that somebody listens to. A server renews its entries, so that one that died costs nothing for long.
 create table realtime.heard (
   table_id oid primary key,

@@ -4,8 +4,8 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import type { BackendContext } from '../context'
 import { broadcastRoutes } from './broadcastRoutes'
 import { changeFeed } from './changes'
-import { type Connection, LARGEST_MESSAGE, makeRooms, reply } from './channel'
-import { type Broadcast, type Message, readMessage } from './frames'
+import { type Connection, LARGEST_MESSAGE, makeRooms, PREFIX, reply } from './channel'
+import { type Broadcast, jsonBroadcast, type Message, readMessage } from './frames'
 import { makeMembership } from './membership'
 
 const PATH = '/realtime/v1/websocket'
@@ -25,6 +25,10 @@ export function attachRealtime(server: Server, context: BackendContext): Realtim
   const rooms = makeRooms()
   const membership = makeMembership(context, callerOf, feed, rooms)
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE })
+  const hearing = context.db.listen('realtime_sent', (sent) => {
+    const [topic, isPrivate, event, payload] = JSON.parse(sent)
+    rooms.publish(PREFIX + topic, isPrivate, jsonBroadcast(event, payload))
+  })
 
   server.on('upgrade', (request, socket, head) => {
     const url = urlOf(request)
@@ -83,6 +87,7 @@ export function attachRealtime(server: Server, context: BackendContext): Realtim
     async close() {
       for (const socket of sockets.clients) socket.terminate()
       sockets.close()
+      await (await hearing)()
       await feed.close()
     },
   }

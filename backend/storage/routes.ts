@@ -17,6 +17,7 @@ import {
   refusal,
 } from './objects'
 import { serveObject } from './serve'
+import { signedAddress } from './sign'
 import { readUpload } from './upload'
 
 interface SignRequest {
@@ -91,8 +92,7 @@ export function storageRoutes(context: BackendContext): Hono {
           const error = 'Either the object does not exist or you do not have access to it'
           return { error, path, signedURL: null }
         }
-        const token = await context.signToken({ url: `${bucketId}/${path}` }, expiresIn)
-        return { error: null, path, signedURL: `/object/sign/${bucketId}/${path}?token=${token}` }
+        return { error: null, path, signedURL: await signedAddress(context, bucketId, path, expiresIn) }
       }),
     )
   }

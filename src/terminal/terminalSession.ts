@@ -2,6 +2,9 @@ import { clearShellCreds } from '@/core/shell/shellCreds'
 
 const STORAGE_KEY = 'terminal_session'
 
+/** A till, or a device that customers use by themselves: to order, or to see what something costs. */
+export type TerminalKind = 'pos' | 'kiosk' | 'lookup'
+
 /** The terminal that is signed in on this device. */
 export interface TerminalSession {
   terminal_id: string
@@ -10,7 +13,7 @@ export interface TerminalSession {
   customer_id?: string | null
   user_id?: string | null
   /** Absent after an administrator took the device over: then it is a till. */
-  kind?: 'pos' | 'kiosk'
+  kind?: TerminalKind
   logged_in_at?: string
   offline_login?: boolean
   admin_takeover?: boolean
@@ -19,14 +22,24 @@ export interface TerminalSession {
 export function readTerminalSession(): TerminalSession | null {
   try {
     const session = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null')
-    return session?.terminal_id ? session : null
+    // An earlier release let people run a kiosk in their own name, with their office behind it.
+    const isSomebodys = session?.admin_takeover && isPublic(session)
+    return session?.terminal_id && !isSomebodys ? session : null
   } catch {
     return null
   }
 }
 
-/** Customers serve themselves at it. It gets its menu from the backend, and nothing about people, drawers or other sales. */
-export const isKiosk = (): boolean => readTerminalSession()?.kind === 'kiosk'
+const isPublic = ({ kind = 'pos' }: TerminalSession) => kind !== 'pos'
+
+/**
+ * Customers serve themselves at it, be it to order or to check a price. It gets its menu from the backend, and nothing
+ * about people, drawers or other sales.
+ */
+export function isKiosk(): boolean {
+  const session = readTerminalSession()
+  return session !== null && isPublic(session)
+}
 
 /** Throws when the device doesn't take it: the till would ask for its sign-in again at the next start. */
 export function writeTerminalSession(session: TerminalSession): void {

@@ -342,6 +342,15 @@ export async function tryKiosk(): Promise<void> {
   for (const { table } of OWNED) if ((await ask('fetch_tenant_table', { table })).ok) readable.push(table)
   expect(readable.sort()).toEqual(TABLES_OF_KIOSKS)
 
+  await rowsOf('update products set cost_price = 7.77, cost_excl = 7.77 where id = $1', [shop.cola])
+  await rowsOf('insert into branch_products (branch_id, product_id, price) values ($1, $2, 20)', [
+    tenant.branchId,
+    shop.cola,
+  ])
+  const menu = await ask('fetch_pos_catalog', {})
+  expect(menu.products).toMatchObject([{ name: 'Cola' }])
+  expect(JSON.stringify(menu)).not.toMatch(/cost|margin|markup|gp_percent|wholesale|supplier|7\.77/)
+
   const sale = newSale(shop, { terminal_id: terminal!.id, payment_method: 'card' })
   const payment = { ...sale.pos_payments[0]!, payment_method: 'card' }
   const order = { ...sale, pos_payments: [payment] }
@@ -366,5 +375,17 @@ export async function tryKiosk(): Promise<void> {
       code: 'NOT_FOR_KIOSKS',
     })
   }
+  // No card machine has seen the money.
+  expect(await ask('sync_sale', { item: order })).toMatchObject({ code: 'NOT_FOR_KIOSKS' })
+  await rowsOf('update branches set is_sandbox = true where id = $1', [tenant.branchId])
   expect(await ask('sync_sale', { item: order })).toMatchObject({ ok: true })
+
+  // A till that only shows prices stands in the same place.
+  await rowsOf("update terminals set kind = 'pos' where id = $1", [terminal!.id])
+  await rowsOf('insert into terminal_settings (terminal_id, branch_id, settings) values ($1, $2, $3)', [
+    terminal!.id,
+    tenant.branchId,
+    { terminal_mode: { mode: 'lookup' } },
+  ])
+  expect(await ask('fetch_tenant_table', { table: 'patrons' })).toMatchObject({ code: 'NOT_FOR_KIOSKS' })
 }

@@ -36,6 +36,10 @@ export interface FunctionCall<Input> {
   accounts: Accounts
   sendEmail(message: Message & { subject: string; html?: string }): Promise<void>
   sendSms(message: Message): Promise<void>
+  /** Signs a token that the backend's own doors accept, live channels too. */
+  signToken(claims: Record<string, unknown>, secondsToLive: number): Promise<string>
+  /** The address, on this server, under which anybody can fetch a stored file for so long. */
+  signFile(bucket: string, path: string, secondsToLive: number): Promise<string>
   /** Keeps what was written so far even when the function refuses later: a wrong PIN stays counted. */
   keep(): Promise<void>
   setting(name: string): string | undefined

@@ -4,6 +4,7 @@ import { type BackendContext, HttpError } from '../../context'
 import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller, owesCode } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
+import { signedAddress } from '../../storage/sign'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
@@ -50,6 +51,8 @@ export async function runFunction(
           caller,
           address,
           ...servicesOf(sql),
+          signToken: context.signToken,
+          signFile: async (...file) => `/storage/v1${await signedAddress(context, ...file)}`,
           setting: context.setting,
           answer,
         }),

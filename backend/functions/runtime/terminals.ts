@@ -15,11 +15,15 @@ export interface Terminal {
   id: string
   branchId: string
   tenantId: string
-  kind: 'pos' | 'kiosk'
+  kind: TerminalKind
 }
+
+/** A till, or a device that customers use by themselves: to order, or to see what something costs. */
+export type TerminalKind = 'pos' | 'kiosk' | 'lookup'
 
 /** What a till may do, and a manager anywhere. Each function and action says for itself who else may do it. */
 export interface Openness {
+  /** Price checkers too: whatever stands in a public place has the rights of a kiosk. */
   openToKiosks?: boolean
   /** All staff of the branch may ask away from a till too, from their pages of the back office. */
   openToStaff?: boolean
@@ -38,7 +42,7 @@ export async function trustedTerminal(
   { openToKiosks = false }: Openness = {},
 ): Promise<Terminal> {
   const { rows } = await sql.query<Terminal>(
-    `select t.id, t.branch_id as "branchId", b.customer_id as "tenantId", t.kind
+    `select t.id, t.branch_id as "branchId", b.customer_id as "tenantId", internal.terminal_kind(t) as kind
      from terminal_trusted_devices d
      join terminals t on t.id = d.terminal_id
      join branches b on b.id = t.branch_id
@@ -52,7 +56,7 @@ export async function trustedTerminal(
   if (!terminal || contradicts) {
     throw new Refusal('This device is not trusted for the terminal.', {}, 403)
   }
-  if (terminal.kind === 'kiosk' && !openToKiosks) {
+  if (terminal.kind !== 'pos' && !openToKiosks) {
     throw new Refusal('A self-service kiosk may not do this.', { code: 'NOT_FOR_KIOSKS' })
   }
   return terminal
@@ -88,7 +92,7 @@ export async function placeOf(
       throw new Refusal('This terminal belongs to another branch.', { code: 'OTHER_BRANCH' }, 403)
     }
     const { id: terminalId, tenantId, kind } = terminal
-    return { branchId: terminal.branchId, tenantId, terminalId, isKiosk: kind === 'kiosk' }
+    return { branchId: terminal.branchId, tenantId, terminalId, isKiosk: kind !== 'pos' }
   }
   const { rows } = await sql.query<Place>(
     `select id as "branchId", customer_id as "tenantId", null as "terminalId", false as "isKiosk"

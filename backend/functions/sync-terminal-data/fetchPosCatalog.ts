@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
+import { ORDERED_ALONE } from '../kiosk/goods'
 import type { ModifierCatalogue } from '../terminals/modifierCatalogue'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
@@ -27,15 +28,22 @@ export default terminalAction({
   async run({ sql, place, fields }): Promise<VersionedCatalog> {
     const ofBranch = <Row>(query: string) => jsonRows<Row>(sql, query, [place.branchId])
     const ofTenant = <Row>(query: string) => jsonRows<Row>(sql, query, [place.tenantId])
-    const listed = `(select product_id from branch_products where branch_id = $1 and is_available)`
+    const listings = place.isKiosk
+      ? `select l.* from branch_products l join products p on p.id = l.product_id
+         where l.branch_id = $1 and l.is_available and ${ORDERED_ALONE}`
+      : 'select * from branch_products where branch_id = $1 and is_available'
+    const listed = `(select product_id from (${listings}) as offered)`
     const catalog: Catalog = {
-      branchProducts: await ofBranch(
-        'select * from branch_products where branch_id = $1 and is_available order by id',
+      branchProducts: await ofBranch(`${listings} order by id`),
+      products: await ofBranch(
+        `select ${place.isKiosk ? SHOWN_TO_GUESTS : '*'} from products where is_active and id in ${listed} order by id`,
       ),
-      products: await ofBranch(`select * from products where is_active and id in ${listed} order by id`),
-      variants: await ofBranch(
-        `select * from product_variants where is_active and product_id in ${listed} order by id`,
-      ),
+      // They are sold by their barcodes alone.
+      variants: place.isKiosk
+        ? []
+        : await ofBranch(
+            `select * from product_variants where is_active and product_id in ${listed} order by id`,
+          ),
       departments: await ofTenant(
         'select * from department_groups where tenant_id = $1 and is_active and show_on_pos order by sort_order, name, id',
       ),
@@ -65,6 +73,11 @@ export default terminalAction({
       : { ...catalog, version }
   },
 })
+
+/** Without costs, margins and suppliers: everybody can take a kiosk apart. */
+const SHOWN_TO_GUESTS = `id, customer_id, tenant_id, sku, name, description, is_active, category_id, category,
+  department_group_id, product_group_id, kitchen_station_id, display_order, image_url, barcode, base_price, retail_incl,
+  price, vat_type, sold_unit, allow_decimal_qty, tracking_mode, meal_type, removable_ingredients, created_at`
 
 /** Tills ask every quarter of an hour, mostly for what they have: megabytes each time, for 10,000 products. */
 async function versionOf(catalog: Catalog): Promise<string> {

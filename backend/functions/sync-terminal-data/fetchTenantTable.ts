@@ -36,7 +36,8 @@ const TABLES: Record<string, string> = {
   floor_fixtures: atBranch,
   floor_plans: atBranch,
   floor_sections: atBranch,
-  held_orders: `${atBranch} and status in ('held', 'awaiting_cashier_payment') order by held_at desc`,
+  held_orders: `${atBranch} and status in ('held', 'awaiting_cashier_payment')
+    and (voucher_expires_at is null or voucher_expires_at > now()) order by held_at desc`,
   kitchen_stations: atBranch,
   loyalty_settings: 'customer_id = place.tenant',
   meal_types: active('tenant_id'),
@@ -83,7 +84,15 @@ const KIOSK_TABLES = [
 ]
 
 /** They open a kitchen's screens to whoever has them; a till has no use for them. */
-const SECRETS = '{kds_access_token,kds_token_hash}'
+const SECRETS = ['kds_access_token', 'kds_token_hash']
+
+/** Who answers for a branch is no business of its guests. */
+const PEOPLE = [
+  'complaint_contact_name',
+  'complaint_contact_email',
+  'complaint_contact_phone',
+  'contact_email',
+]
 
 export default terminalAction({
   openToKiosks: true,
@@ -105,8 +114,14 @@ export default terminalAction({
     const found = await jsonRows<{ row: Record<string, unknown> }>(
       sql,
       `with place as (select $1::uuid as branch, $2::uuid as tenant, $3::date as day, $4::uuid as product)
-       select to_jsonb(${table}) - '${SECRETS}'::text[] as row from place, ${table} where ${TABLES[table]}`,
-      [place.branchId, place.tenantId, tradingDate ?? null, productId ?? null],
+       select to_jsonb(${table}) - $5::text[] as row from place, ${table} where ${TABLES[table]}`,
+      [
+        place.branchId,
+        place.tenantId,
+        tradingDate ?? null,
+        productId ?? null,
+        place.isKiosk ? [...SECRETS, ...PEOPLE] : SECRETS,
+      ],
     )
     return { rows: found.map(({ row }) => row) }
   },

@@ -17,7 +17,9 @@ export default terminalAction({
   async run({ sql, fields: { id, recalledAt }, place }) {
     const { rows } = await sql.query(
       `update held_orders set status = 'recalled', recalled_at = $3
-       where id = $1 and branch_id = $2 and (status <> 'recalled' or recalled_at = $3)
+       where id = $1 and branch_id = $2 and (
+         recalled_at = $3
+         or status <> 'recalled' and (voucher_expires_at is null or voucher_expires_at > now()))
        returning id`,
       [id, place.branchId, recalledAt],
     )
@@ -27,6 +29,9 @@ export default terminalAction({
       [id, place.branchId],
     )
     if (!order) throw new Refusal('This order is no longer held.', { code: 'NOT_HELD' })
+    if (order.status !== 'recalled' && rows.length === 0) {
+      throw new Refusal('This voucher was good for the day on which it was ordered.', { code: 'NOT_HELD' })
+    }
     if (rows.length === 0) throw new Refusal('This order was taken back on another till.', { code: 'TAKEN' })
     return { order }
   },

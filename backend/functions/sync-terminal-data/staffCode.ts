@@ -21,12 +21,13 @@ type CodeCall = Pick<FunctionCall<unknown>, 'sql' | 'caller' | 'keep'> & { place
 export async function countGuess(
   { sql, keep }: Pick<CodeCall, 'sql' | 'keep'>,
   guesser: string,
+  what = 'PINs',
 ): Promise<void> {
   const { rows } = await sql.query<{ wait: number }>('select internal.try_code($1) as wait', [guesser])
   await keep()
   const waitSeconds = rows[0]!.wait
   if (waitSeconds > 0) {
-    const error = `Too many wrong PINs. Wait ${waitText(waitSeconds * 1000)} and try again.`
+    const error = `Too many wrong ${what}. Wait ${waitText(waitSeconds * 1000)} and try again.`
     throw new Refusal(error, { code: '1004', waitSeconds })
   }
 }

@@ -46,14 +46,21 @@ type SaleResult = SyncedSale | (Refused & { client_sale_id: string })
 
 /** Writes each sale whole or not at all, and answers for each in their order. */
 export async function recordSales(sql: Sql, place: Place, items: SaleItem[]): Promise<SaleResult[]> {
-  if (place.isKiosk && !items.every(isOwnOrder)) {
-    throw new Refusal('A self-service kiosk sells new orders only.', { code: 'NOT_FOR_KIOSKS' })
-  }
+  if (place.isKiosk) await refuseStrange(sql, place, items)
   const { rows: results } = await sql.query<{ result: SaleResult }>(
     'select result from internal.record_sales($1, $2, $3) as result',
     [place.branchId, place.terminalId, JSON.stringify(items)],
   )
   return results.map(({ result }) => result)
+}
+
+/** No card machine stands at a kiosk, so nobody could say that the money has come. */
+async function refuseStrange(sql: Sql, { branchId }: Place, items: SaleItem[]): Promise<void> {
+  const { rows } = await sql.query('select from branches where id = $1 and (is_demo or is_sandbox)', [
+    branchId,
+  ])
+  if (rows.length > 0 && items.every(isOwnOrder)) return
+  throw new Refusal('Orders of a self-service kiosk are paid at the counter.', { code: 'NOT_FOR_KIOSKS' })
 }
 
 /**

@@ -153,3 +153,28 @@ begin
     perform internal.forgive_codes(_me);
   end if;
 end $$;
+
+-- What a terminal is used as. Its settings can make a price checker of a till.
+create function internal.terminal_kind(_terminal terminals) returns text
+language sql stable set search_path = public as $$
+  select case
+    when exists (
+      select from terminal_settings
+      where terminal_id = _terminal.id and settings #>> '{terminal_mode,mode}' = 'lookup') then 'lookup'
+    else _terminal.kind
+  end
+$$;
+
+-- Whoever has seen the old code hears nothing more, once the till has been told.
+create function renew_customer_display_code(_terminal_id uuid) returns text
+language plpgsql security definer set search_path = public as $$
+declare
+  _code text;
+begin
+  if not access.serves((select branch_id from terminals where id = _terminal_id), 'manager') then
+    raise exception 'permission denied for the customer displays of this branch' using errcode = '42501';
+  end if;
+  update terminals set customer_display_code = default where id = _terminal_id
+  returning customer_display_code into _code;
+  return _code;
+end $$;

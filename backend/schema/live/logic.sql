@@ -39,3 +39,47 @@ create policy direct_messages_heard on realtime.messages for select to authentic
   using (realtime.topic() = 'zippi-dm-' || (select access.caller()) or (select access.is_operator()));
 create policy direct_messages_sent on realtime.messages for insert to authenticated
   with check (realtime.topic() like 'zippi-dm-%' and (select access.is_operator()));
+
+-- Tills, customer displays and kitchen screens have no user. Their token names the channels that it opens, and nothing
+-- else: for all other purposes its holder is a stranger.
+create policy named_channels_heard on realtime.messages for select to anon
+  using (auth.jwt() -> 'hears' ? realtime.topic());
+create policy named_channels_sent on realtime.messages for insert to anon
+  with check (auth.jwt() -> 'sends' ? realtime.topic());
+
+-- The office asks a till for something. Only who may hear a channel can join it, to speak there.
+create policy terminals_called on realtime.messages to authenticated
+  using (realtime.topic() like 'pos-cmd:%' and exists (
+    select from public.terminals
+    where 'pos-cmd:' || id = realtime.topic() and branch_id = any ((select access.branches('manager'))::uuid[])));
+
+-- Kitchen screens that nobody signs in on follow no table. They are told that there is something to read.
+create function internal.tell_kitchen(_branch_ids uuid[]) returns void
+language sql security definer set search_path = public as $$
+  select realtime.send('{}', 'changed', 'kitchen:' || branch_id, true)
+  from (
+    select distinct branch_id from kitchen_stations
+    where branch_id = any (_branch_ids) and kds_token_expires_at > now()) as watched
+$$;
+
+create function tell_kitchen_of_dishes() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.tell_kitchen(array(select branch_id from changed join sales on sales.id = sale_id));
+  return null;
+end $$;
+create trigger tell_kitchen_of_new after insert on order_items
+  referencing new table as changed for each statement execute function tell_kitchen_of_dishes();
+create trigger tell_kitchen after update on order_items
+  referencing new table as changed for each statement execute function tell_kitchen_of_dishes();
+
+create function tell_kitchen_of_order() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.tell_kitchen(array[new.branch_id]);
+  return null;
+end $$;
+create trigger tell_kitchen after update of table_number, payment_status on sales for each row
+  when (new.table_number is distinct from old.table_number
+    or new.payment_status = 'voided' and old.payment_status is distinct from 'voided')
+  execute function tell_kitchen_of_order();

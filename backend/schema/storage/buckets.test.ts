@@ -51,17 +51,3 @@ it("lets colleagues, but no neighbour, remove a product's picture", async () => 
   expect((await clients.neighbour.storage.from('product-images').remove(['2-abc.png'])).data).toEqual([])
   expect((await clients.admin.storage.from('product-images').remove(['2-abc.png'])).data).toHaveLength(1)
 })
-
-it('opens to a customer display what its slideshow shows, and nothing else', async () => {
-  const paths = ['on', 'off'].map((name) => `${ours.id}/${ours.branchId}/${name}.png`)
-  for (const path of paths) await clients.manager.storage.from('customer-display-media').upload(path, picture)
-  await backend.context.db.query(
-    `insert into customer_display_media (customer_id, branch_id, image_url, is_active)
-     values ($1, $2, $3, true), ($1, $2, $4, false)`,
-    [ours.id, ours.branchId, ...paths],
-  )
-  const { data } = await clients.visitor.storage
-    .from('customer-display-media')
-    .createSignedUrls(paths, 28_800)
-  expect(data?.map(({ signedUrl }) => signedUrl !== null)).toEqual([true, false])
-})

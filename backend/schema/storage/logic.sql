@@ -25,12 +25,6 @@ create policy company_logos on storage.objects to authenticated
 create policy customer_display_media on storage.objects to authenticated
   using (bucket_id = 'customer-display-media'
     and (storage.foldername(name))[1] = any ((select access.tenants('manager'))::text[]));
--- A customer display has no user. It may open what its slideshow may read.
-create policy customer_display_slides on storage.objects for select to anon, authenticated
-  using (bucket_id = 'customer-display-media'
-    and exists (
-      select from public.customer_display_media m
-      where m.image_url = objects.name and m.customer_id::text = (storage.foldername(objects.name))[1]));
 
 -- Pictures of all companies lie side by side, so it is the uploader who shows whose one is.
 create policy product_images_added on storage.objects for insert to authenticated

@@ -1,6 +1,7 @@
 import { KeyRound, Play, Power, Trash2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { useNavigate } from 'react-router'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -79,9 +80,14 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
 
   async function launch() {
     try {
-      const workplace = await launchTerminal(terminal)
-      notify.success(`Launched terminal ${code}`)
-      navigate(workplace)
+      const next = await launchTerminal(terminal)
+      if (next.startsWith(TERMINAL_SIGN_IN)) {
+        notify.info(`Sign ${code} in on this device`, {
+          description: 'Customers use it, so it works in its own name and never in yours.',
+        })
+      } else notify.success(`Launched terminal ${code}`)
+      // The way back from a page that customers use must not lead here.
+      navigate(next, { replace: next !== '/pos' })
     } catch (error) {
       console.error('Error launching terminal:', error)
       notify.error('Failed to launch terminal')

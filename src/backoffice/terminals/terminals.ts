@@ -1,12 +1,16 @@
 import { backendClient } from '@/core/backendClient'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { callServerFunction } from '@/core/serverFunctions'
+import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { deleteRow, updateExpected } from '@/core/writes'
 import { dateTime } from '@/shared/officeText'
 import { z } from '@/shared/zod'
+import { workplaceOf } from '@/terminal/signin/terminalSignIn'
 import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalSession'
 
+/** As a terminal is made. Its settings can make a price checker of it. */
 export type TerminalKind = 'pos' | 'kiosk'
 
 /** Terminals of one branch, or of all of a company's. */
@@ -130,8 +134,12 @@ export const setTerminalActive = (id: string, isActive: boolean) =>
 
 export const deleteTerminal = (id: string) => deleteRow('terminals', id)
 
-/** Makes this browser the terminal, under the rights of who is signed in. Returns the page that it works on. */
-export async function launchTerminal(terminal: Terminal): Promise<'/pos' | '/kiosk'> {
+/**
+ * Makes this browser the terminal, under the rights of who is signed in. What customers use by themselves works in its own
+ * name alone: its page signs the person out, and a browser that isn't registered for it has to be first. Returns the page
+ * that comes next.
+ */
+export async function launchTerminal(terminal: Terminal): Promise<string> {
   const { data } = await backendClient.auth.getUser()
   if (data.user) {
     const { error } = await backendClient
@@ -139,17 +147,30 @@ export async function launchTerminal(terminal: Terminal): Promise<'/pos' | '/kio
       .insert({ admin_user_id: data.user.id, terminal_id: terminal.id, action: 'launch' })
     if (error) console.warn('The launch of a terminal was not noted:', error.message)
   }
-  const kind = kindOf(terminal)
+  const kind = await usedAs(terminal)
   const session: TerminalSession = {
     terminal_id: terminal.id,
     terminal_code: terminal.terminal_code,
     branch_id: terminal.branch_id,
     customer_id: terminal.branches.customer_id,
     kind,
-    // The browser is registered for no terminal, or for another: the rights of the person count.
-    admin_takeover: true,
     logged_in_at: new Date().toISOString(),
   }
-  writeTerminalSession(session)
-  return kind === 'kiosk' ? '/kiosk' : '/pos'
+  if (kind === 'pos') {
+    // The browser is registered for no terminal, or for another: the rights of the person count.
+    writeTerminalSession({ ...session, admin_takeover: true })
+  } else if (getDeviceTrust()?.terminalId === terminal.id) {
+    writeTerminalSession(session)
+  } else return `${TERMINAL_SIGN_IN}?force=1`
+  return workplaceOf(kind)
+}
+
+async function usedAs(terminal: Terminal): Promise<TerminalKind | 'lookup'> {
+  const { data } = await backendClient
+    .from('terminal_settings')
+    .select('mode:settings->terminal_mode->>mode')
+    .eq('terminal_id', terminal.id)
+    .maybeSingle()
+    .throwOnError()
+  return data?.mode === 'lookup' ? 'lookup' : kindOf(terminal)
 }

@@ -7,13 +7,14 @@ const OFFLINE_CAPABLE_PATHS = [
   '/terminal-login',
   '/customer-display',
   '/kiosk',
+  '/lookup',
   // Looked at above all when there is no line.
   '/terminal/',
   '/desktop-update',
 ]
 
 /** Customers look at these: news about the connection is not for them. */
-const CUSTOMER_PATHS = ['/customer-display', '/kiosk']
+const CUSTOMER_PATHS = ['/customer-display', '/kiosk', '/lookup']
 
 const beginsWithOneOf = (route: string, paths: string[]) => paths.some((path) => route.startsWith(path))
 

@@ -6,19 +6,22 @@ import { isShellRuntime } from '../shell/platform'
 import { loadedOnDemand } from './loadedOnDemand'
 import { PageSkeleton } from './PageSkeleton'
 import { ROUTES, TERMINAL_SIGN_IN } from './routes'
+import { StayAtWorkplace } from './StayAtWorkplace'
 
 const PAGES = ROUTES.map(({ load, ...route }) => ({ ...route, Page: load && loadedOnDemand(load) }))
 
 export function AppRoutes() {
   return (
-    <Suspense fallback={<PageSkeleton />}>
-      <Routes>
-        {PAGES.map((page) => (
-          <Route key={page.path} path={page.path} element={elementOf(page)} />
-        ))}
-        <Route path="*" element={<NotFoundPage />} />
-      </Routes>
-    </Suspense>
+    <StayAtWorkplace>
+      <Suspense fallback={<PageSkeleton />}>
+        <Routes>
+          {PAGES.map((page) => (
+            <Route key={page.path} path={page.path} element={elementOf(page)} />
+          ))}
+          <Route path="*" element={<NotFoundPage />} />
+        </Routes>
+      </Suspense>
+    </StayAtWorkplace>
   )
 }
 

@@ -48,6 +48,31 @@ it('leads a till from the bare address to its own sign-in', async () => {
   localStorage.clear()
 })
 
+it.each([
+  ['/kiosk', 'kiosk'],
+  ['/lookup', 'lookup'],
+])('leads from everywhere to %s while customers use it, also back', async (workplace, kind) => {
+  runtime.inShell = false
+  const session = { terminal_id: 't1', branch_id: 'b1', kind }
+  const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {
+    initialEntries: ['/dashboard', '/install'],
+  })
+  render(<RouterProvider router={router} />)
+  localStorage.setItem('terminal_session', JSON.stringify(session))
+  for (const leave of [
+    () => router.navigate('/terminal-login?force=1'),
+    () => router.navigate('/pos'),
+    () => router.navigate(-1),
+    () => router.navigate('/dashboard?tab=sales'),
+  ]) {
+    await leave()
+    await vi.waitFor(() => expect(router.state.location.pathname).toBe(workplace))
+  }
+  localStorage.clear()
+  await router.navigate('/install')
+  expect(router.state.location.pathname).toBe('/install')
+})
+
 it('reads what to download from the address, and tells an unknown file from an unknown page', async () => {
   runtime.inShell = false
   const router = createMemoryRouter([{ path: '*', element: <AppRoutes /> }], {

@@ -1,6 +1,7 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect } from 'react'
+import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
 import { backendClient } from '@/core/backendClient'
+import { keepLine, type LiveLine } from '@/core/liveLine'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import {
   type BoardStation,
@@ -11,8 +12,8 @@ import {
 } from './kitchenLines'
 
 const READ_EVERY_MS = 60_000
-/** Nobody is signed in on such a screen, so nothing tells it of changes. */
-const READ_BY_LINK_EVERY_MS = 5_000
+/** For a screen that nobody signs in on, while nothing tells it of changes. */
+const READ_UNTOLD_EVERY_MS = 5_000
 /** A table's order changes many rows at once. */
 const CHANGES_SETTLE_MS = 300
 
@@ -23,13 +24,14 @@ const keyOf = (branchId: string, stationId?: string) => ['order_items', 'kitchen
 
 /** What the board shows, and how fresh it is. A failed read leaves what was there. */
 export function useBoardLines(branchId: string, stationId: string | undefined, link?: StationLink) {
+  const isTold = useToldByLink(link)
   const lines = useQuery({
     queryKey: [...keyOf(branchId, stationId), link?.token],
     queryFn: async () => {
       if (!link) return { items: await fetchKitchenOrders(branchId, stationId), stations: null }
       return callServerFunction('fetch-kds-orders', link)
     },
-    refetchInterval: link ? READ_BY_LINK_EVERY_MS : READ_EVERY_MS,
+    refetchInterval: () => (link && !isTold() ? READ_UNTOLD_EVERY_MS : READ_EVERY_MS),
     refetchIntervalInBackground: true,
   })
   const stations = useQuery({
@@ -55,24 +57,30 @@ export function useBoardLines(branchId: string, stationId: string | undefined, l
   }
 }
 
+/** Reads at each change that the kitchen's own channel tells of. Gives whether it does. */
+function useToldByLink(link: StationLink | undefined): () => boolean {
+  const client = useQueryClient()
+  const line = useRef<LiveLine>(null)
+  const key = link && JSON.stringify(link)
+  useEffect(() => {
+    if (!key) return
+    const { readSoon, stop } = reader(client)
+    const own = keepLine(() => ({ station: JSON.parse(key) }), { onMessage: readSoon, onOpen: readSoon })
+    line.current = own
+    return () => {
+      stop()
+      own.close()
+    }
+  }, [key, client])
+  return () => line.current?.isOpen() ?? false
+}
+
 /** A dish that is ordered, an order that moves to another table or is voided: all of it shows at once. */
 function useLiveChanges(branchId: string, isOn: boolean): void {
   const client = useQueryClient()
   useEffect(() => {
     if (!isOn) return
-    let timer: ReturnType<typeof setTimeout> | undefined
-    let isChanged = false
-    let isWatched = true
-    // On a busy evening the next change is never far: it must neither put off a reading nor break one off.
-    const readSoon = () => {
-      isChanged = true
-      timer ??= setTimeout(async () => {
-        isChanged = false
-        await client.invalidateQueries({ queryKey: ['order_items'] })
-        timer = undefined
-        if (isChanged && isWatched) readSoon()
-      }, CHANGES_SETTLE_MS)
-    }
+    const { readSoon, stop } = reader(client)
     const channel = backendClient
       .channel(`kitchen-orders-${branchId}`)
       .on('postgres_changes', { event: '*', schema: 'public', table: 'order_items' }, readSoon)
@@ -83,9 +91,29 @@ function useLiveChanges(branchId: string, isOn: boolean): void {
       )
       .subscribe()
     return () => {
-      isWatched = false
-      clearTimeout(timer)
+      stop()
       void backendClient.removeChannel(channel)
     }
   }, [branchId, isOn, client])
+}
+
+/** On a busy evening the next change is never far: it must neither put off a reading nor break one off. */
+function reader(client: QueryClient) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isChanged = false
+  let isWatched = true
+  const readSoon = () => {
+    isChanged = true
+    timer ??= setTimeout(async () => {
+      isChanged = false
+      await client.invalidateQueries({ queryKey: ['order_items'] })
+      timer = undefined
+      if (isChanged && isWatched) readSoon()
+    }, CHANGES_SETTLE_MS)
+  }
+  const stop = () => {
+    isWatched = false
+    clearTimeout(timer)
+  }
+  return { readSoon, stop }
 }

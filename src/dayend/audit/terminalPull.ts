@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { callTerminal } from '@/core/callTerminal'
 
 /** Terminals in use report at least every few minutes, healthy ones that nobody uses more seldom. */
 export const TERMINAL_ONLINE_WINDOW_MS = 15 * 60_000
@@ -6,7 +7,6 @@ export const TERMINAL_ONLINE_WINDOW_MS = 15 * 60_000
 /** A till that was offline all evening needs some seconds for its sales. */
 const ANSWER_LIMIT_MS = 30_000
 const LOOK_EVERY_MS = 1000
-const JOIN_LIMIT_MS = 10_000
 
 export interface PullableTerminal {
   id: string
@@ -42,20 +42,12 @@ async function lastBeat(terminalId: string): Promise<string> {
   return data?.updated_at ?? ''
 }
 
+/** A till or a backend of an earlier release knows only the public channel. One after the other: both have one name. */
 async function askToSync(terminalId: string): Promise<void> {
-  const channel = backendClient.channel(`pos-cmd:${terminalId}`)
-  try {
-    await new Promise<void>((resolve, reject) => {
-      channel.subscribe((status, error) => {
-        if (status === 'SUBSCRIBED') resolve()
-        else reject(error ?? new Error('The terminal’s channel could not be opened'))
-      }, JOIN_LIMIT_MS)
-    })
-    const sent = await channel.send({ type: 'broadcast', event: 'sync-now', payload: { at: Date.now() } })
-    if (sent !== 'ok') throw new Error('Broadcast not accepted')
-  } finally {
-    void backendClient.removeChannel(channel)
-  }
+  await callTerminal(terminalId, 'sync-now').catch((error) =>
+    console.warn('The terminal was asked on its public channel only:', error),
+  )
+  await callTerminal(terminalId, 'sync-now', false)
 }
 
 /**

@@ -41,6 +41,7 @@ export async function readOrdersOfBranch(branchId: string): Promise<HeldOrder[]>
       .select('*')
       .eq('branch_id', branchId)
       .in('status', WAITING)
+      .or(`voucher_expires_at.is.null,voucher_expires_at.gt.${new Date().toISOString()}`)
       .order('held_at', { ascending: false }),
   )
   const known = new Set(rows.map(({ id }) => id))

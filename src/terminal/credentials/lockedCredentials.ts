@@ -1,5 +1,6 @@
 import { clearShellCreds, mirrorToShell } from '@/core/shell/shellCreds'
 import { bytesFromBase64, textFromBase64, toBase64 } from '@/shared/base64'
+import type { TerminalKind } from '../terminalSession'
 import { decryptOnDevice, encryptForDevice } from './deviceKey'
 import { isSecureStorageReady } from './secureStorage'
 
@@ -16,7 +17,7 @@ export interface LockedCredentials {
   terminalCode: string | null
   tenantId: string | null
   branchId: string | null
-  kind: 'pos' | 'kiosk'
+  kind: TerminalKind
   savedAt: string
 }
 
@@ -27,7 +28,7 @@ interface StoredCredentials {
   tc: string | null
   cid: string | null
   bid: string | null
-  k: 'pos' | 'kiosk'
+  k: TerminalKind
   s: string
 }
 

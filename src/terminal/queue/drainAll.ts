@@ -16,7 +16,7 @@ import { getPendingHDCSyncCount, syncPendingHDCSessions } from '../pastDay/captu
 import { chargeWaitingAccount } from '../proxy/tillRequests'
 import { syncWaitingAudits, waitingAudits } from '../session/posAudit'
 import { syncPendingSessions } from '../sessions/syncSessions'
-import { readTerminalSession } from '../terminalSession'
+import { isKiosk, readTerminalSession } from '../terminalSession'
 import { readWholeQueue } from './emergencySales'
 import { settleRecalls } from './heldOrderRecalls'
 import { syncLocalHeldOrders } from './heldOrders'
@@ -52,9 +52,9 @@ const STAGES = {
   },
   loyalty: async () => {
     const { sent, failed } = await syncQueuedLoyalty()
-    const { customer_id: tenantId, kind } = readTerminalSession() ?? {}
+    const tenantId = readTerminalSession()?.customer_id
     // Nobody waits for it, and the other windows may upload meanwhile.
-    if (tenantId && kind !== 'kiosk') void refreshBalancesFromServer(tenantId)
+    if (tenantId && !isKiosk()) void refreshBalancesFromServer(tenantId)
     return { synced: sent, failed }
   },
   // What comes back of them is uploaded with the others.

@@ -1,27 +1,15 @@
-import { type ReactNode, useState } from 'react'
-import { useNavigate } from 'react-router'
+import type { ReactNode } from 'react'
 import { AuthFrame } from '@/auth/AuthFrame'
-import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Badge } from '@/ui/Badge'
-import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
 import { CompleteSyncButton } from '../sync/CompleteSyncButton'
-import { endTerminalSession } from '../terminalSession'
 import { usePOSSession } from './usePOSSession'
 
 /** Which terminal this device is, and how it fares. */
 export function TerminalHome() {
   useTillDensity()
-  const navigate = useNavigate()
-  const [leaving, setLeaving] = useState(false)
   const { session, displayName, customerBranding, receiptPrinters, offlineStatus } = usePOSSession()
   const { isOnline, pendingSales } = offlineStatus
-
-  async function signOut() {
-    setLeaving(true)
-    await endTerminalSession()
-    navigate(TERMINAL_SIGN_IN, { replace: true })
-  }
 
   return (
     <AuthFrame
@@ -39,12 +27,7 @@ export function TerminalHome() {
           {receiptPrinters.length > 0 ? receiptPrinters.map(({ name }) => name).join(', ') : 'None set up'}
         </Fact>
       </dl>
-      <div className="mt-6 grid gap-3">
-        {session && <CompleteSyncButton session={session} />}
-        <Button variant="outline" size="lg" disabled={leaving} onClick={signOut}>
-          Sign out
-        </Button>
-      </div>
+      <div className="mt-6 grid gap-3">{session && <CompleteSyncButton session={session} />}</div>
     </AuthFrame>
   )
 }

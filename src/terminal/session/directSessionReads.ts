@@ -30,7 +30,7 @@ export const readBranch = (branchId: string) =>
     const { data, error } = await backendClient
       .from('branches')
       .select(
-        'code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox',
+        'code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox, is_demo',
       )
       .eq('id', branchId)
       .maybeSingle()

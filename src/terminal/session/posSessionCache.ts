@@ -11,7 +11,7 @@ export type BranchData = Pick<
   'code' | 'name' | 'vat_number' | 'registration_number' | 'stock_enforcement' | 'is_sandbox'
 > &
   // A backend or a stored part of an earlier release lacks them.
-  Partial<Pick<Tables<'branches'>, 'address' | 'contact_phone'>>
+  Partial<Pick<Tables<'branches'>, 'address' | 'contact_phone' | 'is_demo'>>
 export type CustomerBranding = Pick<
   Tables<'customers'>,
   'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'

@@ -1,17 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { backendClient } from '@/core/backendClient'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useOfflineSync } from '../connectivity/useOfflineSync'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
 import { syncOfflineSales } from '../queue/offlineQueue'
 import { signOutPerson } from '../signin/signOutPerson'
 import { onTerminalRefused } from '../terminalAuth'
-import { readTerminalSession } from '../terminalSession'
+import { readTerminalSession, type TerminalSession } from '../terminalSession'
 import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
 import { readSessionPart } from './posSessionCache'
 import { bootstrapIdentity, fetchBootstrap } from './terminalBootstrap'
+import { onTillMessage, openTillLine } from './tillLine'
 
 const FRESH_FOR_MS = 5 * 60_000
 
@@ -42,7 +42,7 @@ export function usePOSSession() {
   useNobodySignedIn(identity !== null)
   useHeartbeat(terminalId, branchId)
   const { status: offlineStatus } = useOfflineSync()
-  useRemoteSync(terminalId)
+  useRemoteSync(session)
 
   const direct = identity === null
   const branch = useQuery({
@@ -135,20 +135,22 @@ function useHeartbeat(terminalId?: string, branchId?: string | null): void {
 }
 
 /** The back office can ask a till to send at once what waits. */
-function useRemoteSync(terminalId?: string): void {
+function useRemoteSync(session: TerminalSession | null): void {
   useEffect(() => {
-    if (!terminalId) return
-    const channel = backendClient
-      .channel(`pos-cmd:${terminalId}`)
-      .on('broadcast', { event: 'sync-now' }, async () => {
-        try {
-          await syncOfflineSales()
-          await terminalHeartbeat.beatNow()
-        } catch (error) {
-          console.error('[pos-cmd] sync-now failed', error)
-        }
-      })
-      .subscribe()
-    return () => void backendClient.removeChannel(channel)
-  }, [terminalId])
+    if (!session?.branch_id) return
+    const closeLine = openTillLine(session)
+    const stopListening = onTillMessage('commands', async (event) => {
+      if (event !== 'sync-now') return
+      try {
+        await syncOfflineSales()
+        await terminalHeartbeat.beatNow()
+      } catch (error) {
+        console.error('[pos-cmd] sync-now failed', error)
+      }
+    })
+    return () => {
+      stopListening()
+      closeLine()
+    }
+  }, [session])
 }

@@ -26,7 +26,7 @@ interface RegisteredDeviceProps {
 /** One press opens the till in the morning. */
 export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: RegisteredDeviceProps) {
   const { username, password, terminalCode, kind } = credentials
-  const isTill = kind !== 'kiosk'
+  const isTill = kind === 'pos'
   const [dialog, setDialog] = useState<'contact' | 'forget' | null>(null)
   const close = () => setDialog(null)
   const online = useOnline()

@@ -12,7 +12,12 @@ import {
 import { requireSecureStorage } from '../credentials/secureStorage'
 import { raceLoginTimeout } from '../credentials/terminalLogin'
 import { forgetTerminalRefusal } from '../terminalAuth'
-import { endTerminalSession, readTerminalSession, writeTerminalSession } from '../terminalSession'
+import {
+  endTerminalSession,
+  readTerminalSession,
+  type TerminalKind,
+  writeTerminalSession,
+} from '../terminalSession'
 import { signOutPerson } from './signOutPerson'
 
 /** A mobile connection may take this long to wake up; after that the device decides by itself. */
@@ -30,10 +35,8 @@ export interface Credentials {
   password: string
 }
 
-type Kind = 'pos' | 'kiosk'
-
 export interface SignedIn {
-  kind: Kind
+  kind: TerminalKind
   /** Says how it was accepted. */
   message: string
 }
@@ -56,7 +59,7 @@ export class SignInRefusal extends Error {
 }
 
 /** Where a signed-in terminal works. */
-export const workplaceOf = (kind: Kind | undefined): string => (kind === 'kiosk' ? '/kiosk' : '/pos')
+export const workplaceOf = (kind: TerminalKind = 'pos'): `/${TerminalKind}` => `/${kind}`
 
 /**
  * Signs the terminal in, with the backend's word where it can be had. Only where nobody answers does the device

@@ -1,0 +1,10 @@
+import { PublicTerminal } from '@/terminal/session/PublicTerminal'
+import { TerminalHome } from '@/terminal/session/TerminalHome'
+
+export default function LookupRoute() {
+  return (
+    <PublicTerminal>
+      <TerminalHome />
+    </PublicTerminal>
+  )
+}

@@ -628,7 +628,6 @@ begin
   end loop;
 end $$;
 
-<<<<<<< HEAD
 -- The sales that `internal.sales_by_day` counts, one by one. It has no settings of its own, or Postgres would read all
 -- of them before it looked at what is asked.
 create function internal.counted_sales(_branch_ids uuid[], _from date, _to date) returns setof sales
@@ -763,9 +762,8 @@ begin
         order by quantity desc, first_sold
         limit 5) as best));
 end $$;
-=======
+
 -- Until when an order that is to be paid at the counter can be paid: a night's trade goes on past midnight.
 create function internal.end_of_trade() returns timestamptz language sql stable as $$
   select (internal.day_of(now() - interval '5 hours') + 1 + time '05:00') at time zone interval '2 hours'
 $$;
->>>>>>> screens-core

@@ -43,6 +43,7 @@ export function StaffCorner() {
         <Suspense>
           <ManagerOverrideDialog
             open
+            permission="exit_pos"
             onOpenChange={setAsking}
             title="Close this page"
             description="Enter a manager PIN to get to the terminal's sign-in."

@@ -67,7 +67,7 @@ export async function openCashSession(
   const { rows } = await sql.query<OpenedSession>(
     `insert into cash_register_sessions
        (branch_id, terminal_id, user_id, opening_balance, client_session_id, opened_at, trading_date)
-     select $1, $2, internal.known_person($3, $4), $5, $6, begun, internal.day_of_new_shift($1, $8, begun)
+     select $1, $2, internal.known_person($3, $4), $5, $6, begun, internal.day_of_new_shift($8, begun)
      from least(coalesce($7, now()), now()) as begun
      returning ${REPLY}, false as existing`,
     [

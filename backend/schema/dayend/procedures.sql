@@ -1,16 +1,12 @@
 -- Sales follow the calendar, cash follows the drawer. A sale belongs to the day on which it was paid; cash belongs to
 -- the shift whose drawer took it, and that to the day that was chosen at its float.
 
--- The day of a shift that begins now. After midnight a bar goes on with the day before, but nobody adds to a day that is
--- closed already, and one that is further back than screens show would never be closed.
-create function internal.day_of_new_shift(_branch_id uuid, _chosen date, _opened_at timestamptz) returns date
-language sql stable set search_path = public as $$
+-- The day of a shift that begins. After midnight a bar goes on with the day before. One that is further back than screens
+-- show would never be closed, and its cash never be banked.
+create function internal.day_of_new_shift(_chosen date, _opened_at timestamptz) returns date
+language sql immutable as $$
   select case
-    when _chosen between internal.day_of(_opened_at) - 6 and internal.day_of(_opened_at) and not exists (
-      select from day_end_closures
-      where branch_id = _branch_id and status <> 'reopened' and closed_at <= _opened_at
-        and (trading_date = _chosen or _chosen = any (covered_dates)))
-      then _chosen
+    when _chosen between internal.day_of(_opened_at) - 6 and internal.day_of(_opened_at) then _chosen
     else internal.day_of(_opened_at)
   end
 $$;

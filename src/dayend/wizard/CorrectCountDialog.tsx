@@ -87,8 +87,8 @@ function Correction({
       <DialogHeader>
         <DialogTitle>Correct the count of {till}</DialogTitle>
         <DialogDescription>
-          {drawer.closed_by_name ?? 'Staff'} counted {money(seen)}, expected were {money(expected)}. The first
-          count stays in the day-end log. Once the day is closed, its day end has to be reopened first.
+          {drawer.closed_by_name ?? 'Staff'} counted {money(seen)} where {money(expected)} was expected. The
+          first count stays in the day-end log. Once the day is closed, its day end has to be reopened first.
         </DialogDescription>
       </DialogHeader>
       <DialogBody className="grid gap-4">

@@ -113,7 +113,8 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
                 <TableCell numeric>{money(drawer.cash_counted)}</TableCell>
                 <TableCell numeric>{money(drawer.cash_expected)}</TableCell>
                 <VarianceCell amount={drawer.cash_variance} />
-                <TableCell className="w-0 pr-0">
+                {/* The ring around a focused button takes the rest. */}
+                <TableCell className="w-0 pr-1">
                   <Button
                     variant="outline"
                     size="sm"

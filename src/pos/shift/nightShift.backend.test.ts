@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { closeDay, readDayEnd } from '@/dayend/closeDay'
 import { newDayEndClosureId } from '@/dayend/offlineCashUp'
+import { closedDays, dayUnderWay } from '@/terminal/cashup/dayUnderWay'
 import { readDrawer } from '@/terminal/cashup/drawer'
 import { makeZRead } from '@/terminal/cashup/zRead'
 import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
@@ -15,7 +16,6 @@ import { findMissedDays } from '../cash-up/missedDays'
 import { shiftAtTill } from '../cash-up/shiftAtTill'
 import { payoutDay } from '../payouts/payouts'
 import { tillOf } from '../till/testTill'
-import { closedDays, dayOfNextShift } from './dayOfNextShift'
 import { openShift } from './openShift'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -61,7 +61,7 @@ const openedShift = async () => (await shiftAtTill(tillOf(shop.tenant)))!
 
 async function putInFloat(float: number) {
   const { branchId, terminalId, people } = shop.tenant
-  const tradingDate = await dayOfNextShift(branchId, terminalId)
+  const tradingDate = await dayUnderWay(branchId, terminalId)
   const clientSessionId = newCashSessionId()
   const userId = people.cashier.id
   await openShift({ clientSessionId, branchId, terminalId, userId, float, tradingDate })
@@ -141,7 +141,7 @@ it.each([
   setClock(SATURDAY, '04:10')
   await pullSalesDelta(branchId)
   expect([...(await closedDays(branchId))]).toEqual([FRIDAY])
-  expect(await dayOfNextShift(branchId, terminalId)).toBe(SATURDAY)
+  expect(await dayUnderWay(branchId, terminalId)).toBe(SATURDAY)
   setClock(SATURDAY, '16:00')
   expect((await readDayEnd(branchId)).tradingDate).toBe(SATURDAY)
   expect(await putInFloat(500)).toBe(SATURDAY)
@@ -168,19 +168,17 @@ it.each([
   const opened = { opened_at: `${FRIDAY}T15:00:00Z`, trading_date: FRIDAY, closed_at: null }
   const shift = { id: 'other', branch_id: branchId, terminal_id: 'other', ...opened, ...more }
   await offlineStorage.set(STORES.CASH_SESSIONS_CACHE, shift)
-  expect(await dayOfNextShift(branchId, terminalId)).toBe(offered)
+  expect(await dayUnderWay(branchId, terminalId)).toBe(offered)
 })
 
-it('keeps a shift out of days that are closed, still to come or forgotten', async () => {
+it('banks no shift with a day that is still to come or forgotten', async () => {
   setClock(SATURDAY, '10:00')
-  const { branchId } = shop.tenant
-  await sql(
-    `insert into day_end_closures (branch_id, trading_date, closed_at) values ($1, $2, now() - interval '1 hour')`,
-    branchId,
-    FRIDAY,
-  )
-  const dayOf = async (chosen: string) =>
-    (await sql('select internal.day_of_new_shift($1, $2, now())::text as day', branchId, chosen))[0]!.day
-  const days = [FRIDAY, '2027-03-04', '2027-03-07', '2026-03-05']
-  expect(await Promise.all(days.map(dayOf))).toEqual([SATURDAY, '2027-03-04', SATURDAY, SATURDAY])
+  const { terminalId, people } = shop.tenant
+  const dayOf = async (tradingDate: string, openedAt: string) => {
+    const shift = { terminalId, userId: people.cashier.id, amount: 500, tradingDate, openedAt }
+    return (await shop.ask('open_terminal_float', shift)).tradingDate
+  }
+  const now = new Date().toISOString()
+  expect(await dayOf('2027-03-04', now)).toBe('2027-03-04')
+  expect([await dayOf('2027-03-07', now), await dayOf('2026-03-05', now)]).toEqual([SATURDAY, SATURDAY])
 })

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isBackDated, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { closedDays, dayOfNextShift } from './dayOfNextShift'
+import { closedDays, dayUnderWay } from '@/terminal/cashup/dayUnderWay'
 
 /** A till may wait for its float over midnight, and until the next morning. */
 const LOOK_EVERY_MS = 60_000
@@ -14,7 +14,7 @@ export function useTradingDay(branchId: string, terminalId?: string | null) {
     let isHere = true
     const look = async () => {
       try {
-        const [day, days] = await Promise.all([dayOfNextShift(branchId, terminalId), closedDays(branchId)])
+        const [day, days] = await Promise.all([dayUnderWay(branchId, terminalId), closedDays(branchId)])
         if (!isHere) return
         setOffered(day)
         setClosed(days)

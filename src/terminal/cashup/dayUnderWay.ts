@@ -1,11 +1,11 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import { addDays, dayOfShift, sastDateString, sastTimeString, type TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '@/terminal/backendClock'
-import { listCachedClosures } from '@/terminal/history/closureCache'
-import { type RememberedSession, readRememberedSession } from '@/terminal/sessions/rememberedSession'
+import { backendNow } from '../backendClock'
+import { listCachedClosures } from '../history/closureCache'
+import { type RememberedSession, readRememberedSession } from '../sessions/rememberedSession'
 
-/** As for the back office: what goes on in the morning is a new day. */
+/** In the morning a day that nobody has closed is a missed one, as the backend sees it too. */
 const NIGHT_ENDS = '05:00'
 
 /** Whoever changes shift at night does so at once. A bakery that opens at four begins its day. */
@@ -14,10 +14,10 @@ const LONGEST_CHANGE_MS = 3 * 60 * 60 * 1000
 type KnownShift = Pick<RememberedSession, 'opened_at' | 'trading_date' | 'closed_at'>
 
 /**
- * The day that is offered with the next float: today, or after midnight the day before, for as long as its shifts go on
- * and nobody has closed it. It needs no network.
+ * The day on which a branch trades, and the next float is put in: today, or after midnight the day before, for as long as
+ * its shifts go on and nobody has closed it. It needs no network.
  */
-export async function dayOfNextShift(branchId: string, terminalId?: string | null): Promise<TradingDate> {
+export async function dayUnderWay(branchId: string, terminalId?: string | null): Promise<TradingDate> {
   const now = backendNow()
   const today = sastDateString(now)
   if (sastTimeString(now) >= NIGHT_ENDS) return today
@@ -40,7 +40,7 @@ async function shiftsOfBranch(branchId: string, terminalId?: string | null): Pro
     branchId,
   )
   // Drawers of the office take no part in the night.
-  const others = pulled.filter(({ id, terminal_id }) => terminal_id && id !== own?.id)
+  const others = pulled.filter(({ id, terminal_id }) => terminal_id && id !== own?.server_session_id)
   return own ? [own, ...others] : others
 }
 

@@ -38,7 +38,9 @@ export default terminalAction({
     // Asked again, it is done.
     if (drawer.counted === cash) return { counted: cash }
     if (drawer.counted !== seen) throw new Refusal('Somebody has corrected this count already.')
-    const managerId = approval ? (await redeemApproval(sql, approval, place)).id : caller.userId
+    const managerId = approval
+      ? (await redeemApproval(sql, approval, place, 'correct_count')).id
+      : caller.userId
     await sql.query('select internal.correct_count($1, $2, $3, $4)', [drawerId, cash, reason, managerId])
     return { counted: cash }
   },

@@ -122,6 +122,7 @@ function Correction({
         open={isAsking}
         onOpenChange={setIsAsking}
         onAuthorized={correct}
+        permission="correct_count"
         title="Manager PIN required"
         description={`Authorize the new count of ${till}`}
         branchId={branchId}

@@ -42,6 +42,8 @@ interface Shift {
   cash: number
   sales: number
   openedAt: string
+  /** With which its cash is banked. */
+  tradingDate: TradingDate
   paidOut: number
 }
 
@@ -56,7 +58,13 @@ async function send(till: Till, random: Random): Promise<void> {
   }
 }
 
-function openShift(till: Till, shop: Shop, random: Random, openedAt: string): Shift {
+function openShift(
+  till: Till,
+  shop: Shop,
+  random: Random,
+  tradingDate: TradingDate,
+  openedAt: string,
+): Shift {
   const { people } = shop.tenant
   const shift = {
     sessionId: `offline_sess_${randomUUID()}`,
@@ -65,12 +73,13 @@ function openShift(till: Till, shop: Shop, random: Random, openedAt: string): Sh
     sales: 0,
     paidOut: 0,
     openedAt,
+    tradingDate,
   }
   const opening = {
     terminalId: till.id,
     userId: people.cashier.id,
     amount: shift.float,
-    tradingDate: sastDateString(openedAt),
+    tradingDate,
     clientSessionId: shift.sessionId,
     openedAt,
   }
@@ -127,7 +136,7 @@ function count(till: Till, shop: Shop, shift: Shift, random: Random, closedAt: s
       client_closure_id: `tsc_${randomUUID()}`,
       branch_id: shop.tenant.branchId,
       terminal_id: till.id,
-      trading_date: sastDateString(shift.openedAt),
+      trading_date: shift.tradingDate,
       closed_at: new Date(Date.parse(closedAt) + (times === 1 ? 60_000 : 0)).toISOString(),
       cash_session_id: shift.sessionId,
       opening_float: shift.float,
@@ -141,13 +150,15 @@ function count(till: Till, shop: Shop, shift: Shift, random: Random, closedAt: s
   }
 }
 
-/** A day at one till: one shift or two, the last one perhaps until after midnight. */
+/** A day at one till: one shift or more, the last one perhaps until after midnight, or begun then. */
 function trade(till: Till, shop: Shop, random: Random, day: TradingDate): void {
   if (random.chance(0.1)) return
-  const ends = [random.chance(0.4) ? 15 * 60 : [], random.pick([21 * 60, 22 * 60 + 30, 25 * 60 + 30])].flat()
+  const last = random.pick([21 * 60, 22 * 60 + 30, 25 * 60 + 30])
+  const isNight = last > 24 * 60 && random.chance(0.5)
+  const ends = [random.chance(0.4) ? 15 * 60 : [], last, isNight ? 28 * 60 : []].flat()
   let minute = 8 * 60
   for (const end of ends) {
-    const shift = openShift(till, shop, random, at(day, minute))
+    const shift = openShift(till, shop, random, day, at(day, minute))
     while (minute < end - 120) {
       minute += 1 + random.upTo(110)
       if (random.chance(0.85)) sell(till, shop, shift, random, at(day, minute))

@@ -11,6 +11,7 @@ export default serverFunction({
     terminalId: z.uuid().nullish(),
     userId: z.uuid(),
     openingBalance: z.number().nonnegative().default(0),
+    tradingDate: z.iso.date().nullish(),
     clientSessionId: z.string().nullish(),
     ...pastSession,
   }),

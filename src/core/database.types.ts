@@ -660,6 +660,7 @@ export type Database = {
         session_number: string | null
         status: string
         terminal_id: string | null
+        trading_date: string | null
         updated_at: string
         user_id: string | null
         variance: number | null

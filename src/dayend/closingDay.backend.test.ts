@@ -206,6 +206,33 @@ describe('sales follow the calendar, cash follows the drawer', () => {
   })
 })
 
+it.each([
+  ['switched off after its count', { heard: at(FRIDAY, '23:30') }, true],
+  ['counted after midnight, and off before the morning', { heard: at(SATURDAY, '04:00') }, true],
+  ['heard of on Saturday', { heard: at(SATURDAY, '10:00') }, false],
+  ['with a sale of Saturday', { heard: at(FRIDAY, '23:30'), soldAt: at(SATURDAY, '12:00') }, false],
+  ['that was never counted', { heard: at(FRIDAY, '23:30'), isCounted: false }, false],
+])('waits on Saturday for a second till only if it may have sales: %s', async (_, facts, isClosed) => {
+  const { heard, soldAt = null, isCounted = true } = facts as Record<string, string> & { isCounted?: boolean }
+  const { branchId } = shop.tenant
+  const [second] = await sql<{ id: string }>(
+    `insert into terminals (branch_id, terminal_code, last_activity) values ($1, 'T2', $2) returning id`,
+    ...[branchId, heard],
+  )
+  if (isCounted) {
+    const shift = await openShift(at(FRIDAY, '08:00'), 500, second!.id)
+    await count(shift, 500, heard! > at(SATURDAY, '00:00') ? at(SATURDAY, '01:30') : at(FRIDAY, '22:00'))
+  }
+  if (soldAt) {
+    await sql(
+      `insert into sales (branch_id, terminal_id, created_at, trading_date, total_amount) values ($1, $2, $3, $4, 10)`,
+      ...[branchId, second!.id, soldAt, SATURDAY],
+    )
+  }
+  const { tills } = await readDayEnd(branchId, SATURDAY)
+  expect(tills.find(({ terminal_id }) => terminal_id === second!.id)).toMatchObject({ is_closed: isClosed })
+})
+
 it('lists the goods of the day, and what was paid out of its drawers while they were open', async () => {
   const { branchId, terminalId } = shop.tenant
   const night = await openShift(at(FRIDAY, '17:00'), 500)
@@ -269,6 +296,43 @@ it('banks a day that is counted and closed anew once, by its new figures', async
   expect(
     await sql('select action from day_end_audit_log where branch_id = $1 order by created_at', branchId),
   ).toEqual([{ action: 'reopened' }, { action: 'recounted' }, { action: 'replaced' }])
+})
+
+it('lets a manager correct a miscount that has its next float already, until the day is closed', async () => {
+  const { branchId, people } = shop.tenant
+  const morning = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(1000, at(FRIDAY, '10:00'), morning)
+  await count(morning, 1400, at(FRIDAY, '15:00'))
+  const evening = await openShift(at(FRIDAY, '15:10'), 300)
+  await count(evening, 300, at(FRIDAY, '21:00'))
+
+  const [drawer] = (await readDayEnd(branchId, FRIDAY)).drawers
+  const correction = { drawerId: drawer!.id, seen: 1400, cash: 1500, reason: 'A R100 note under the tray' }
+  expect(await shop.ask('correct_count', correction)).toMatchObject({ ok: false, code: 'APPROVAL_NEEDED' })
+  const office = asker(await clientFor(backend, people.branch_manager), { branchId })
+  expect(await office('correct_count', correction)).toMatchObject({ ok: true })
+  // The answer was lost; and a colleague still sees the old count.
+  expect(await office('correct_count', correction)).toMatchObject({ ok: true })
+  expect(await office('correct_count', { ...correction, cash: 1450 })).toMatchObject({ ok: false })
+  expect(
+    await sql(
+      `select performed_by, notes, metadata -> 'difference' as difference, metadata #> '{before,cash_counted}' as before
+       from day_end_audit_log where branch_id = $1`,
+      branchId,
+    ),
+  ).toEqual([
+    { performed_by: people.branch_manager.id, notes: correction.reason, difference: 100, before: 1400 },
+  ])
+
+  expect(await close(FRIDAY)).toMatchObject({ cash_expected: 1800, cash_counted: 1800, variance: 0 })
+  expect([await balance('1100'), await balance('6900')]).toEqual([1000, 0])
+  const late = { ...correction, seen: 1500, cash: 1490 }
+  expect(await office('correct_count', late)).toMatchObject({ ok: false, code: 'CLOSED' })
+  const redo = { action: 'redo', branchId, tradingDate: FRIDAY, reason: 'Miscounted' }
+  await (await clientFor(backend, people.branch_manager)).functions.invoke('manage-day-end', { body: redo })
+  expect(await office('correct_count', late)).toMatchObject({ ok: true })
+  expect(await close(FRIDAY)).toMatchObject({ cash_counted: 1790, variance: -10 })
+  expect([await balance('1100'), await balance('6900')]).toEqual([990, 10])
 })
 
 it('keeps a count that was made without a line once, with its shift, and the newest of two', async () => {

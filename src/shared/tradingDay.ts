@@ -32,6 +32,13 @@ export function safeTradingDate(timestamp: Instant | null | undefined): TradingD
   }
 }
 
+/**
+ * The day with which a shift's cash is banked: the one that was chosen at its float. A shift that an earlier release has
+ * stored names none, and belongs to the day on which it was opened.
+ */
+export const dayOfShift = (openedAt: Instant, chosen?: string | null): TradingDate =>
+  chosen?.slice(0, 10) || sastDateString(openedAt)
+
 function utcMidnight(date: TradingDate): number {
   // Refuses what `Date` would quietly accept: a text with a time part, or 30 February.
   const midnight = new Date(`${date}T00:00:00.000Z`)

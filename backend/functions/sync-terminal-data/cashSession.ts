@@ -25,6 +25,8 @@ export interface SessionToOpen {
   userId: string | null
   openingBalance: number
   clientSessionId?: string | null
+  /** With which its cash shall be banked: after midnight perhaps the day before. */
+  tradingDate?: string | null
   openedAt?: string | null
   closing?: SessionClosing | null
 }
@@ -33,6 +35,8 @@ export interface OpenedSession {
   sessionId: string
   openedAt: string
   openingBalance: number
+  /** The day of the shift. */
+  tradingDate: string
   existing: boolean
 }
 
@@ -62,8 +66,9 @@ export async function openCashSession(
   }
   const { rows } = await sql.query<OpenedSession>(
     `insert into cash_register_sessions
-       (branch_id, terminal_id, user_id, opening_balance, client_session_id, opened_at)
-     values ($1, $2, internal.known_person($3, $4), $5, $6, least(coalesce($7, now()), now()))
+       (branch_id, terminal_id, user_id, opening_balance, client_session_id, opened_at, trading_date)
+     select $1, $2, internal.known_person($3, $4), $5, $6, begun, internal.day_of_new_shift($8, begun)
+     from least(coalesce($7, now()), now()) as begun
      returning ${REPLY}, false as existing`,
     [
       place.branchId,
@@ -73,6 +78,7 @@ export async function openCashSession(
       session.openingBalance,
       clientSessionId,
       session.openedAt ?? null,
+      session.tradingDate ?? null,
     ],
   )
   if (closing) await closeSession(sql, rows[0]!.sessionId, terminalId, closing)
@@ -91,7 +97,8 @@ async function adoptSales(sql: Sql, sessionId: string): Promise<void> {
   )
 }
 
-const REPLY = `id as "sessionId", to_jsonb(opened_at) #>> '{}' as "openedAt", opening_balance as "openingBalance"`
+const REPLY = `id as "sessionId", to_jsonb(opened_at) #>> '{}' as "openedAt", opening_balance as "openingBalance",
+  internal.day_of_shift(cash_register_sessions)::text as "tradingDate"`
 
 async function findSession(
   sql: Sql,

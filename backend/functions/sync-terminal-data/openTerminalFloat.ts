@@ -14,7 +14,7 @@ export default terminalAction({
     ...pastSession,
   }),
   async run({ sql, fields, place }) {
-    const { tradingDate, notes, amount, ...session } = fields
+    const { notes, amount, ...session } = fields
     const terminalId = place.terminalId ?? fields.terminalId ?? null
     const opened = await openCashSession(sql, place, {
       ...session,
@@ -27,7 +27,7 @@ export default terminalAction({
        select branch_id, id, $2, $3, $4 from terminals
        where id = $1 and branch_id = $5
          and not exists (select from terminal_floats where terminal_id = $1 and trading_date = $2)`,
-      [terminalId, tradingDate, amount, notes ?? null, place.branchId],
+      [terminalId, opened.tradingDate, amount, notes ?? null, place.branchId],
     )
     return opened
   },

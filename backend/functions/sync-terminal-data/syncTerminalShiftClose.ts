@@ -57,7 +57,7 @@ interface Kept {
 interface Shift {
   id: string
   terminalId: string | null
-  /** On which the shift began. */
+  /** With which its cash is banked. */
   day: string
 }
 
@@ -109,7 +109,7 @@ async function shiftOf(
   { cash_session_id, closed_at }: ZRead,
 ): Promise<Shift | undefined> {
   const { rows } = await sql.query<Shift>(
-    `select id, terminal_id as "terminalId", internal.day_of(opened_at)::text as day from cash_register_sessions as shift
+    `select id, terminal_id as "terminalId", internal.day_of_shift(shift)::text as day from cash_register_sessions as shift
      where branch_id = $1 and case
        when $2::text is not null then id = internal.known_session($2, $1)
        -- One that a Z-read has closed belongs to that alone.

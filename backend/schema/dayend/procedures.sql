@@ -1,5 +1,19 @@
 -- Sales follow the calendar, cash follows the drawer. A sale belongs to the day on which it was paid; cash belongs to
--- the shift whose drawer took it, and that to the day on which it began.
+-- the shift whose drawer took it, and that to the day that was chosen at its float.
+
+-- The day of a shift that begins. After midnight a bar goes on with the day before. One that is further back than screens
+-- show would never be closed, and its cash never be banked.
+create function internal.day_of_new_shift(_chosen date, _opened_at timestamptz) returns date
+language sql immutable as $$
+  select case
+    when _chosen between internal.day_of(_opened_at) - 6 and internal.day_of(_opened_at) then _chosen
+    else internal.day_of(_opened_at)
+  end
+$$;
+
+create function internal.day_of_shift(_shift cash_register_sessions) returns date language sql immutable as $$
+  select coalesce(_shift.trading_date, internal.day_of(_shift.opened_at))
+$$;
 
 -- How a payment counts. Tills know it by the same names.
 create function internal.tender_of(_method text) returns text language sql immutable parallel safe as $$
@@ -137,7 +151,7 @@ language sql stable set search_path = public as $$
     (
       select last.day
       from (
-        select internal.day_of(max(opened_at)) as day from cash_register_sessions
+        select max(internal.day_of_shift(shift)) as day from cash_register_sessions as shift
         -- A shift that nobody closed in a week is nobody's.
         where branch_id = _branch_id and terminal_id is not null and opened_at > now() - interval '7 days'
       ) as last
@@ -359,6 +373,33 @@ begin
       format('%s expected R%s in its drawer, by its sales it is R%s', _drawer.terminal_label, _drawer.cash_expected, _due),
       _drawer.closed_at);
   end if;
+end $$;
+
+-- Puts another amount in the place of what a till has counted. Its notes and coins stay as they were counted.
+create function internal.correct_count(_drawer_id uuid, _cash numeric, _reason text, _manager_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _before terminal_shift_closures;
+  _change text;
+begin
+  select * into _before from terminal_shift_closures where id = _drawer_id for no key update;
+  _change := format('R%s → R%s: %s', _before.cash_counted, _cash::numeric(12, 2), _reason);
+  update terminal_shift_closures set
+    cash_counted = _cash, cash_variance = _cash - cash_expected, notes = concat_ws(E'\n', nullif(notes, ''), _change)
+  where id = _drawer_id;
+  update cash_reconciliations set cash_in_drawer = _cash, variance = _cash - expected_cash
+  where client_recon_id = _before.client_closure_id;
+  update cash_register_sessions set closing_balance = _cash, variance = _cash - expected_balance
+  where id = _before.cash_session_id;
+  insert into day_end_audit_log (
+    branch_id, terminal_id, cash_session_id, trading_date, action, performed_by, performed_by_name, notes, metadata)
+  select
+    _before.branch_id, _before.terminal_id, _before.cash_session_id, _before.trading_date, 'count_corrected', id, full_name,
+    _reason, jsonb_build_object('before', _before, 'counted', _cash, 'difference', _cash - _before.cash_counted)
+  from profiles where id = _manager_id;
+  perform internal.note_risk(
+    _before.tenant_id, _before.branch_id, 'cash_count_corrected', 'terminal', _manager_id, _cash - _before.cash_counted,
+    concat_ws(' ', _before.terminal_label, _change), now());
 end $$;
 
 -- What these drawers took for sales of other days.

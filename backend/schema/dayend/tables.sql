@@ -40,9 +40,11 @@ create table cash_register_sessions (
   opened_at timestamptz not null default now(),
   closed_at timestamptz,
   reconciled_at timestamptz,
+  trading_date date,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
+comment on column cash_register_sessions.trading_date is 'The day with which its cash is banked, as chosen at the float. A shift of an earlier release has none and belongs to the day on which it was opened.';
 
 create table cash_reconciliations (
   id uuid primary key default gen_random_uuid(),

@@ -248,6 +248,7 @@ insert into internal.security_risks values
   ('void_after_payment', 'high'),
   ('money_back_without_refund', 'high'),
   ('other_cash_expected', 'high'),
+  ('cash_count_corrected', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),
   ('order_settled_for_less', 'medium'),

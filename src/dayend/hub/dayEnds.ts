@@ -2,15 +2,11 @@ import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { roundCents } from '@/shared/money'
 import { day } from '@/shared/officeText'
-import {
-  addDays,
-  safeTradingDate,
-  sastDateString,
-  startOfTradingDayIso,
-  type TradingDate,
-} from '@/shared/tradingDay'
+import { addDays, safeTradingDate, startOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
 import { readEachSaleOfWindow } from '@/terminal/cashup/cashUpWindow'
+import { dayUnderWay } from '@/terminal/cashup/dayUnderWay'
 import { listCachedClosures } from '@/terminal/history/closureCache'
+import { readTerminalSession } from '@/terminal/terminalSession'
 import { syncCachedDayEndClosureRescue } from '../offlineCashUp'
 import { forceRefreshClosures } from '../refreshClosures'
 import { forceRefreshShiftClosures, reconcileLocalShiftClosuresWithCloud } from '../syncShiftClosures'
@@ -103,7 +99,7 @@ export async function readDayEnds({ branchId, tenantId }: PartialPlace, days: nu
 
 /** The same from what this device knows, with or without a line. */
 export async function readDayEndsOnDevice(branchId: string, days: number): Promise<BranchDays[]> {
-  const today = sastDateString()
+  const today = await dayUnderWay(branchId, readTerminalSession()?.terminal_id)
   const first = addDays(today, 1 - days)
   const since = startOfTradingDayIso(first)
   const [closures, allShifts, { copies, waiting }] = await Promise.all([

@@ -1,16 +1,9 @@
-import { Calculator } from 'lucide-react'
-import { useState } from 'react'
 import { count, money } from '@/shared/officeText'
-import { Button } from '@/ui/Button'
 import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
-import { readNumber } from '@/ui/numberText'
-import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { Section } from '@/ui/Section'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { notify } from '@/ui/toast'
 import type { DayEndState } from '../closeDay'
+import { AmountField } from './AmountField'
 import { VarianceCell } from './CountMoneyStep'
 import { type DayTotals, difference, isNoteworthy } from './dayEndFigures'
 import { StepFoot } from './StepFoot'
@@ -72,7 +65,9 @@ export function CashUpStep({ state, totals, isCorrected, onCardTotal, onBack, on
               Cash variance of {difference(totals.variance)} will be flagged for audit review.
             </p>
           )}
-          <CardMachineTotal
+          <AmountField
+            label="Card Machine Total"
+            className="mt-6 max-w-md"
             value={totals.cardCounted}
             hint={
               cash.drawers > 0 && !isCorrected
@@ -106,50 +101,5 @@ export function CashUpStep({ state, totals, isCorrected, onCardTotal, onBack, on
         onAction={onDone}
       />
     </>
-  )
-}
-
-interface CardMachineTotalProps {
-  value: number | null
-  hint: string
-  onChange: (amount: number | null) => void
-}
-
-function CardMachineTotal({ value, hint, onChange }: CardMachineTotalProps) {
-  const [isTyping, setIsTyping] = useState(false)
-
-  function take(text: string) {
-    const amount = readNumber(text, 2)
-    if (amount === null || amount < 0) notify.error(`"${text}" is no amount`)
-    else onChange(amount)
-  }
-
-  return (
-    <Field label="Card Machine Total" hint={hint} className="mt-6 max-w-md">
-      {(aria) => (
-        <div className="grid grid-cols-[1fr_auto] gap-2">
-          <NumberField {...aria} min={0} prefix="R" value={value} onValueChange={onChange} />
-          <Button
-            variant="outline"
-            size="icon"
-            aria-label="Open number pad"
-            className="hidden till:inline-flex"
-            onClick={() => setIsTyping(true)}
-          >
-            <Calculator />
-          </Button>
-          <OnScreenKeyboardDialog
-            open={isTyping}
-            onOpenChange={setIsTyping}
-            mode="numeric"
-            initialValue={value === null ? '' : value.toFixed(2)}
-            title="Card Machine Total"
-            placeholder="0.00"
-            submitLabel="Save"
-            onSubmit={take}
-          />
-        </div>
-      )}
-    </Field>
   )
 }

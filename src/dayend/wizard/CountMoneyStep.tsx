@@ -1,7 +1,8 @@
-import { lazy, Suspense } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { money } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
 import { Facts } from '@/ui/Facts'
 import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
@@ -9,6 +10,7 @@ import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import type { DayEndState } from '../closeDay'
+import { CorrectCountDialog, type CountedDrawer } from './CorrectCountDialog'
 import type { DayEndDraft } from './dayEndDraft'
 import { countedBy, type DayTotals, difference, isNoteworthy, isOff } from './dayEndFigures'
 import { weekday } from './dayNames'
@@ -21,20 +23,34 @@ const MoneyCounter = lazy(() =>
 )
 
 interface CountMoneyStepProps {
+  branchId: string
+  tenantId: string | null
   state: DayEndState
   draft: DayEndDraft
   totals: DayTotals
   onChange: (changes: Partial<DayEndDraft>) => void
+  /** A count was corrected. */
+  onCorrected: () => unknown
   onBack: () => void
   onDone: () => void
 }
 
-export function CountMoneyStep({ state, draft, totals, onChange, onBack, onDone }: CountMoneyStepProps) {
+export function CountMoneyStep({
+  branchId,
+  tenantId,
+  state,
+  draft,
+  totals,
+  onChange,
+  onCorrected,
+  onBack,
+  onDone,
+}: CountMoneyStepProps) {
   const counter = countedBy(state)
   const needsNote = counter === 'whoever closes' && isNoteworthy(totals.variance) && !draft.notes.trim()
   return (
     <>
-      {counter === 'tills' && <CountedDrawers state={state} />}
+      {counter === 'tills' && <CountedDrawers {...{ branchId, tenantId, state, onCorrected }} />}
       {counter === 'nobody yet' && (
         <Alert title="No drawer has been counted for this day yet">
           Each till counts its own when it closes its shift. Nothing is to be counted here.
@@ -61,7 +77,11 @@ export function CountMoneyStep({ state, draft, totals, onChange, onBack, onDone 
   )
 }
 
-function CountedDrawers({ state: { drawers, payouts, figures, tradingDate } }: { state: DayEndState }) {
+type CountedDrawersProps = Pick<CountMoneyStepProps, 'branchId' | 'tenantId' | 'state' | 'onCorrected'>
+
+function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawersProps) {
+  const { drawers, payouts, figures, tradingDate } = state
+  const [wrong, setWrong] = useState<CountedDrawer | null>(null)
   const { cash } = figures
   const variance = cash.counted - cash.expected
   const taken = cash.expected - cash.float + cash.payouts
@@ -74,9 +94,8 @@ function CountedDrawers({ state: { drawers, payouts, figures, tradingDate } }: {
               <TableHead className="pl-0">Till</TableHead>
               <TableHead numeric>Counted</TableHead>
               <TableHead numeric>Expected</TableHead>
-              <TableHead numeric className="pr-0">
-                Variance
-              </TableHead>
+              <TableHead numeric>Variance</TableHead>
+              <TableHead className="pr-0" />
             </TableRow>
           </TableHeader>
           <TableBody>
@@ -94,6 +113,17 @@ function CountedDrawers({ state: { drawers, payouts, figures, tradingDate } }: {
                 <TableCell numeric>{money(drawer.cash_counted)}</TableCell>
                 <TableCell numeric>{money(drawer.cash_expected)}</TableCell>
                 <VarianceCell amount={drawer.cash_variance} />
+                {/* The ring around a focused button takes the rest. */}
+                <TableCell className="w-0 pr-1">
+                  <Button
+                    variant="outline"
+                    size="sm"
+                    aria-label={`Correct the count of ${drawer.terminal_label ?? 'this till'}`}
+                    onClick={() => setWrong(drawer)}
+                  >
+                    Correct…
+                  </Button>
+                </TableCell>
               </TableRow>
             ))}
           </TableBody>
@@ -104,15 +134,23 @@ function CountedDrawers({ state: { drawers, payouts, figures, tradingDate } }: {
                 <TableCell numeric>{money(cash.counted)}</TableCell>
                 <TableCell numeric>{money(cash.expected)}</TableCell>
                 <VarianceCell amount={variance} />
+                <TableCell />
               </TableRow>
             </TableFooter>
           )}
         </Table>
         {isOff(variance) && (
           <p className="mt-2 text-muted-foreground">
-            Miscounted? Count that drawer again at its till: the new count takes the old one's place.
+            Miscounted? Count that drawer again at its till. Where the next float is in it already, a manager
+            corrects the count here.
           </p>
         )}
+        <CorrectCountDialog
+          {...{ branchId, tenantId }}
+          drawer={wrong}
+          onClose={() => setWrong(null)}
+          onDone={onCorrected}
+        />
       </Section>
       <Section title="What the drawers must hold">
         <Facts

@@ -230,7 +230,12 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
             {openTills(state).length > 0 && (
               <TillsOfDay branchId={branchId} tenantId={tenantId} state={state} onChanged={refresh} />
             )}
-            <CountMoneyStep {...common} draft={draft} onChange={change} onDone={onDone} />
+            <CountMoneyStep
+              {...common}
+              {...{ branchId, tenantId, draft, onDone }}
+              onChange={change}
+              onCorrected={refresh}
+            />
           </>
         )}
         {step === 2 && (

@@ -9,11 +9,20 @@ interface NotesFieldProps {
   value: string
   label: string
   hint: string
+  /** Of the on-screen keyboard. */
+  title?: string
   isMissing: boolean
   onChange: (notes: string) => void
 }
 
-export function NotesField({ value, label, hint, isMissing, onChange }: NotesFieldProps) {
+export function NotesField({
+  value,
+  label,
+  hint,
+  title = 'Day-End Notes',
+  isMissing,
+  onChange,
+}: NotesFieldProps) {
   const [isTyping, setIsTyping] = useState(false)
   return (
     <Field label={label} className="max-w-3xl">
@@ -41,8 +50,8 @@ export function NotesField({ value, label, hint, isMissing, onChange }: NotesFie
             open={isTyping}
             onOpenChange={setIsTyping}
             initialValue={value}
-            title="Day-End Notes"
-            placeholder="Notes (optional)"
+            title={title}
+            placeholder={hint}
             submitLabel="Save Notes"
             onSubmit={onChange}
           />

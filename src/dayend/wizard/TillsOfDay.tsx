@@ -9,8 +9,8 @@ import { leaveOutReason } from './leaveOutReasons'
 
 export type TillOfDay = DayEndState['tills'][number]
 
-/** A till reports every five minutes. */
-const SILENT_AFTER_MS = 12 * 60 * 1000
+/** A till on which all is well reports every 25 minutes. */
+const SILENT_AFTER_MS = 30 * 60 * 1000
 
 interface TillsOfDayProps {
   branchId: string

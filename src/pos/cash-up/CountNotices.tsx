@@ -37,7 +37,7 @@ export function CountWarnings({ shift }: { shift: Shift }) {
       evaluateTradingWindow(
         await listCachedClosures(shift.branchId).catch(() => []),
         shift.openedAt,
-        tradingNow(shift.openedAt),
+        tradingNow(shift),
       ),
     networkMode: 'always',
   })

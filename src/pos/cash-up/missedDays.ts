@@ -45,8 +45,8 @@ async function planOf(till: Till, branchId: string): Promise<MissedDayPlan> {
   const schedule = readCachedTradingSchedule(branchId)
   const isClosedDay = (date: TradingDate) =>
     isClosedOnDate(schedule, date) && !hasLocalTradingOverride(branchId, date)
-  const { openedAt } = till.read().shift
-  return getMissedDayPlan(closures, sales, openedAt, tradingNow(openedAt), isClosedDay)
+  const { shift } = till.read()
+  return getMissedDayPlan(closures, sales, shift.openedAt, tradingNow(shift), isClosedDay)
 }
 
 const LOOK_EVERY_MS = 15 * 60_000

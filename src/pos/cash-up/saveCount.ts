@@ -65,7 +65,12 @@ export async function saveCount(
 /** Nobody may sell in a shift whose drawer has been counted. */
 function endShift(till: Till): void {
   const { branch_id: branchId, terminal_id: terminalId } = till.read().place.session ?? {}
-  till.change('shift', { cashSessionId: null, openedAt: null, shiftOpenedFromLock: 0 })
+  till.change('shift', {
+    cashSessionId: null,
+    openedAt: null,
+    tradingDate: null,
+    shiftOpenedFromLock: 0,
+  })
   queryClient.setQueryData(cashSessionKey(branchId, terminalId), null)
   void queryClient.invalidateQueries({ queryKey: dayEndLockKey(branchId, terminalId) })
 }

@@ -11,9 +11,9 @@ export async function shiftAtTill(till: Till): Promise<Shift | null> {
   const { place, shift } = till.read()
   const { branch_id: branchId, terminal_id: terminalId } = place.session ?? {}
   if (!branchId || !terminalId) return null
-  const { cashSessionId: id, openedAt, openingFloat } = shift
+  const { cashSessionId: id, openedAt, openingFloat, tradingDate } = shift
   if (id && openedAt && !(await isShiftCounted(branchId, [id]))) {
-    return { id, branchId, terminalId, openedAt, openingFloat }
+    return { id, branchId, terminalId, openedAt, openingFloat, tradingDate }
   }
   const open = await checkCashSession(branchId, terminalId)
   return (
@@ -23,6 +23,7 @@ export async function shiftAtTill(till: Till): Promise<Shift | null> {
       terminalId,
       openedAt: open.opened_at,
       openingFloat: open.opening_balance,
+      tradingDate: open.trading_date,
     }
   )
 }

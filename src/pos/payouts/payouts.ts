@@ -3,7 +3,7 @@ import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { PayoutSlipData } from '@/printing/slips/payoutSlip'
 import { roundCents } from '@/shared/money'
-import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { dayOfShift, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '@/terminal/backendClock'
 import {
   type CachedPayout,
@@ -81,8 +81,8 @@ export function problemOf(form: PayoutForm): string | null {
 
 /** The day of the open shift, also after midnight: its drawer is counted and banked under it. */
 export function payoutDay(till: Till): TradingDate {
-  const { cashSessionId, openedAt } = till.read().shift
-  return sastDateString((cashSessionId && openedAt) || backendNow())
+  const { cashSessionId, openedAt, tradingDate } = till.read().shift
+  return cashSessionId && openedAt ? dayOfShift(openedAt, tradingDate) : sastDateString(backendNow())
 }
 
 /** One that an earlier shift has counted is evidence, and stays as it is. */

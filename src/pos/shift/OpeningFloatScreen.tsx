@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { useAuth } from '@/core/session/AuthProvider'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
-import { isFutureTradingDay, sastDateString } from '@/shared/tradingDay'
+import { isFutureTradingDay, type TradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '@/terminal/lastStaff'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { Button } from '@/ui/Button'
@@ -11,13 +11,14 @@ import { notify } from '@/ui/toast'
 import { MoneyCounter } from './MoneyCounter'
 import { type CashCount, countedTotal, type OpenedShift, openShift } from './openShift'
 import { TradingDayChoice } from './TradingDayChoice'
+import { useTradingDay } from './useTradingDay'
 
 interface OpeningFloatProps {
   branchId: string
   userId?: string | null
   terminalId?: string | null
   businessName: string
-  onSessionCreated: (sessionId: string, openingBalance: number) => void
+  onSessionCreated: (sessionId: string, openingBalance: number, tradingDate?: TradingDate) => void
   onBack?: () => void
 }
 
@@ -41,7 +42,7 @@ export function OpeningFloatScreen({
   const { user } = useAuth()
   const [clientSessionId] = useState(newCashSessionId)
   const [count, setCount] = useState<CashCount>({})
-  const [tradingDate, setTradingDate] = useState(sastDateString)
+  const { tradingDate, choose, isClosed } = useTradingDay(branchId, terminalId)
   const [isOpening, setIsOpening] = useState(false)
   // Two taps can come before the screen has been drawn again.
   const hasBegun = useRef(false)
@@ -61,9 +62,9 @@ export function OpeningFloatScreen({
     setIsOpening(true)
     try {
       const shift = { clientSessionId, branchId, terminalId, userId: staffId, float, tradingDate }
-      const { how, sessionId, openingBalance } = await openShift(shift)
+      const { how, sessionId, openingBalance, tradingDate: day } = await openShift(shift)
       notify.success(DONE[how](total))
-      onSessionCreated(sessionId, openingBalance)
+      onSessionCreated(sessionId, openingBalance, day)
     } catch (error) {
       console.error('[POSOpeningFloat]', error)
       notify.error(failureText(error, 'Failed to open shift. Please try again.'))
@@ -88,7 +89,7 @@ export function OpeningFloatScreen({
           </p>
         </div>
       </header>
-      <TradingDayChoice value={tradingDate} onChange={setTradingDate} disabled={isOpening} />
+      <TradingDayChoice value={tradingDate} onChange={choose} isClosed={isClosed} disabled={isOpening} />
       <MoneyCounter count={count} onChange={setCount} disabled={isOpening}>
         <div className="flex items-end justify-between gap-4">
           <div>
@@ -101,7 +102,7 @@ export function OpeningFloatScreen({
             {formatMoney(float)}
           </output>
         </div>
-        <Button className="h-18 text-xl" disabled={isOpening || !tradingDate} onClick={start}>
+        <Button className="h-18 text-xl" disabled={isOpening || !tradingDate || isClosed} onClick={start}>
           {isOpening && <LoaderCircle aria-hidden className="animate-spin" />}
           {isOpening ? 'Opening Shift...' : `Start Shift with ${total}`}
         </Button>

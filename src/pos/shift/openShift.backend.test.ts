@@ -65,6 +65,7 @@ it('finds the session again that the backend opened without its answer coming ba
   expect(await openShift(shift)).toEqual({
     sessionId: shift.clientSessionId,
     openingBalance: 603.5,
+    tradingDate: shift.tradingDate,
     how: 'unreachable',
   })
   till.client = client

@@ -42,6 +42,8 @@ export interface ShiftToOpen {
 export interface OpenedShift {
   sessionId: string
   openingBalance: number
+  /** With which its cash will be banked. An earlier release of the backend doesn't say. */
+  tradingDate?: TradingDate
   /** `resumed`: the terminal's shift was still open. */
   how: 'opened' | 'resumed' | 'offline' | 'unreachable' | 'refused'
 }
@@ -65,7 +67,7 @@ export async function openShift(shift: ShiftToOpen): Promise<OpenedShift> {
       },
       { fallback: 'The shift could not be opened' },
     )
-    const { sessionId, existing, openedAt } = reply
+    const { sessionId, existing, openedAt, tradingDate: day } = reply
     const known = Number(reply.openingBalance)
     // A shift that was opened without a count gets the one made now.
     const openingBalance = existing && known === 0 ? float : known
@@ -76,9 +78,10 @@ export async function openShift(shift: ShiftToOpen): Promise<OpenedShift> {
       user_id: userId,
       opening_balance: openingBalance,
       opened_at: openedAt,
+      trading_date: day,
       created_at: openedAt,
     })
-    return { sessionId, openingBalance, how: existing ? 'resumed' : 'opened' }
+    return { sessionId, openingBalance, tradingDate: day, how: existing ? 'resumed' : 'opened' }
   } catch (error) {
     console.warn('[POSOpeningFloat] not opened on the backend:', error)
     return openOnDevice(shift, isNoConnection(error) ? 'unreachable' : 'refused')
@@ -88,5 +91,10 @@ export async function openShift(shift: ShiftToOpen): Promise<OpenedShift> {
 async function openOnDevice(shift: ShiftToOpen, how: OpenedShift['how']): Promise<OpenedShift> {
   const { float, ...session } = shift
   const opened = await createOfflineSession({ ...session, openingBalance: float, forceNew: true })
-  return { sessionId: opened.client_session_id, openingBalance: opened.opening_balance, how }
+  return {
+    sessionId: opened.client_session_id,
+    openingBalance: opened.opening_balance,
+    tradingDate: shift.tradingDate,
+    how,
+  }
 }

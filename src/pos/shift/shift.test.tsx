@@ -27,7 +27,10 @@ const type = (...keys: string[]) => {
 
 it('counts a drawer from the keyboard and opens one shift, however often the button is pressed', async () => {
   const onSessionCreated = vi.fn()
-  vi.mocked(openShift).mockResolvedValue({ sessionId: 's1', openingBalance: 1300, how: 'opened' })
+  vi.mocked(openShift).mockResolvedValue({
+    ...{ sessionId: 's1', openingBalance: 1300, how: 'opened' },
+    tradingDate: '2027-01-02',
+  })
   render(
     <OpeningFloatScreen
       branchId="b1"
@@ -40,7 +43,7 @@ it('counts a drawer from the keyboard and opens one shift, however often the but
   const start = screen.getByRole('button', { name: 'Start Shift with R 1300.00' })
   fireEvent.click(start)
   fireEvent.click(start)
-  await waitFor(() => expect(onSessionCreated).toHaveBeenCalledExactlyOnceWith('s1', 1300))
+  await waitFor(() => expect(onSessionCreated).toHaveBeenCalledExactlyOnceWith('s1', 1300, '2027-01-02'))
   expect(openShift).toHaveBeenCalledOnce()
   expect(vi.mocked(openShift).mock.calls[0]![0]).toMatchObject({ userId: 'thandi', float: 1300 })
 })

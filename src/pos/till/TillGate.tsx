@@ -1,4 +1,4 @@
-import { Activity } from 'react'
+import { Activity, type ComponentProps } from 'react'
 import { backendNow } from '@/terminal/backendClock'
 import { NonTradingDayGate } from '../shift/NonTradingDayGate'
 import { OpeningFloatScreen } from '../shift/OpeningFloatScreen'
@@ -66,7 +66,7 @@ function Locked({ tradingDate, uncounted }: Extract<DayEndLock, { locked: true }
   if (!open) return <TerminalLocked tradingDate={tradingDate} uncounted={uncounted} />
   return (
     <FloatScreen
-      onSessionCreated={(id, float) => resumeAfterShiftOpened(till, id, float)}
+      onSessionCreated={(...opened) => resumeAfterShiftOpened(till, ...opened)}
       onBack={() => onOpenChange(false)}
     />
   )
@@ -76,16 +76,17 @@ function OpeningFloat() {
   const till = useTill()
   return (
     <FloatScreen
-      onSessionCreated={(cashSessionId, openingFloat) =>
-        till.change('shift', { cashSessionId, openingFloat, openedAt: backendNow().toISOString() })
-      }
+      onSessionCreated={(cashSessionId, openingFloat, day) => {
+        const openedAt = backendNow().toISOString()
+        till.change('shift', { cashSessionId, openingFloat, openedAt, tradingDate: day ?? null })
+      }}
       onBack={() => till.change('staff', { staffSessionStarted: false, activeWaiter: null })}
     />
   )
 }
 
 interface FloatScreenProps {
-  onSessionCreated: (sessionId: string, openingBalance: number) => void
+  onSessionCreated: ComponentProps<typeof OpeningFloatScreen>['onSessionCreated']
   onBack: () => void
 }
 

@@ -9,6 +9,8 @@ export interface OpenCashSession {
   id: string
   opening_balance: number
   opened_at: string
+  /** As chosen at the float. */
+  trading_date?: string | null
   created_at: string
 }
 
@@ -36,9 +38,9 @@ export async function checkCashSession(
       // The Z-read that closes it may still be on its way.
       if (open && !(await isShiftCounted(branchId, [open.id, open.client_session_id]))) {
         const opening_balance = Number(open.opening_balance) || 0
-        const { id, branch_id, user_id, opened_at, created_at } = open
+        const { id, branch_id, user_id, opened_at, trading_date, created_at } = open
         rememberOpenCashSession({
-          ...{ id, branch_id, user_id, opened_at, created_at },
+          ...{ id, branch_id, user_id, opened_at, trading_date, created_at },
           terminal_id: terminalId,
           opening_balance,
         })
@@ -55,11 +57,12 @@ export async function checkCashSession(
     await closeCachedOpenSession(branchId, terminalId)
     return null
   }
-  const { opening_balance, opened_at, created_at } = local
+  const { opening_balance, opened_at, trading_date, created_at } = local
   return {
     id: local.server_session_id || (local as RememberedSession).client_session_id,
     opening_balance,
     opened_at,
+    trading_date,
     created_at,
   }
 }

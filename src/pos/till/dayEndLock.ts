@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { clearDayEndTerminalLock, getDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
 import { refreshDayEndTombstones } from '@/dayend/dayEndTombstones'
-import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { dayOfShift, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { getLatestClosure, getNewestClosure } from '@/terminal/history/closureCache'
 import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
@@ -75,12 +75,12 @@ async function lastClosing(branchId: string, terminalId: string | null) {
 async function closingWithoutTill(branchId: string, terminalId: string | null) {
   const shift = readCachedOpenSession(branchId, terminalId)
   if (!shift) return null
-  const openedOn = sastDateString(shift.opened_at)
+  const day = dayOfShift(shift.opened_at, shift.trading_date)
   const closure = await getNewestClosure(
     branchId,
     // One of an earlier day that was made late doesn't concern it.
     ({ trading_date, closed_at }) =>
-      (trading_date ?? '') >= openedOn && Date.parse(closed_at ?? '') > Date.parse(shift.opened_at),
+      (trading_date ?? '') >= day && Date.parse(closed_at ?? '') > Date.parse(shift.opened_at),
   ).catch(() => null)
   return closure?.trading_date && closure.closed_at
     ? { tradingDate: closure.trading_date, closedAt: closure.closed_at }

@@ -17,11 +17,13 @@ export async function resumeAfterShiftOpened(
   till: Till,
   cashSessionId: string,
   openingFloat?: number,
+  tradingDate: TradingDate | null = null,
 ): Promise<void> {
   till.change('shift', {
     cashSessionId,
     ...(openingFloat !== undefined && { openingFloat }),
     openedAt: backendNow().toISOString(),
+    tradingDate,
     shiftOpenedFromLock: Date.now(),
   })
   till.close('openingFloat')

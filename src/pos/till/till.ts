@@ -102,6 +102,8 @@ export interface ShiftSlice {
   openingFloat: number
   /** As the backend or the device noted it; null while no shift is known. */
   openedAt: string | null
+  /** As chosen at the float. */
+  tradingDate: TradingDate | null
   /** When a shift was opened from the locked screen; 0 for never. */
   shiftOpenedFromLock: number
 }
@@ -244,7 +246,13 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
 const OPENED: Omit<TillState, 'place'> = {
   sale: NEW_SALE,
   staff: { activeWaiter: null, staffSessionStarted: false, launcherOverlayOpen: false, welcomeCounter: 0 },
-  shift: { cashSessionId: null, openingFloat: 0, openedAt: null, shiftOpenedFromLock: 0 },
+  shift: {
+    cashSessionId: null,
+    openingFloat: 0,
+    openedAt: null,
+    tradingDate: null,
+    shiftOpenedFromLock: 0,
+  },
   screen: {
     isFullscreen: true,
     leavingTill: false,

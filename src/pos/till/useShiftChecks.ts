@@ -49,6 +49,7 @@ export function useShiftChecks() {
       cashSessionId: open.id,
       openingFloat: open.opening_balance,
       openedAt: open.opened_at,
+      tradingDate: open.trading_date ?? null,
     })
   }, [till, open, isLocked])
   useEffect(() => {

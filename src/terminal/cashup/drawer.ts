@@ -1,5 +1,5 @@
 import { roundCents } from '@/shared/money'
-import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { dayOfShift, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '../backendClock'
 import { pullSalesDelta } from '../history/pullSalesHistory'
@@ -21,11 +21,13 @@ export interface Shift {
   terminalId: string
   openedAt: string
   openingFloat: number
+  /** As chosen at the float. Ask `dayOfShift`. */
+  tradingDate?: TradingDate | null
 }
 
 export interface Drawer extends Omit<CashUpTenderTotals, 'windowStartIso' | 'windowEndIso'> {
   shift: Shift
-  /** On which the shift was opened, and under which its cash is banked. */
+  /** With which the drawer's cash is banked. */
   tradingDate: TradingDate
   countedAt: string
   /** What each tender should be counted at: cash with float and without pay-outs, cards with tips. */
@@ -51,7 +53,7 @@ export async function readDrawer(shift: Shift): Promise<Drawer> {
   return {
     ...totals,
     shift,
-    tradingDate: sastDateString(openedAt),
+    tradingDate: dayOfShift(openedAt, shift.tradingDate),
     countedAt,
     expected: {
       cash: expectedCashInDrawer,

@@ -14,6 +14,8 @@ export interface RememberedSession {
   user_id: string | null
   opening_balance: number
   opened_at: string
+  /** As chosen at the float. Missing from an earlier release. */
+  trading_date?: string | null
   created_at: string
   status: 'open' | 'closed'
   closed_at: string | null
@@ -47,6 +49,7 @@ export function rememberOpenCashSession(session: SessionToRemember): void {
     user_id: session.user_id ?? null,
     opening_balance: Number(session.opening_balance) || 0,
     opened_at: session.opened_at || now,
+    trading_date: session.trading_date ?? null,
     created_at: session.created_at || session.opened_at || now,
     status: session.status ?? 'open',
     closed_at: session.closed_at ?? null,

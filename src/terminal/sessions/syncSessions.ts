@@ -40,7 +40,7 @@ export async function syncPendingSessions(): Promise<SyncCounts> {
 async function upload(session: OfflineCashSession): Promise<void> {
   const staffId = session.user_id || lastStaffId(session.branch_id)
   if (!staffId) throw new Error('Staff PIN required before syncing opening shift')
-  const { sessionId, openedAt } = await open(session, staffId)
+  const { sessionId, openedAt, tradingDate } = await open(session, staffId)
   const [uploaded] = await offlineStorage.update<OfflineCashSession>(
     STORES.PENDING_SALES,
     [session.id],
@@ -52,6 +52,7 @@ async function upload(session: OfflineCashSession): Promise<void> {
       server_session_id: sessionId,
       opened_at: openedAt || session.opened_at,
       created_at: openedAt || session.created_at,
+      trading_date: tradingDate ?? session.trading_date,
       last_error: null,
     }),
   )
@@ -73,6 +74,7 @@ async function open(
     terminalId,
     userId,
     openingBalance,
+    tradingDate: session.trading_date || safeTradingDate(session.opened_at),
     clientSessionId: session.client_session_id,
     openedAt: session.opened_at,
     closing: closingOf(session),
@@ -80,11 +82,10 @@ async function open(
   const terminalAuth = terminalId && getTerminalAuth({ madeAt: { terminalId, branchId } })
   if (terminalAuth) {
     try {
-      const tradingDate = session.trading_date || safeTradingDate(session.opened_at)
       return await askTerminalProxy(
         'open_terminal_float',
         terminalAuth,
-        { ...fields, amount: openingBalance, tradingDate },
+        { ...fields, amount: openingBalance },
         { ...options, fallback: 'trusted terminal session sync failed' },
       )
     } catch (error) {

@@ -36,6 +36,7 @@ export const OFFLINE_MANAGER_PERMISSIONS = [
 type ManagersRight =
   | 'capture_past_day'
   | 'change_payment_type'
+  | 'correct_count'
   | 'decide_missed_days'
   | 'edit_online_order'
   | 'exclude_terminal'

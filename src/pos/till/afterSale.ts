@@ -10,11 +10,18 @@ import { NEW_SALE, type Till } from './till'
  * waiter stays.
  */
 export function resetTillAfterSale(till: Till, paymentMethod: string, waiter?: SignedInStaff | null): void {
+  dropFocus()
   till.cart.clearCart()
   till.change('sale', NEW_SALE)
   resetBrowsing(till)
   till.close('payment')
   lockAfterSale(till, paymentMethod, waiter ?? till.read().staff.activeWaiter)
+}
+
+/** When the focus goes with the dialog that has it, the browser lays out the page twice. */
+function dropFocus(): void {
+  const focused = globalThis.document?.activeElement as HTMLElement | null | undefined
+  focused?.blur()
 }
 
 /** Search, category and department go back to their start. */

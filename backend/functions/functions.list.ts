@@ -31,6 +31,7 @@ export interface ServerFunctions {
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default
   'terminal-heartbeat': typeof import('./terminal-heartbeat').default
   'terminal-offline-roster': typeof import('./terminal-offline-roster').default
+  'terminal-printer-config': typeof import('./terminal-printer-config').default
   'update-kds-item': typeof import('./update-kds-item').default
   'validate-kds-token': typeof import('./validate-kds-token').default
   'verify-manager-override': typeof import('./verify-manager-override').default

@@ -18,6 +18,8 @@ interface Outcome {
   unprinted: Unprinted[]
 }
 
+const NOTHING_LOST: Outcome = { movedTo: null, unprinted: [] }
+
 /** Before the second, the third and every later attempt. */
 const WAITS = "(array[interval '2 seconds', interval '5 seconds', interval '10 seconds'])"
 
@@ -40,11 +42,17 @@ export async function failPrintJobs(call: Call, failure: Failure): Promise<Outco
          or case when id = $1 then $5 else claimed_until is not null and claimed_by <> $3 end
      from tried
      where j.printer_id = tried.printer_id and (id = $1 or ${IS_FREE})
-     returning id, j.printer_id, order_number, attempts >= max_attempts as "isOver"`,
+     returning id, j.printer_id, order_number, job_type = 'test' as "isTest",
+       attempts >= max_attempts or job_type = 'test' as "isOver"`,
     [jobId, call.place.branchId, pageId, error, mayHavePrinted],
   )
-  const given = failed.rows.filter(({ isOver }) => isOver)
-  if (!given[0]) return { movedTo: null, unprinted: [] }
+  // Who tests a printer reads at once what is wrong with it, and wants no paper out of another.
+  const tests = failed.rows.flatMap(({ id, isTest }) => (isTest ? id : []))
+  if (tests.length > 0) {
+    await call.sql.query(`update print_jobs set status = 'failed' where id = any ($1::uuid[])`, [tests])
+  }
+  const given = failed.rows.filter(({ isOver, isTest }) => isOver && !isTest)
+  if (!given[0]) return NOTHING_LOST
   return giveUpOn(call, given[0].printer_id, given, error)
 }
 
@@ -52,6 +60,7 @@ interface FailedJob {
   id: string
   printer_id: string
   order_number: string | null
+  isTest: boolean
   isOver: boolean
 }
 
@@ -80,7 +89,8 @@ async function tryAutoReroute(sql: Sql, broken: Row<'branch_printers'>, jobIds: 
   )
   if (!rows[0]) return null
   await sql.query(
-    `update print_jobs set printer_id = $2, status = 'queued', attempts = 0, next_attempt_at = now(),
+    // The one that tried may have no way to it.
+    `update print_jobs set printer_id = $2, status = 'queued', attempts = 0, next_attempt_at = now(), claimed_by = null,
        error_message = 'Auto-rerouted to ' || $3
      where id = any ($1::uuid[])`,
     [jobIds, rows[0].id, rows[0].name],

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Sql } from '../../db/database'
 import { terminalAction } from './action'
 import { failPrintJobs } from './failPrintJobs'
-import { failStaleJobs, takePrintJob } from './printJobs'
+import { failStaleJobs, takePrintJob, tillsServing } from './printJobs'
 
 /** Notes how the page's jobs ended, and gives it the next one that is due on any of these printers. */
 export default terminalAction({
@@ -18,8 +18,10 @@ export default terminalAction({
     if (printed.length > 0) await notePrinted(sql, branchId, printed)
     const outcome = failed && (await failPrintJobs({ sql, place, caller }, { ...failed, pageId }))
     const unprinted = [...(outcome?.unprinted ?? []), ...(await failStaleJobs(sql, branchId))]
+    const movedTo = outcome?.movedTo ?? null
     return {
-      movedTo: outcome?.movedTo ?? null,
+      movedTo,
+      toServe: movedTo ? await tillsServing(sql, [movedTo], place.terminalId) : [],
       unprinted,
       // Tills of an earlier release name no orders.
       gaveUp: unprinted.map(({ problem }) => problem),
@@ -27,6 +29,11 @@ export default terminalAction({
     }
   },
 })
+
+/** As long as somebody may ask what became of an order. */
+const KEPT = "interval '30 days'"
+/** More than came in since they were last cleared away, and few enough to hold up nobody. */
+const CLEARED_AT_ONCE = 200
 
 async function notePrinted(sql: Sql, branchId: string, jobIds: string[]): Promise<void> {
   await sql.query(
@@ -38,5 +45,11 @@ async function notePrinted(sql: Sql, branchId: string, jobIds: string[]): Promis
      -- In one order, or two tills that print on the same printers wait for each other.
      where id in (select id from branch_printers where id in (select printer_id from printed) order by id for no key update)`,
     [branchId, jobIds],
+  )
+  await sql.query(
+    `delete from print_jobs where id in (
+       select id from print_jobs where branch_id = $1 and status = 'printed' and created_at < now() - ${KEPT}
+       order by created_at limit ${CLEARED_AT_ONCE} for update skip locked)`,
+    [branchId],
   )
 }

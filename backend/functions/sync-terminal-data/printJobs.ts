@@ -11,13 +11,23 @@ const CLAIM = "interval '60 seconds'"
 /** The page that queued a job has first call on it: it knows a way to the printer, and may still be busy. */
 const LATE = "interval '20 seconds'"
 
-/** Cooked now, an order of this age would surprise everybody. */
-const STALE = "interval '30 minutes'"
+/** Somebody stands at the printer and waits for its test, and has tried something else by then. */
+export const TEST_MS = 20_000
 
-/** What the page $3 may take: its own jobs as soon as they are due, those of others once they are late. */
+/** Cooked now, an order of this age would surprise everybody. */
+const STALE = `case job_type when 'test' then ${TEST_MS} * interval '1 millisecond' else interval '30 minutes' end`
+
+/**
+ * What the page $3 may take: its own jobs as soon as they are due, and so those that nobody has begun and that were left
+ * to whoever reaches the printer; those of others once they are late.
+ */
 export const IS_FREE = `status in ('queued', 'retrying') and next_attempt_at between now() - ${STALE} and now()
-  and (claimed_by = $3
+  and (claimed_by = $3 or claimed_by is null and claimed_until is null
     or next_attempt_at <= now() - ${LATE} and (claimed_until is null or claimed_until <= now()))`
+
+/** Nobody prints it, although it is due: the till that reaches the printer is switched off, or has no line. */
+export const IS_LATE = `status in ('queued', 'retrying') and next_attempt_at < now() - interval '1 minute'
+  and (claimed_until is null or claimed_until <= now())`
 
 /** A print job that the page which got it must print now, or say that it could not. */
 interface TakenPrintJob {
@@ -34,6 +44,27 @@ export interface PrintQueueReply {
   job: TakenPrintJob | null
   /** When the page should ask again for jobs of its own; null when it has none left. */
   waitMs: number | null
+}
+
+/** A printer that was given jobs, and the other tills that may have a way to it. */
+export interface PrinterToServe {
+  printerId: string
+  tills: string[]
+}
+
+/** What hangs on a till is printed there, all else wherever it can be reached. */
+export async function tillsServing(sql: Sql, printerIds: string[], ownId: string | null) {
+  const { rows } = await sql.query<PrinterToServe>(
+    `select p.id as "printerId", coalesce(jsonb_agg(t.id) filter (where t.id is not null), '[]') as tills
+     from branch_printers p
+     left join terminals t on t.branch_id = p.branch_id and t.is_active and t.kind = 'pos' and t.id is distinct from $2
+       and (t.id = p.assigned_terminal_id or p.assigned_terminal_id is null
+         or p.connection_type in ('network', 'network_ip'))
+     where p.id = any ($1::uuid[])
+     group by p.id`,
+    [printerIds, ownId],
+  )
+  return rows
 }
 
 interface Request {
@@ -86,14 +117,16 @@ export async function failStaleJobs(sql: Sql, branchId: string): Promise<Unprint
     `with stale as (
        update print_jobs set status = 'failed', claimed_until = null,
          may_be_copy = may_be_copy or claimed_until is not null,
-         error_message = concat_ws(' — ', nullif(error_message, ''), 'Not printed within 30 minutes')
+         error_message = concat_ws(' — ', nullif(error_message, ''),
+           case job_type when 'test' then 'No till that reaches the printer has answered' else 'Not printed within 30 minutes' end)
        where branch_id = $1 and status in ('queued', 'retrying') and next_attempt_at < now() - ${STALE}
          and (claimed_until is null or claimed_until <= now())
-         returning printer_id, order_number, created_at
+         returning printer_id, job_type, order_number, created_at
      )
      select name || ': Not printed within 30 minutes' as problem,
        coalesce(jsonb_agg(order_number order by stale.created_at) filter (where order_number is not null), '[]') as orders
      from stale join branch_printers p on p.id = printer_id
+     where job_type is distinct from 'test'
      group by p.id`,
     [branchId],
   )

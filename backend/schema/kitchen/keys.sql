@@ -28,6 +28,8 @@ alter table print_jobs
   add foreign key (branch_id) references branches on delete cascade,
   add foreign key (printer_id) references branch_printers on delete set null;
 create index on print_jobs (branch_id, created_at);
+-- Each slip that is queued asks for the open ones, of which there are few among a year's.
+create index on print_jobs (branch_id, created_at) where status in ('queued', 'retrying', 'failed');
 create index on print_jobs (printer_id);
 
 alter table receipt_templates

@@ -17,3 +17,14 @@ begin
 end $$;
 create trigger prepare_order_item before insert on order_items
   for each row execute function prepare_order_item();
+
+-- Nobody would look for what waits on a printer that is gone.
+create function fail_jobs_of_printer() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  update print_jobs set status = 'failed', error_message = 'Its printer "' || old.name || '" was removed'
+  where printer_id = old.id and status in ('queued', 'retrying');
+  return old;
+end $$;
+create trigger fail_jobs_of_printer before delete on branch_printers
+  for each row execute function fail_jobs_of_printer();

@@ -112,7 +112,7 @@ async function newTill() {
       ),
     sendWaiting: () => storages.run(storage, () => queue.sendWaiting()),
     retry: (jobId: string, printerId?: string) =>
-      storages.run(storage, () => queue.retryJob(jobId, printerId)),
+      storages.run(storage, () => queue.retry(tenant.branchId, [jobId], printerId)),
     lookAround: () => storages.run(storage, () => queue.lookAround(tenant.branchId)),
   }
 }
@@ -193,7 +193,10 @@ describe('a job of the print queue', () => {
     await Promise.allSettled([till.retry(first!.id), till.retry(first!.id)])
     // The slip is out before the backend hears of it.
     await settled()
-    await expect(till.retry(first!.id)).rejects.toThrow('Failed to requeue print job: It was printed')
+    expect(await till.retry(first!.id)).toEqual({
+      retried: 0,
+      refused: [{ jobId: first!.id, problem: 'It was printed in the meantime' }],
+    })
     expect(broken.device.prints).toHaveLength(1)
   })
 

@@ -1,4 +1,3 @@
-import { backendClient } from '@/core/backendClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
 import { backendNow } from '@/terminal/backendClock'
@@ -6,20 +5,27 @@ import type { SyncCounts } from '@/terminal/queue/queueRecords'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
-import { loadCachedBranchPrinterById, loadCachedKitchenPrinters } from '../branchPrinters'
+import {
+  type BranchPrinter,
+  loadCachedBranchPrinterById,
+  loadCachedBranchPrinters,
+  loadCachedKitchenPrinters,
+} from '../branchPrinters'
+import { findInstalledPrinters } from '../installedPrinters'
 import { reportPrintIssue } from '../kitchen/reportPrintIssue'
-import { mayHavePrinted, messageOf, POSSIBLE_COPY } from '../kitchen/slipPrinter'
+import { mayHavePrinted, messageOf, POSSIBLE_COPY, systemNameOf } from '../kitchen/slipPrinter'
 import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
+import { reachablePrinters, reachesPrinter } from '../reachesPrinter'
+import { callTills, tellJobsChanged } from './calls'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
 import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
-import { reachablePrinters } from './reachablePrinters'
 import { forgetWaitingJob, keepWaitingJob, type PrintJob, readWaitingJobs } from './waitingJobs'
 
 export interface PrintJobDescriptor {
   branchId: string
   printerId: string
-  /** Kitchen and bar slips, or the till's own reports. */
-  jobType: 'kitchen_order' | 'report'
+  /** Kitchen and bar slips, the till's own reports, or what somebody sends to see whether the printer works. */
+  jobType: 'kitchen_order' | 'report' | 'test'
   /** Printer commands, one character for each byte. */
   payload: string
   /** For the people who wait, should it not print. */
@@ -41,11 +47,16 @@ const REQUEST_LIMIT_MS = 10_000
 const ASK_AGAIN_MS = 5000
 /** How soon somebody notices what a till left behind that was switched off. */
 const LOOK_AROUND_MS = 60_000
+/** Printers that were added, moved or switched off meanwhile. */
+const REFRESH_MS = 5 * 60_000
+/** For a printer that isn't known here, or is another till's: not with every slip. */
+const REFRESH_UNKNOWN_MS = 10_000
 
 /**
- * Prints on the branch's printers, and keeps a record of each job that every till of the branch can see. The backend
- * hands out the jobs one by one, so none is printed by two tills; it also counts attempts, moves jobs away from a
- * broken printer and reports those that no printer took.
+ * Prints on the branch's printers, and keeps a record of each job that every till of the branch can see. What this
+ * device can't reach is left to the tills that can, which are called. The backend hands out the jobs one by one, so none
+ * is printed by two tills; it also counts attempts, moves jobs away from a broken printer and reports those that no
+ * printer took.
  */
 export class PrintQueue {
   private readonly pageId = newId()
@@ -56,6 +67,7 @@ export class PrintQueue {
   /** Jobs that print without the backend, which may hand them out all the same once its answer was lost. */
   private readonly unrecorded = new Map<string, Promise<void>>()
   private readonly alarms = new Map<string, ReturnType<typeof setTimeout>>()
+  private refreshedAt = 0
 
   /**
    * Gives the job's id once it was tried, or waits its turn. Throws what is wrong with the printer when the job has to
@@ -64,6 +76,10 @@ export class PrintQueue {
   async enqueue(descriptor: PrintJobDescriptor): Promise<string> {
     const job = newJob(descriptor)
     const { id, branchId, printerId } = job
+    if (!(await this.isHere(branchId, printerId))) {
+      await this.leaveToOthers(job)
+      return id
+    }
     const take = this.reserve(printerId)
     const reply = await this.hand(job, take, QUEUE_LIMIT_MS).catch((error) => {
       console.warn('[printQueue] cloud log skipped (offline) — printing locally:', error)
@@ -87,6 +103,17 @@ export class PrintQueue {
       this.unrecorded.delete(id)
       if (take) this.busy.delete(printerId)
       this.wake(branchId, printerId, ASK_AGAIN_MS)
+    }
+  }
+
+  /** Throws when the backend doesn't answer. The job waits on this device then, for the other till may have it already. */
+  private async leaveToOthers(job: PrintJob): Promise<void> {
+    await keep(job)
+    try {
+      await this.handOver(job, QUEUE_LIMIT_MS)
+    } catch (error) {
+      setTimeout(() => void this.sendWaiting().catch(() => {}), ASK_AGAIN_MS)
+      throw new Error('It hangs on another till, which could not be told', { cause: error })
     }
   }
 
@@ -123,40 +150,85 @@ export class PrintQueue {
   }
 
   private async handOver(job: PrintJob, timeoutMs?: number): Promise<void> {
-    await this.hand(job, false, timeoutMs)
+    const { branchId, printerId } = job
+    const leave = !(await this.isHere(branchId, printerId))
+    const { toServe } = await this.hand(job, false, timeoutMs, leave)
     await forgetWaitingJob(job.id)
-    this.wake(job.branchId, job.printerId, 0)
+    if (leave) await this.serve(branchId, toServe)
+    else this.wake(branchId, printerId, 0)
   }
 
-  private hand({ branchId, orderedAt, ...job }: PrintJob, take: boolean, timeoutMs?: number) {
+  private hand(
+    { branchId, orderedAt, ...job }: PrintJob,
+    take: boolean,
+    timeoutMs?: number,
+    leave: boolean = false,
+  ) {
     const waitedMs = Math.max(0, backendNow().getTime() - Date.parse(orderedAt))
-    const fields = { job: { ...job, waitedMs }, pageId: this.pageId, take }
+    const fields = { job: { ...job, waitedMs }, pageId: this.pageId, take, leave }
     return this.ask('queue_print_job', branchId, fields, timeoutMs)
   }
 
-  /** Begins again with a job that failed, on another printer where one is named. */
-  async retryJob(jobId: string, newPrinterId?: string): Promise<void> {
-    const branchId = await branchOf(jobId)
-    const fields = { jobId, printerId: newPrinterId ?? null, pageId: this.pageId }
-    const { printerId } = await this.ask('requeue_print_job', branchId, fields).catch((error) => {
-      throw new Error(`Failed to requeue print job: ${messageOf(error)}`, { cause: error })
-    })
-    if (!this.reserve(printerId)) return void this.more.add(printerId)
-    const waiting = { job: null, waitMs: ASK_AGAIN_MS }
-    await this.goOn(branchId, printerId, true, await this.next(branchId, [printerId]).catch(() => waiting))
+  /**
+   * Begins again with jobs that failed or that nobody prints, on another printer where one is named. Whoever reaches the
+   * printer prints them, this device or another.
+   */
+  async retry(branchId: string, jobIds: string[], printerId: string | null = null): Promise<RetryResult> {
+    const reply = await this.ask('retry_print_jobs', branchId, { jobIds, printerId })
+    await this.serve(branchId, reply.toServe)
+    void tellJobsChanged(branchId)
+    return { retried: reply.retried, refused: reply.refused }
+  }
+
+  /** Prints what a printer was given if this device reaches it, and calls those that may otherwise. */
+  private async serve(branchId: string, printers: PrinterToServe[] = []): Promise<void> {
+    for (const { printerId, tills } of printers) {
+      if (await this.isHere(branchId, printerId)) this.wake(branchId, printerId, 0)
+      else void callTills(tills, printerId)
+    }
+  }
+
+  private async isHere(branchId: string, printerId: string): Promise<boolean> {
+    if (!readTerminalSession()) return false
+    let printer = cachedPrinter(branchId, printerId)
+    if (!printer) {
+      await this.refreshPrinters(branchId, REFRESH_UNKNOWN_MS)
+      printer = cachedPrinter(branchId, printerId)
+    }
+    return printer !== null && reachesPrinter({ ...printer, branch_id: branchId })
+  }
+
+  /** Another device has left jobs for a printer to whoever reaches it. */
+  async answerCall(branchId: string, printerId: unknown): Promise<void> {
+    const isKnown = typeof printerId === 'string' && (await this.isHere(branchId, printerId))
+    // It may be new, or this till's own since a moment ago.
+    if (!isKnown) await this.refreshPrinters(branchId, REFRESH_UNKNOWN_MS)
+    await this.lookAround(branchId)
   }
 
   /** Keeps looking for jobs that other tills left behind. Returns what ends it. */
   watch(branchId: string): () => void {
-    const look = () => void this.lookAround(branchId)
+    const look = () => void this.refreshPrinters(branchId, REFRESH_MS).then(() => this.lookAround(branchId))
     const timer = setInterval(look, LOOK_AROUND_MS)
     window.addEventListener('online', look)
-    void refreshBranchPrinters(branchId)
-      .catch((error) => console.warn('[printQueue] printers as they were last known', error))
-      .then(look)
+    look()
     return () => {
       clearInterval(timer)
       window.removeEventListener('online', look)
+    }
+  }
+
+  /** Never throws: what was last known still holds. */
+  private async refreshPrinters(branchId: string, olderThanMs: number): Promise<void> {
+    if (navigator.onLine === false || Date.now() - this.refreshedAt < olderThanMs) return
+    this.refreshedAt = Date.now()
+    try {
+      await refreshBranchPrinters(branchId)
+      // Slips go by this answer.
+      if (loadCachedBranchPrinters(branchId).some(systemNameOf)) await findInstalledPrinters()
+    } catch (error) {
+      this.refreshedAt = 0
+      console.warn('[printQueue] printers as they were last known', error)
     }
   }
 
@@ -165,7 +237,10 @@ export class PrintQueue {
     if (navigator.onLine === false) return
     const idle = new Set<string>()
     try {
-      for (const { id } of await reachablePrinters(branchId)) if (this.reserve(id)) idle.add(id)
+      for (const { id } of await reachablePrinters(branchId)) {
+        if (this.reserve(id)) idle.add(id)
+        else this.more.add(id)
+      }
       if (idle.size === 0 && printedJobs(branchId).length === 0) return
       for (;;) {
         const reply = await this.next(branchId, [...idle])
@@ -202,7 +277,7 @@ export class PrintQueue {
     this.alarms.set(printerId, alarm)
   }
 
-  private ask<Name extends 'queue_print_job' | 'requeue_print_job' | 'next_print_job'>(
+  private ask<Name extends 'queue_print_job' | 'retry_print_jobs' | 'next_print_job'>(
     action: Name,
     branchId: string,
     fields: ActionFields<Name>,
@@ -219,6 +294,7 @@ export class PrintQueue {
     // A backend of an earlier release names no orders.
     const issues = reply.unprinted ?? reply.gaveUp.map((problem) => ({ problem, orders: [] }))
     for (const { problem, orders } of issues) reportPrintIssue([problem], ...orders)
+    if (issues.length > 0) void tellJobsChanged(branchId)
     return reply
   }
 
@@ -245,8 +321,8 @@ export class PrintQueue {
     for (;;) {
       try {
         await this.sendWaiting().catch((error) => console.warn('[printQueue] waiting jobs not read', error))
-        const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
-        if (movedTo) this.wake(branchId, movedTo, 0)
+        const { job, waitMs, toServe } = await this.next(branchId, [printerId], failed)
+        await this.serve(branchId, toServe)
         if (!job) return this.release(branchId, printerId, waitMs)
         failed = await this.attempt(branchId, job)
       } catch (error) {
@@ -275,7 +351,9 @@ export class PrintQueue {
   }
 }
 
-type PrintQueueReply = Omit<ActionReply<'queue_print_job'>, 'ok'>
+type PrintQueueReply = Pick<ActionReply<'queue_print_job'>, 'job' | 'waitMs'>
+type PrinterToServe = ActionReply<'queue_print_job'>['toServe'][number]
+export type RetryResult = Pick<ActionReply<'retry_print_jobs'>, 'retried' | 'refused'>
 type TakenPrintJob = NonNullable<PrintQueueReply['job']>
 type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>
 
@@ -295,20 +373,16 @@ const mayBeOut = (error: unknown) =>
 const isUnanswered = (error: unknown) =>
   !(error instanceof ServerFunctionError) || error.kind === 'connection'
 
+const cachedPrinter = (branchId: string, printerId: string): BranchPrinter | null =>
+  loadCachedBranchPrinterById(printerId) ??
+  loadCachedKitchenPrinters(branchId).find(({ id }) => id === printerId) ??
+  null
+
 async function printUnrecorded(job: PrintJobDescriptor): Promise<void> {
   const { branchId, printerId, jobType, mayBeCopy } = job
-  const printer =
-    loadCachedBranchPrinterById(printerId) ??
-    loadCachedKitchenPrinters(branchId).find(({ id }) => id === printerId)
+  const printer = cachedPrinter(branchId, printerId)
   if (!printer) throw new Error('Printer not found (cloud + cache miss)')
   await printOnPrinter(printer, (mayBeCopy && jobType === 'kitchen_order' ? POSSIBLE_COPY : '') + job.payload)
-}
-
-async function branchOf(jobId: string): Promise<string> {
-  const { data } = await backendClient.from('print_jobs').select('branch_id').eq('id', jobId).maybeSingle()
-  const branchId = data?.branch_id ?? readTerminalSession()?.branch_id
-  if (!branchId) throw new Error('Print job not found')
-  return branchId
 }
 
 export const printQueue = new PrintQueue()

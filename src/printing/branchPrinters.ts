@@ -34,8 +34,20 @@ function load(key: string): BranchPrinter[] {
   }
 }
 
-export const cacheAllBranchPrinters = (branchId: string, printers: readonly BranchPrinter[]) =>
+const listeners = new Set<() => void>()
+
+/** Calls the listener whenever the device has learnt of the branch's printers. Returns what ends it. */
+export function onBranchPrinters(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** The branch's active printers of all kinds. */
+export function cacheBranchPrinters(branchId: string, printers: readonly BranchPrinter[]): void {
   store(ALL_PRINTERS, branchId, printers)
+  cacheKitchenPrinters(branchId, printers.filter(isKitchenPrinter))
+  for (const listener of listeners) listener()
+}
 
 export const cacheKitchenPrinters = (branchId: string, printers: readonly BranchPrinter[]) =>
   store(KITCHEN_PRINTERS, branchId, printers)

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import {
   type BranchPrinter,
-  cacheAllBranchPrinters,
+  cacheBranchPrinters,
   loadCachedBranchPrinterById,
   loadCachedBranchPrinters,
 } from './branchPrinters'
@@ -11,7 +11,7 @@ beforeEach(() => localStorage.clear())
 
 it('finds a printer on the device by its id alone, beside a damaged list', () => {
   localStorage.setItem('tillora.branchPrinters.b0', '{"printers":')
-  cacheAllBranchPrinters('b1', [{ id: 'p1', name: 'Bar' } as BranchPrinter])
+  cacheBranchPrinters('b1', [{ id: 'p1', name: 'Bar' } as BranchPrinter])
   expect(loadCachedBranchPrinters('b0')).toEqual([])
   expect(loadCachedBranchPrinterById('p1')).toMatchObject({ name: 'Bar', branch_id: 'b1' })
   expect(loadCachedBranchPrinterById('p2')).toBeNull()

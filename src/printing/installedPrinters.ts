@@ -8,11 +8,19 @@ import { storedJson } from '@/shared/stored'
 const KEY = 'tillora.installedPrinters'
 
 let known: readonly string[] | null = null
+let asking: Promise<readonly string[]> | null = null
 
 const same = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
 
 /** Asks the system, and QZ Tray where there is no shell. Where neither answers, what was known still holds. */
-export async function findInstalledPrinters(): Promise<readonly string[]> {
+export function findInstalledPrinters(): Promise<readonly string[]> {
+  asking ??= ask().finally(() => {
+    asking = null
+  })
+  return asking
+}
+
+async function ask(): Promise<readonly string[]> {
   const found = canNativePrint() ? (await listSystemPrinters()).map(({ name }) => name) : await qzPrinters()
   if (found.length > 0) keep(found)
   else known ??= storedJson<string[]>(KEY, [])
@@ -33,8 +41,19 @@ async function qzPrinters(): Promise<string[]> {
   return qzTrayService.discoverPrinters()
 }
 
-export async function isInstalled(name: string): Promise<boolean> {
+async function answer(): Promise<readonly string[] | null> {
+  if (asking) return asking
   known ??= storedJson<string[] | null>(KEY, null)
-  const names = known ?? (await findInstalledPrinters())
+  return known
+}
+
+export async function isInstalled(name: string): Promise<boolean> {
+  const names = (await answer()) ?? (await findInstalledPrinters())
   return names.some((installed) => same(installed, name))
+}
+
+/** Only where there was an answer, and the printer wasn't in it. */
+export async function isMissing(name: string): Promise<boolean> {
+  const names = await answer()
+  return Boolean(names?.length) && !names!.some((installed) => same(installed, name))
 }

@@ -2,12 +2,12 @@ import { getClientKind } from '@/core/shell/platform'
 import { isSlipPrinter, loadCachedBranchPrinters } from '@/printing/branchPrinters'
 import { connectionOf } from '@/printing/connection'
 import { printQueue } from '@/printing/queue/printQueue'
+import { chooseReceiptPrinter } from '@/printing/receiptPrinter'
 import { printSlip } from '@/printing/slips/printSlip'
 import { loadTemplate } from '@/printing/templates/loadTemplate'
 import { defaultTemplate } from '@/printing/templates/slipTemplates'
 import { withTimeout } from '@/shared/withTimeout'
 import { notify } from '@/ui/toast'
-import { chooseReceiptPrinter } from '../till/receiptPrinter'
 import type { Till } from '../till/till'
 import { type ZSlipInput, zSlip } from './zSlip'
 
@@ -27,7 +27,7 @@ export async function printZRead(till: Till, input: Omit<ZSlipInput, 'businessNa
       : defaultTemplate('cashup')
     const slip = zSlip({ ...input, businessName }, design)
     const cached = loadCachedBranchPrinters(branchId).filter(isSlipPrinter)
-    const printers = receiptPrinters.length > 0 ? receiptPrinters : cached
+    const printers = cached.length > 0 ? cached : receiptPrinters
     const printer = chooseReceiptPrinter(printers, session.terminal_id, getClientKind())
     // The queue has no way to a print dialog.
     const isDialog = printer && connectionOf(printer) === 'browser' && !printer.qz_printer_name

@@ -2,10 +2,10 @@ import { useEffect } from 'react'
 import { setBranchUsesKds } from '@/dayend/kdsUsage'
 import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
 import { printQueue } from '@/printing/queue/printQueue'
+import { followReceiptPrinter } from '@/printing/receiptPrinter'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
 import { runTill } from './background'
 import { GateDialogs } from './GateDialogs'
-import { configureTerminalReceiptPrinter } from './receiptPrinter'
 import { TillGate } from './TillGate'
 import { useAndroidResumeRefresh } from './useAndroidResumeRefresh'
 import { useCatalogueOfTill, usePlace } from './usePlace'
@@ -48,11 +48,10 @@ function useKitchen(): void {
 
 function useReceiptPrinter(): void {
   const session = useTillState(({ place }) => place.session)
-  const printers = useTillState(({ place }) => place.receiptPrinters)
   const { branch_id: branchId, terminal_id: terminalId = null } = session ?? {}
   useEffect(() => {
-    if (branchId) void configureTerminalReceiptPrinter({ branchId, terminalId }, printers)
-  }, [branchId, terminalId, printers])
+    return branchId ? followReceiptPrinter({ branchId, terminalId }) : undefined
+  }, [branchId, terminalId])
   // What another till had to print when it was switched off would else never come out.
   useEffect(() => (branchId ? printQueue.watch(branchId) : undefined), [branchId])
 }

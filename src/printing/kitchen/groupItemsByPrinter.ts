@@ -4,24 +4,28 @@ interface StationPrinter {
   id: string
   printer_type: string | null
   assigned_station_id: string | null
+  assigned_terminal_id: string | null
 }
 
 /**
- * Gives each line to the printer of its station, and to the branch's default kitchen printer where the station has
- * none: no line gets lost while there is a printer at all.
+ * Gives each line to the printer of its station. Where the station has none it goes to this terminal's own kitchen
+ * printer, then to one that serves all, then to any other: no line gets lost while there is a printer at all.
  */
 export function groupItemsByPrinter<Printer extends StationPrinter>(
   printers: readonly Printer[],
   items: readonly KitchenItem[],
+  terminalId: string | null,
 ): { printer: Printer; items: KitchenItem[] }[] {
-  const ofStation = new Map(printers.map((printer) => [printer.assigned_station_id, printer]))
-  ofStation.delete(null)
-  const kitchens = printers.filter(({ printer_type }) => printer_type === 'kitchen')
+  const distance = ({ assigned_terminal_id: owner }: Printer) => (!owner ? 1 : owner === terminalId ? 0 : 2)
+  const nearest = printers.toSorted((one, other) => distance(one) - distance(other))
+  const kitchens = nearest.filter(({ printer_type }) => printer_type === 'kitchen')
   const fallback =
-    kitchens.find(({ assigned_station_id }) => !assigned_station_id) ?? kitchens[0] ?? printers[0]
+    kitchens.find(({ assigned_station_id }) => !assigned_station_id) ?? kitchens[0] ?? nearest[0]
   const groups = new Map<string, { printer: Printer; items: KitchenItem[] }>()
   for (const item of items) {
-    const printer = ofStation.get(item.kitchenStationId) ?? fallback
+    const { kitchenStationId: station } = item
+    const printer =
+      (station && nearest.find(({ assigned_station_id }) => assigned_station_id === station)) || fallback
     if (!printer) continue
     const group = groups.get(printer.id) ?? { printer, items: [] }
     group.items.push(item)

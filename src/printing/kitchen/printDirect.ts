@@ -3,8 +3,8 @@ import { type PrinterRecord, reachOf } from '../printer'
 import { sendToPrinter } from '../transports/sendToPrinter'
 import { finishKitchenPayload, systemNameOf } from './slipPrinter'
 
-/** False for printers that only another terminal may reach, through the queue. */
-export function hasLocalRoute(printer: PrinterRecord): boolean {
+/** False for those that no device has a way to. */
+function hasLocalRoute(printer: PrinterRecord): boolean {
   const { connection, ipAddress } = reachOf(printer)
   return systemNameOf(printer) !== null || (connection === 'network_ip' && ipAddress !== null)
 }
@@ -13,6 +13,7 @@ export function hasLocalRoute(printer: PrinterRecord): boolean {
 export async function printKitchenSlipDirect(
   printer: PrinterRecord & { name: string },
   payload: string,
+  { checkPrinter = false } = {},
 ): Promise<void> {
   if (!isAndroidTerminal() && !hasLocalRoute(printer)) {
     throw new Error(`No local route for printer ${printer.name}`)
@@ -28,6 +29,7 @@ export async function printKitchenSlipDirect(
     network: { timeoutMs: 3000, waitMs: 3500 },
     windows: { timeoutMs: 6000 },
     qz: {
+      checkPrinter,
       connectMs: 1500,
       printMs: 3500,
       notRunning: 'QZ Tray is not connected',

@@ -10,12 +10,13 @@ import { type BranchPrinter, cacheKitchenPrinters, loadCachedKitchenPrinters } f
 import { connectionOf } from '../connection'
 import { printDebugLog } from '../printDebugLog'
 import { type PrintJobDescriptor, printQueue } from '../queue/printQueue'
+import { reachesPrinter } from '../reachesPrinter'
 import { loadTemplate } from '../templates/loadTemplate'
 import type { KitchenItem } from '../templates/slipRecord'
 import { defaultTemplate, type SlipTemplate, type SlipType } from '../templates/slipTemplates'
 import { groupItemsByPrinter } from './groupItemsByPrinter'
 import { type KitchenTicketContext, renderKitchenSlip } from './kitchenSlip'
-import { hasLocalRoute, printKitchenSlipDirect } from './printDirect'
+import { printKitchenSlipDirect } from './printDirect'
 import { mayHavePrinted, messageOf, POSSIBLE_COPY } from './slipPrinter'
 import { fetchBranchPrintersViaProxy } from './terminalProxyPrinters'
 
@@ -73,11 +74,16 @@ export async function routeKitchenTicket(
   return printOnStations(printers, items, context)
 }
 
+/** The only reason that leaves a terminal with a line to other tills. */
+const INSTALLED = 'installed terminal local print'
+
 function whyLocal(forceLocal: boolean): string | null {
   if (forceLocal) return 'sale queued offline'
   if (navigator.onLine === false) return 'browser offline'
-  return isInstalledTerminal() ? 'installed terminal local print' : null
+  return isInstalledTerminal() ? INSTALLED : null
 }
+
+const ownTerminal = () => readTerminalSession()?.terminal_id ?? null
 
 const slipTypeOf = ({ printer_type }: Pick<BranchPrinter, 'printer_type'>): SlipType =>
   printer_type === 'bar' ? 'bar' : 'kitchen'
@@ -89,11 +95,11 @@ async function printOnStations(
 ): Promise<KitchenRouteResult> {
   const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
   const tenantId = findTenant(context.branchId)
-  for (const { printer, items: lines } of groupItemsByPrinter(printers, items)) {
+  for (const { printer, items: lines } of groupItemsByPrinter(printers, items, ownTerminal())) {
     try {
       const template = await templateOf(slipTypeOf(printer), tenantId, context.branchId)
       const payload = renderKitchenSlip(template, printer.name, context, lines)
-      if (hasLocalRoute(printer)) await printDirectOrQueue(printer, payload, context, lines)
+      if (await reachesPrinter(printer)) await printDirectOrQueue(printer, payload, context, lines)
       else await printQueue.enqueue(queueJob(printer, payload, context))
       result.printed++
     } catch (error) {
@@ -164,6 +170,7 @@ type KitchenPrinter = Pick<
   | 'name'
   | 'printer_type'
   | 'assigned_station_id'
+  | 'assigned_terminal_id'
   | 'connection_type'
   | 'ip_address'
   | 'port'
@@ -180,6 +187,7 @@ function terminalThermalPrinter(): KitchenPrinter | null {
     name: 'Terminal Thermal',
     printer_type: 'kitchen',
     assigned_station_id: null,
+    assigned_terminal_id: null,
     connection_type: printer.connectionType,
     ip_address: printer.ipAddress ?? null,
     port: printer.port ?? null,
@@ -195,9 +203,10 @@ async function printKitchenSlipsLocally(
   mayWait = true,
 ): Promise<KitchenRouteResult> {
   const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
-  const cached: KitchenPrinter[] = loadCachedKitchenPrinters(context.branchId)
+  const cached = loadCachedKitchenPrinters(context.branchId)
   const thermal = terminalThermalPrinter()
-  const printers = cached.length > 0 ? cached : thermal ? [thermal] : []
+  const printers: KitchenPrinter[] = cached.length > 0 ? cached : thermal ? [thermal] : []
+  const elsewhere = await printersElsewhere(cached)
   if (printers.length === 0) {
     result.skipped = items.length
     result.errors.push('No cached kitchen printer or terminal thermal printer available offline')
@@ -206,9 +215,14 @@ async function printKitchenSlipsLocally(
   const facts = { reason, branchId: context.branchId, printers: printers.length, items: items.length }
   printDebugLog.append('kitchen.localStart', 'Printing kitchen slips directly from terminal', facts, 'warn')
   const failed: FailedSlip[] = []
-  for (const { printer, items: lines } of groupItemsByPrinter(printers, items)) {
+  for (const { printer, items: lines } of groupItemsByPrinter(printers, items, ownTerminal())) {
     const template = defaultTemplate(slipTypeOf(printer))
     const payload = renderKitchenSlip(template, printer.name, context, lines)
+    if (elsewhere.has(printer.id)) {
+      if (reason === INSTALLED) await leaveToOthers(printer, payload, context, result)
+      else failed.push({ printer, payload, lines, error: new Error('It hangs on another till') })
+      continue
+    }
     try {
       await printKitchenSlipDirect(printer, copyMark(context.mayBeCopy) + payload)
       result.printed++
@@ -223,7 +237,27 @@ async function printKitchenSlipsLocally(
   // The queue knows the branch's own printers only.
   if (cached.length === 0) return { ...result, errors: failed.map(describeFailure) }
   const rest = await printElsewhere(failed, thermal, context, mayWait || result.printed > 0)
-  return { ...result, printed: result.printed + rest.printed, errors: rest.errors }
+  return { ...result, printed: result.printed + rest.printed, errors: [...result.errors, ...rest.errors] }
+}
+
+/** The ids of those that only other devices reach. */
+async function printersElsewhere(printers: readonly BranchPrinter[]): Promise<Set<string>> {
+  const reached = await Promise.all(printers.map(reachesPrinter))
+  return new Set(printers.flatMap(({ id }, at) => (reached[at] ? [] : id)))
+}
+
+async function leaveToOthers(
+  printer: KitchenPrinter,
+  payload: string,
+  context: KitchenTicketContext,
+  result: KitchenRouteResult,
+): Promise<void> {
+  try {
+    await printQueue.enqueue(queueJob(printer, payload, context))
+    result.printed++
+  } catch (error) {
+    result.errors.push(describeFailure({ printer, error }))
+  }
 }
 
 /** Brings what the kitchen's printers didn't take to the terminal's own, or else to the print queue. */

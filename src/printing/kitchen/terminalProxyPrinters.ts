@@ -1,11 +1,7 @@
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch } from '@/terminal/terminalProxy'
-import {
-  type BranchPrinter,
-  cacheAllBranchPrinters,
-  cacheKitchenPrinters,
-  isKitchenPrinter,
-} from '../branchPrinters'
+import { type BranchPrinter, cacheBranchPrinters } from '../branchPrinters'
+import { withOwnChoice } from '../printerChoice'
 
 /** The branch's active printers, in the name of the terminal or of whoever is signed in. */
 export async function fetchBranchPrintersViaProxy(
@@ -21,12 +17,10 @@ export async function fetchBranchPrintersViaProxy(
     { printerTypes },
     options,
   )
-  return printers ?? []
+  return withOwnChoice(branchId, printers ?? [], printerTypes)
 }
 
 /** Tills in a browser download no catalogue by themselves, and need the printers on the device all the same. */
 export async function refreshBranchPrinters(branchId: string): Promise<void> {
-  const printers = await fetchBranchPrintersViaProxy(branchId)
-  cacheAllBranchPrinters(branchId, printers)
-  cacheKitchenPrinters(branchId, printers.filter(isKitchenPrinter))
+  cacheBranchPrinters(branchId, await fetchBranchPrintersViaProxy(branchId))
 }

@@ -13,7 +13,7 @@ import {
   type Tenant,
   trustDevice,
 } from '../../../backend/testing'
-import { cacheAllBranchPrinters } from '../branchPrinters'
+import { cacheBranchPrinters } from '../branchPrinters'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
 import { type PrintJobDescriptor, PrintQueue } from './printQueue'
 
@@ -93,7 +93,7 @@ async function newTill() {
   newDevice()
   const storage = localStorage
   signInTerminal(identity)
-  cacheAllBranchPrinters(
+  cacheBranchPrinters(
     tenant.branchId,
     (await rows('select * from branch_printers where branch_id = $1')) as never,
   )

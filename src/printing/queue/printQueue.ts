@@ -15,6 +15,7 @@ import { findInstalledPrinters } from '../installedPrinters'
 import { reportPrintIssue } from '../kitchen/reportPrintIssue'
 import { mayHavePrinted, messageOf, POSSIBLE_COPY, systemNameOf } from '../kitchen/slipPrinter'
 import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
+import { sendPrinterChoices } from '../printerChoice'
 import { reachablePrinters, reachesPrinter } from '../reachesPrinter'
 import { callTills, tellJobsChanged } from './calls'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
@@ -133,7 +134,8 @@ export class PrintQueue {
 
   /** Gives the backend what waits on this device, and prints it where it isn't too late. */
   async sendWaiting(): Promise<SyncCounts> {
-    const counts = { synced: 0, failed: 0 }
+    // Slips may wait for a printer that was chosen while the backend was away.
+    const counts = await sendPrinterChoices()
     for (const job of await readWaitingJobs()) {
       try {
         await this.handOver(job)

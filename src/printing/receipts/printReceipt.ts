@@ -16,7 +16,7 @@ export interface PrintReceiptOptions {
 
 const MAX_COPIES = 5
 
-const RECEIPT: PrintKind = {
+export const RECEIPT: PrintKind = {
   what: 'receipt',
   order: ['network', 'windows', 'qz'],
   android: {

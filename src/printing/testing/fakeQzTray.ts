@@ -9,6 +9,8 @@ export class FakeQzTray implements QzConnector {
   installed: string[] = ['Till printer']
   defaultPrinter: string | null = 'Till printer'
   failure: string | null = null
+  /** Printers that aren't installed, each time that it was given a job for one: it takes such jobs and says nothing. */
+  lost: string[] = []
 
   connects = 0
   lookUps = 0
@@ -66,6 +68,7 @@ export class FakeQzTray implements QzConnector {
   print: QzConnector['print'] = async (config, items) => {
     if (this.failure) throw new Error(this.failure)
     const { printer, jobName } = config as { printer: string; jobName: string }
+    if (!this.installed.includes(printer)) return void this.lost.push(printer)
     const signed = await this.isSigned(JSON.stringify(items))
     const commands = items
       .filter(({ format }) => format === 'command')

@@ -1,6 +1,7 @@
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { canNativePrint, nativePrintRaw } from '@/core/shell/printBridge'
 import { withTimeout } from '@/shared/withTimeout'
+import { isMissing } from '../installedPrinters'
 import { printDebugLog } from '../printDebugLog'
 import { type PrinterRecord, reachOf } from '../printer'
 import { androidPrintRaw, resolveAndroidPrinterTarget } from './android'
@@ -35,7 +36,7 @@ export interface QzRoad {
   logoMs?: number
   /** Gives up waiting for the whole print. */
   waitMs?: number
-  /** For printers that may have been renamed: QZ Tray would take the job and lose it. */
+  /** Asks QZ Tray each time whether it knows the printer, for it would take the job and lose it. Others go by its last answer. */
   checkPrinter?: boolean
   notRunning: string | ((status: string) => string)
   noPrinter: string
@@ -190,7 +191,7 @@ async function qzPrinter(service: QzTray, printer: PrinterRecord | null, qz: QzR
 
 async function printThroughQz(service: QzTray, name: string, job: PrintJob, qz: QzRoad): Promise<void> {
   const { commands, jobName, logoUrl } = job
-  const skipValidation = !qz.checkPrinter
+  const skipValidation = !qz.checkPrinter && !(await isMissing(name))
   if (logoUrl && qz.logoMs) {
     printDebugLog.append('qz.logoTry', 'Attempting print with logo image')
     try {

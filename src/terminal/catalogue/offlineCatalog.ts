@@ -2,7 +2,7 @@ import { warmUsersCache } from '@/backoffice/permissions/warmUsersCache'
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { PartialPlace } from '@/core/place'
-import { cacheAllBranchPrinters, cacheKitchenPrinters, isKitchenPrinter } from '@/printing/branchPrinters'
+import { refreshBranchPrinters } from '@/printing/kitchen/terminalProxyPrinters'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
 import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
@@ -134,7 +134,7 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
 async function cacheWorkplace(branchId: string, tenantId?: string | null) {
   const templates = await attempt('receipt templates', [], () => cacheReceiptTemplates(branchId, tenantId))
   const staff = await attempt('staff', 0, () => syncOfflineWaiterRoster(branchId, tenantId))
-  await attempt('printers', undefined, () => cachePrinters(branchId))
+  await attempt('printers', undefined, () => refreshBranchPrinters(branchId))
   // What people may do in the back office is theirs to read. Of a terminal's people its roster knows enough.
   const users = getTerminalAuth({ branchId })
     ? staff
@@ -163,13 +163,4 @@ async function cacheReceiptTemplates(branchId: string, tenantId?: string | null)
   )
   await offlineStorage.replaceByIndex(STORES.RECEIPT_TEMPLATES, 'customer_id', tenantId, templates)
   return templates
-}
-
-async function cachePrinters(branchId: string): Promise<void> {
-  const printers = await selectWithProxyFallback('branch_printers', branchId, () =>
-    backendClient.from('branch_printers').select('*').eq('branch_id', branchId),
-  )
-  const active = printers.filter(({ is_active }) => is_active)
-  cacheAllBranchPrinters(branchId, active)
-  cacheKitchenPrinters(branchId, active.filter(isKitchenPrinter))
 }

@@ -7,6 +7,7 @@ import {
   restoreAccountCharges,
   syncPendingAccountCharges,
 } from '@/pos/sale/offlineAccountCharges'
+import { readWaitingChoices } from '@/printing/printerChoice'
 import { printQueue } from '@/printing/queue/printQueue'
 import { readWaitingJobs } from '@/printing/queue/waitingJobs'
 import { syncQueuedReconciliations } from '../cashup/offlineCashReconciliation'
@@ -89,7 +90,7 @@ export async function isAnythingWaiting(): Promise<boolean> {
   const queue = await readWholeQueue()
   if (queue.some((record) => isWaiting(record) || ORDER_KINDS.includes(record.kind))) return true
   await restoreAccountCharges()
-  const notes = [...(await waitingAudits()), ...(await readWaitingJobs())]
+  const notes = [...(await waitingAudits()), ...(await readWaitingJobs()), ...(await readWaitingChoices())]
   if (pendingAccountCharges().length + getPendingHDCSyncCount() + notes.length > 0) return true
   const others = await Promise.all(
     OWN_STORES.map((store) => offlineStorage.getAll<{ status?: string }>(store)),

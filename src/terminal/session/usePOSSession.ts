@@ -4,14 +4,14 @@ import { useNavigate } from 'react-router'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useOfflineSync } from '../connectivity/useOfflineSync'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
-import { syncOfflineSales } from '../queue/offlineQueue'
 import { signOutPerson } from '../signin/signOutPerson'
 import { onTerminalRefused } from '../terminalAuth'
 import { readTerminalSession, type TerminalSession } from '../terminalSession'
+import { followCommands } from './commands'
 import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
 import { readSessionPart } from './posSessionCache'
 import { bootstrapIdentity, fetchBootstrap } from './terminalBootstrap'
-import { onTillMessage, openTillLine } from './tillLine'
+import { openTillLine } from './tillLine'
 
 const FRESH_FOR_MS = 5 * 60_000
 
@@ -35,6 +35,8 @@ export function usePOSSession() {
     queryFn: () => fetchBootstrap(identity!),
     enabled: identity !== null,
     staleTime: FRESH_FOR_MS,
+    // Tills stay on for weeks, and receipts are to follow their design.
+    refetchInterval: FRESH_FOR_MS,
     retry: false,
   })
   useLeaveWhenShutOut(bootstrap.error)
@@ -42,7 +44,7 @@ export function usePOSSession() {
   useNobodySignedIn(identity !== null)
   useHeartbeat(terminalId, branchId)
   const { status: offlineStatus } = useOfflineSync()
-  useRemoteSync(session)
+  useCommands(session)
 
   const direct = identity === null
   const branch = useQuery({
@@ -134,20 +136,11 @@ function useHeartbeat(terminalId?: string, branchId?: string | null): void {
   }, [terminalId, branchId])
 }
 
-/** The back office can ask a till to send at once what waits. */
-function useRemoteSync(session: TerminalSession | null): void {
+function useCommands(session: TerminalSession | null): void {
   useEffect(() => {
     if (!session?.branch_id) return
+    const stopListening = followCommands(session.branch_id)
     const closeLine = openTillLine(session)
-    const stopListening = onTillMessage('commands', async (event) => {
-      if (event !== 'sync-now') return
-      try {
-        await syncOfflineSales()
-        await terminalHeartbeat.beatNow()
-      } catch (error) {
-        console.error('[pos-cmd] sync-now failed', error)
-      }
-    })
     return () => {
       stopListening()
       closeLine()

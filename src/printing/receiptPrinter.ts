@@ -2,10 +2,12 @@ import { backendClient } from '@/core/backendClient'
 import type { Place } from '@/core/place'
 import { type ClientKind, getClientKind } from '@/core/shell/platform'
 import type { Row } from '@/core/writes'
-import { setActivePrinter, type TerminalPrinterConfig } from '@/printing/activePrinter'
 import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { getActivePrinter, setActivePrinter, type TerminalPrinterConfig } from './activePrinter'
+import { loadCachedBranchPrinters, onBranchPrinters } from './branchPrinters'
+import { withOwnChoice } from './printerChoice'
 
 export type ReceiptPrinter = Row<'branch_printers'>
 
@@ -16,9 +18,18 @@ const READ_LIMIT_MS = 2500
 const storageKey = ({ branchId, terminalId }: PrinterPlace) =>
   `pos.receiptPrinter.${branchId}.${terminalId || 'branch'}`
 
+/** Keeps this terminal's receipt printer the one that the branch has for it, from now on. Returns what ends it. */
+export function followReceiptPrinter(place: PrinterPlace): () => void {
+  const configure = () =>
+    void configureTerminalReceiptPrinter(place, loadCachedBranchPrinters(place.branchId))
+  setActivePrinter(null)
+  configure()
+  return onBranchPrinters(configure)
+}
+
 /**
  * Makes one of the branch's printers this terminal's: the one it used last at once, and then whichever the branch has
- * given it since. `printers` are those that came with the terminal's own data.
+ * given it since, or somebody has chosen here. `printers` are those that the device knows.
  */
 export async function configureTerminalReceiptPrinter(
   place: PrinterPlace,
@@ -26,16 +37,16 @@ export async function configureTerminalReceiptPrinter(
 ): Promise<void> {
   const kind = getClientKind()
   const key = `${storageKey(place)}.${kind}`
-  const known = readKnown(place, key)
-  setActivePrinter(known)
-  if (!navigator.onLine) return
+  if (!getActivePrinter()) setActivePrinter(readKnown(place, key))
   try {
-    const offered = printers.length > 0 ? printers : await readPrinters(place.branchId)
-    const printer = chooseReceiptPrinter(offered, place.terminalId, kind)
+    const offered = printers.length > 0 || !navigator.onLine ? printers : await readPrinters(place.branchId)
+    const printer = chooseReceiptPrinter(await withOwnChoice(place.branchId, offered), place.terminalId, kind)
     if (!printer) return
     const config = printerConfig(printer, place)
+    const stored = JSON.stringify(config)
+    if (stored === JSON.stringify(getActivePrinter())) return
     setActivePrinter(config)
-    localStorage.setItem(key, JSON.stringify(config))
+    localStorage.setItem(key, stored)
     logPrinter('Receipt printer configured for this terminal', place, config, 'success')
   } catch (error) {
     console.warn('[POS] Receipt printer config using cached/default:', error)
@@ -99,7 +110,11 @@ export function chooseReceiptPrinter<Printer extends Choice>(
 /** Those that the system knows by name when nobody has given them another. */
 const NAMED_CONNECTIONS = ['qz', 'qz_tray', 'usb', 'bluetooth']
 
-function printerConfig(printer: ReceiptPrinter, place: PrinterPlace): TerminalPrinterConfig {
+/** What a till that prints its receipts on it goes by. */
+export function printerConfig(
+  printer: Omit<ReceiptPrinter, 'id' | 'created_at'>,
+  place: PrinterPlace,
+): TerminalPrinterConfig {
   const { name, connection_type, ip_address, port, model, qz_printer_name, receipt_copies } = printer
   const connectionType = connection_type ?? 'browser'
   return {

@@ -1,0 +1,47 @@
+import { backendClient } from '@/core/backendClient'
+import type { Approver } from '@/terminal/staff/managerOverride'
+import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { tellJobsChanged } from './calls'
+
+/*
+ * The branch's print jobs as people see them, at a till and in the back office. They begin again by `printQueue.retry`.
+ */
+
+export type ListedPrintJob = ActionReply<'list_print_jobs'>['jobs'][number]
+
+interface Wanted {
+  /** Those that failed, and those that nobody prints although they are due. */
+  troubled?: boolean
+  jobIds?: string[]
+}
+
+/** The newest first, without what they print. */
+export async function readPrintJobs(branchId: string, wanted: Wanted = {}): Promise<ListedPrintJob[]> {
+  const { jobs } = await askForBranch('list_print_jobs', branchId, getTerminalAuth({ branchId }), wanted)
+  return jobs
+}
+
+/** Gives up what failed or nobody prints, by the word of a manager. Says how many it were. */
+export async function cancelPrintJobs(
+  branchId: string,
+  jobIds: string[],
+  { userId, approvalId }: Approver,
+): Promise<number> {
+  if (!userId || !approvalId) throw new Error('Please enter the manager PIN again.')
+  const approval = { managerId: userId, approvalId }
+  const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
+  const { cancelled } = await askForBranch('cancel_print_jobs', branchId, terminalAuth, { jobIds, approval })
+  void tellJobsChanged(branchId)
+  return cancelled
+}
+
+/** Forgets the branch's printed and cancelled jobs. For the back office. */
+export async function clearPrintJobs(branchId: string): Promise<void> {
+  await backendClient
+    .from('print_jobs')
+    .delete()
+    .eq('branch_id', branchId)
+    .in('status', ['printed', 'cancelled'])
+    .throwOnError()
+}

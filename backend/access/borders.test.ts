@@ -160,8 +160,8 @@ const MAY: Record<string, string> = {
     accounting_books branch_collection_blocked_ranges branch_collection_time_slots branch_online_order_settings
     branch_payment_methods branch_trading_hours company_options customer_app_settings day_end_closure_tombstones
     discount_rules drawer_payouts external_order_items external_orders kitchen_events loyalty_stamp_cards
-    loyalty_transactions platform_order_items platform_orders product_price_level_prices profiles refund_lines
-    regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
+    loyalty_transactions platform_order_items platform_orders print_jobs product_price_level_prices profiles
+    refund_lines regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
     waiter_tips woocommerce_order_items yoco_config zapper_config`,
   'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
   'staff read, change': 'support_screen_sessions woocommerce_orders',
@@ -169,7 +169,7 @@ const MAY: Record<string, string> = {
   'staff read, add, change, remove': `
     branch_printers delivery_note_items delivery_notes delivery_orders document_line_units empties_returns
     grv_line_units grv_lines picking_slip_line_units picking_slip_lines picking_slips prep_sheet_items
-    prep_sheets print_jobs production_batch_ingredients production_batches quote_items quotes reservations
+    prep_sheets production_batch_ingredients production_batches quote_items quotes reservations
     sales_order_lines sales_orders shift_checklists stock_allocations stock_batches stock_issue_items
     stock_issues stock_location_transfer_lines stock_location_transfers stock_unit_identifiers stocktake_items
     transfer_headers transfer_lines`,

@@ -309,6 +309,7 @@ function bodyAtHome(
     ...body,
     ...home,
     ...(name === 'terminal-heartbeat' && { device_id: null }),
+    ...(name === 'terminal-printer-config' && { deviceId: null, terminalId: home.terminal_id }),
     branchId: RESTAURANT.id,
     approval: null,
     ...terminal,

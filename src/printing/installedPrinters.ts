@@ -10,9 +10,9 @@ const KEY = 'tillora.installedPrinters'
 let known: readonly string[] | null = null
 let asking: Promise<readonly string[]> | null = null
 
-const same = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase()
-
-/** Asks the system, and QZ Tray where there is no shell. Where neither answers, what was known still holds. */
+/**
+ * Asks the system, or QZ Tray where there is no shell. Gives nothing where neither answers; slips go on by what was known.
+ */
 export function findInstalledPrinters(): Promise<readonly string[]> {
   asking ??= ask().finally(() => {
     asking = null
@@ -24,7 +24,7 @@ async function ask(): Promise<readonly string[]> {
   const found = canNativePrint() ? (await listSystemPrinters()).map(({ name }) => name) : await qzPrinters()
   if (found.length > 0) keep(found)
   else known ??= storedJson<string[]>(KEY, [])
-  return known!
+  return found
 }
 
 function keep(names: readonly string[]): void {
@@ -41,19 +41,23 @@ async function qzPrinters(): Promise<string[]> {
   return qzTrayService.discoverPrinters()
 }
 
-async function answer(): Promise<readonly string[] | null> {
-  if (asking) return asking
+/** Null on a device that was never asked. */
+async function lastAnswer(): Promise<readonly string[] | null> {
+  // Somebody has just chosen another printer, or the till has just begun.
+  await asking
   known ??= storedJson<string[] | null>(KEY, null)
   return known
 }
 
+const knows = (names: readonly string[] | null, name: string) =>
+  names?.some((installed) => installed.trim().toLowerCase() === name.trim().toLowerCase()) ?? false
+
 export async function isInstalled(name: string): Promise<boolean> {
-  const names = (await answer()) ?? (await findInstalledPrinters())
-  return names.some((installed) => same(installed, name))
+  return knows((await lastAnswer()) ?? (await findInstalledPrinters()), name)
 }
 
 /** Only where there was an answer, and the printer wasn't in it. */
 export async function isMissing(name: string): Promise<boolean> {
-  const names = await answer()
-  return Boolean(names?.length) && !names!.some((installed) => same(installed, name))
+  const names = await lastAnswer()
+  return Boolean(names?.length) && !knows(names, name)
 }

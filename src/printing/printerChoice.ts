@@ -48,11 +48,14 @@ const isOwn = (printer: BranchPrinter, terminalId: string, use: PrinterUse, clie
   printer.client_kind === client &&
   !printer.assigned_station_id
 
-/**
- * Makes a printer this terminal's own. It prints there from now on, whatever comes of telling the backend: null when
- * that has it, else why not.
- */
-export async function choosePrinter(use: PrinterUse, chosen: ChosenPrinter): Promise<unknown> {
+export interface Choice {
+  printer: BranchPrinter
+  /** Why the backend doesn't have it yet; null when it has. */
+  problem: unknown
+}
+
+/** Makes a printer this terminal's own. It prints there from now on, whatever comes of telling the backend. */
+export async function choosePrinter(use: PrinterUse, chosen: ChosenPrinter): Promise<Choice> {
   const { branch_id: branchId, terminal_id: terminalId } = readTerminalSession() ?? {}
   if (!branchId || !terminalId) throw new Error('No branch selected')
   const printers = loadCachedBranchPrinters(branchId)
@@ -85,8 +88,8 @@ export async function choosePrinter(use: PrinterUse, chosen: ChosenPrinter): Pro
   notePending()
   cacheBranchPrinters(branchId, inPlaceOf([printer], printers))
   return send(choice).then(
-    () => null,
-    (error) => error,
+    (saved) => ({ printer: saved ?? printer, problem: null }),
+    (problem) => ({ printer, problem }),
   )
 }
 
@@ -124,6 +127,13 @@ export async function withOwnChoice(
       )
 }
 
+/** Browsers write down late what they keep: a power cut may have brought back the printers of before. */
+export async function restoreOwnChoice(branchId: string): Promise<void> {
+  const choices = await readWaitingChoices().catch(() => [])
+  if (choices.length === 0) return
+  cacheBranchPrinters(branchId, await withOwnChoice(branchId, loadCachedBranchPrinters(branchId)))
+}
+
 /** Tells the backend what was chosen while it was away. */
 export async function sendPrinterChoices(): Promise<SyncCounts> {
   const counts = { synced: 0, failed: 0 }
@@ -139,9 +149,15 @@ export async function sendPrinterChoices(): Promise<SyncCounts> {
   return counts
 }
 
-async function send({ id, branchId, terminalId, use, printer }: WaitingChoice): Promise<void> {
+async function send({
+  id,
+  branchId,
+  terminalId,
+  use,
+  printer,
+}: WaitingChoice): Promise<BranchPrinter | null> {
   const { name, connection_type, qz_printer_name, ip_address, port, client_kind } = printer
-  const saved = await ask({
+  const { printer: saved } = await ask({
     action: 'save',
     terminalId,
     branchId,
@@ -158,11 +174,12 @@ async function send({ id, branchId, terminalId, use, printer }: WaitingChoice): 
   })
   // Somebody may have chosen another one meanwhile.
   const latest = await offlineStorage.get<WaitingChoice>(STORES.TILL_NOTES, id)
-  if (JSON.stringify(latest?.printer) !== JSON.stringify(printer)) return
+  if (JSON.stringify(latest?.printer) !== JSON.stringify(printer)) return saved
   await offlineStorage.delete(STORES.TILL_NOTES, id)
-  if (saved.printer && readTerminalSession()?.terminal_id === terminalId) {
-    cacheBranchPrinters(branchId, inPlaceOf([saved.printer], loadCachedBranchPrinters(branchId)))
+  if (saved && readTerminalSession()?.terminal_id === terminalId) {
+    cacheBranchPrinters(branchId, inPlaceOf([saved], loadCachedBranchPrinters(branchId)))
   }
+  return saved
 }
 
 type Question = Omit<ConfigRequest, 'deviceId' | 'customerId'>

@@ -7,7 +7,7 @@ import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { getActivePrinter, setActivePrinter, type TerminalPrinterConfig } from './activePrinter'
 import { loadCachedBranchPrinters, onBranchPrinters } from './branchPrinters'
-import { withOwnChoice } from './printerChoice'
+import { restoreOwnChoice } from './printerChoice'
 
 export type ReceiptPrinter = Row<'branch_printers'>
 
@@ -24,7 +24,9 @@ export function followReceiptPrinter(place: PrinterPlace): () => void {
     void configureTerminalReceiptPrinter(place, loadCachedBranchPrinters(place.branchId))
   setActivePrinter(null)
   configure()
-  return onBranchPrinters(configure)
+  const stop = onBranchPrinters(configure)
+  void restoreOwnChoice(place.branchId)
+  return stop
 }
 
 /**
@@ -39,8 +41,10 @@ export async function configureTerminalReceiptPrinter(
   const key = `${storageKey(place)}.${kind}`
   if (!getActivePrinter()) setActivePrinter(readKnown(place, key))
   try {
-    const offered = printers.length > 0 || !navigator.onLine ? printers : await readPrinters(place.branchId)
-    const printer = chooseReceiptPrinter(await withOwnChoice(place.branchId, offered), place.terminalId, kind)
+    // Without waiting where there are any: what was chosen a moment ago is to print already.
+    let offered = printers
+    if (offered.length === 0 && navigator.onLine) offered = await readPrinters(place.branchId)
+    const printer = chooseReceiptPrinter(offered, place.terminalId, kind)
     if (!printer) return
     const config = printerConfig(printer, place)
     const stored = JSON.stringify(config)

@@ -44,7 +44,7 @@ async function qzPrinters(): Promise<string[]> {
 /** Null on a device that was never asked. */
 async function lastAnswer(): Promise<readonly string[] | null> {
   // Somebody has just chosen another printer, or the till has just begun.
-  await asking
+  await asking?.catch(() => [])
   known ??= storedJson<string[] | null>(KEY, null)
   return known
 }

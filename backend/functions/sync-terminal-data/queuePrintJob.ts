@@ -1,27 +1,38 @@
 import { z } from 'zod'
+import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 import { type PrinterToServe, type PrintQueueReply, takePrintJob, tillsServing } from './printJobs'
 
+const jobFields = z.object({
+  id: z.uuid(),
+  printerId: z.uuid(),
+  jobType: z.string(),
+  payload: z.string().min(1),
+  orderNumber: z.string().nullish(),
+  /** Since it was ordered. Devices know how long ago that was better than what the time is. */
+  waitedMs: z.number().nonnegative().nullish(),
+  mayBeCopy: z.boolean().nullish(),
+})
+
+interface Reply extends PrintQueueReply {
+  toServe: PrinterToServe[]
+  /** Why nobody will print it. */
+  problem?: string
+}
+
+const REMOVED = 'Its printer was removed'
+
 /** Keeps a job, and gives the page the printer's next one if it can print now. A repeat is recognised. */
 export default terminalAction({
   fields: z.object({
-    job: z.object({
-      id: z.uuid(),
-      printerId: z.uuid(),
-      jobType: z.string(),
-      payload: z.string().min(1),
-      orderNumber: z.string().nullish(),
-      /** Since it was ordered. Devices know how long ago that was better than what the time is. */
-      waitedMs: z.number().nonnegative().nullish(),
-      mayBeCopy: z.boolean().nullish(),
-    }),
+    job: jobFields,
     pageId: z.uuid(),
     take: z.boolean(),
     /** The page has no way to the printer, and whoever has one shall print. */
     leave: z.boolean().nullish(),
   }),
-  async run({ sql, fields, place }): Promise<PrintQueueReply & { toServe: PrinterToServe[] }> {
+  async run({ sql, fields, place }): Promise<Reply> {
     const { job, pageId, take, leave } = fields
     const { branchId, terminalId } = place
     const { rows } = await sql.query(
@@ -39,7 +50,10 @@ export default terminalAction({
         ...[job.orderNumber ?? null, job.mayBeCopy ?? false, job.waitedMs ?? 0],
       ],
     )
-    if (!rows[0]) throw new Refusal('This branch has no such printer.', { code: 'INVALID' })
+    if (!rows[0]) {
+      await keepAsFailed(sql, branchId, job)
+      return { job: null, waitMs: null, toServe: [], problem: REMOVED }
+    }
     if (leave) {
       return { job: null, waitMs: null, toServe: await tillsServing(sql, [job.printerId], terminalId) }
     }
@@ -47,3 +61,18 @@ export default terminalAction({
     return { toServe: [], ...(reply || { job: null, waitMs: null }) }
   },
 })
+
+/** The order has waited on a till while its printer was removed, and is still one that nobody cooks. */
+async function keepAsFailed(sql: Sql, branchId: string, job: z.output<typeof jobFields>): Promise<void> {
+  const { affected } = await sql.query(
+    `insert into print_jobs (id, branch_id, job_type, payload, order_number, may_be_copy, created_at, status, error_message)
+     select $1, $2, $3, to_jsonb($4::text), $5, $6, now() - $7 * interval '1 millisecond', 'failed', $8
+     where not exists (select from branch_printers where id = $9)
+     on conflict (id) do update set id = excluded.id where print_jobs.branch_id = $2`,
+    [
+      ...[job.id, branchId, job.jobType, job.payload, job.orderNumber ?? null, job.mayBeCopy ?? false],
+      ...[job.waitedMs ?? 0, REMOVED, job.printerId],
+    ],
+  )
+  if (affected === 0) throw new Refusal('This branch has no such printer.', { code: 'INVALID' })
+}

@@ -234,17 +234,19 @@ describe('a job of the print queue', () => {
     expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 1 })
 
     net.line = 'works'
-    expect(await till.sendWaiting()).toEqual({ synced: 2, failed: 1 })
+    expect(await till.sendWaiting()).toEqual({ synced: 3, failed: 0 })
     await settled()
     expect(kitchen.device.prints).toEqual([expect.stringMatching(/^soup/)])
-    const [stew, soup] = await jobs()
-    expect([stew, soup]).toMatchObject([
+    const [stew, soup, steak] = await jobs()
+    expect([stew, soup, steak]).toMatchObject([
       { payload: 'stew', status: 'failed' },
       { payload: 'soup', status: 'printed' },
+      // Somebody can still have it printed elsewhere.
+      { payload: 'steak', status: 'failed', printer_id: null },
     ])
     expect(new Date(stew!.created_at).getTime()).toBeLessThan(minutesAgo(39).getTime())
     expect(told.at(-1)!.split('\n').sort()).toEqual([
-      'Order steak — This branch has no such printer.',
+      'Order steak — Its printer was removed',
       'Order stew — Kitchen: Not printed within 30 minutes',
     ])
     expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 0 })

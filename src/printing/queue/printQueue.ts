@@ -86,6 +86,10 @@ export class PrintQueue {
       console.warn('[printQueue] cloud log skipped (offline) — printing locally:', error)
       return null
     })
+    if (reply?.problem) {
+      if (take) this.release(branchId, printerId, null)
+      throw new Error(reply.problem)
+    }
     if (reply) {
       await this.goOn(branchId, printerId, take, reply)
       return id
@@ -154,8 +158,9 @@ export class PrintQueue {
   private async handOver(job: PrintJob, timeoutMs?: number): Promise<void> {
     const { branchId, printerId } = job
     const leave = !(await this.isHere(branchId, printerId))
-    const { toServe } = await this.hand(job, false, timeoutMs, leave)
+    const { toServe, problem } = await this.hand(job, false, timeoutMs, leave)
     await forgetWaitingJob(job.id)
+    if (problem) return reportPrintIssue([problem], job.orderNumber)
     if (leave) await this.serve(branchId, toServe)
     else this.wake(branchId, printerId, 0)
   }

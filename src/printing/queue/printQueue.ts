@@ -1,5 +1,6 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
+import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
 import type { SyncCounts } from '@/terminal/queue/queueRecords'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
@@ -165,12 +166,7 @@ export class PrintQueue {
     else this.wake(branchId, printerId, 0)
   }
 
-  private hand(
-    { branchId, orderedAt, ...job }: PrintJob,
-    take: boolean,
-    timeoutMs?: number,
-    leave: boolean = false,
-  ) {
+  private hand({ branchId, orderedAt, ...job }: PrintJob, take: boolean, timeoutMs?: number, leave = false) {
     const waitedMs = Math.max(0, backendNow().getTime() - Date.parse(orderedAt))
     const fields = { job: { ...job, waitedMs }, pageId: this.pageId, take, leave }
     return this.ask('queue_print_job', branchId, fields, timeoutMs)
@@ -199,7 +195,8 @@ export class PrintQueue {
     if (!readTerminalSession()) return false
     let printer = cachedPrinter(branchId, printerId)
     if (!printer) {
-      await this.refreshPrinters(branchId, REFRESH_UNKNOWN_MS)
+      const refreshed = this.refreshPrinters(branchId, REFRESH_UNKNOWN_MS)
+      await withTimeout(refreshed, QUEUE_LIMIT_MS, 'printers of the branch').catch(() => {})
       printer = cachedPrinter(branchId, printerId)
     }
     return printer !== null && reachesPrinter({ ...printer, branch_id: branchId })
@@ -381,9 +378,9 @@ const isUnanswered = (error: unknown) =>
   !(error instanceof ServerFunctionError) || error.kind === 'connection'
 
 const cachedPrinter = (branchId: string, printerId: string): BranchPrinter | null =>
-  loadCachedBranchPrinterById(printerId) ??
+  // Each order brings the kitchen's anew.
   loadCachedKitchenPrinters(branchId).find(({ id }) => id === printerId) ??
-  null
+  loadCachedBranchPrinterById(printerId)
 
 async function printUnrecorded(job: PrintJobDescriptor): Promise<void> {
   const { branchId, printerId, jobType, mayBeCopy } = job

@@ -1,9 +1,8 @@
-import type { Session } from '@supabase/supabase-js'
 import { vi } from 'vitest'
 import type { QzTrayService } from '@/printing/qz/qzTrayService'
 import { FakeQzTray } from '@/printing/testing/fakeQzTray'
 import { type LoopbackPrinter, startLoopbackPrinter } from '@/printing/testing/loopbackPrinter'
-import { type Backend, clientFor } from '../backend/testing'
+import { type Backend, TEST_PASSWORD } from '../backend/testing'
 import type { Clock } from './clock'
 import { type Device, newDevice, type Tab, tabId } from './device'
 import { installTerminals, newDeviceFor } from './evening'
@@ -93,9 +92,6 @@ export async function playPrinting(
   const random = randomFrom(seed)
   const another = () => randomFrom(random.upTo(2 ** 31))
   const shop = await openShop(backend)
-  // Devices bring a line and a clock of their own.
-  const manager = await clientFor(backend, shop.tenant.people.branch_manager)
-  const { data } = await manager.auth.getSession()
   const night: Night = { shop, dishes: [], paper: [], story: [] }
   const tell = (what: string) =>
     night.story.push(`${new Date(clock.now()).toISOString().slice(11, 19)} ${what}`)
@@ -122,7 +118,7 @@ export async function playPrinting(
   }
   const network = await startLoopbackPrinter()
   const stations = await installPrinters(backend, shop, terminals, network)
-  const office = await openOffice(backend, shop, clock, data.session!)
+  const office = await openOffice(backend, shop, clock)
 
   /** As a sale does it: what a power cut kept from coming out is sent again, and says so. */
   async function send(till: PrintingTill, random: Random) {
@@ -213,12 +209,16 @@ async function installPrinters(
 }
 
 /** A manager's laptop, which reaches none of the printers. */
-async function openOffice(backend: Backend, { tenant }: Shop, clock: Clock, session: Session) {
+async function openOffice(backend: Backend, { tenant }: Shop, clock: Clock) {
   const { branchId, people } = tenant
   const sql = backend.context.db
   const device = newDevice(backend, { clock })
   const tab = await device.openTab(loadPrinting)
-  await clock.run(tab.run(() => tab.client.backendClient.auth.setSession(session)))
+  const { email } = people.branch_manager
+  const { error } = await clock.run(
+    tab.run(() => tab.client.backendClient.auth.signInWithPassword({ email, password: TEST_PASSWORD })),
+  )
+  if (error) throw error
 
   const troubled = () => tab.run(() => tab.readPrintJobs(branchId, { troubled: true }))
   const retry = (ids: string[], printerId?: string) =>

@@ -32,6 +32,7 @@ const loadPrinting = async () => ({
   ...(await import('@/printing/queue/printJobs')),
   ...(await import('@/printing/queue/printQueue')),
   ...(await import('@/terminal/session/commands')),
+  ...(await import('@/terminal/session/tillLine')),
 })
 type PrintingTab = Tab & Awaited<ReturnType<typeof loadPrinting>>
 
@@ -110,7 +111,8 @@ export async function playPrinting(
         services.set(till.tab.id, serviceOf(till.tab, tray))
         await till.tab.run(async () => {
           till.tab.printQueue.watch(branchId)
-          till.tab.followCommands(session.terminal_id, branchId)
+          till.tab.followCommands(branchId)
+          till.tab.openTillLine(session)
         })
       },
     }
@@ -227,8 +229,8 @@ async function openOffice(backend: Backend, { tenant }: Shop, clock: Clock) {
   async function cancel(id: string) {
     const { rows } = await clock.during(
       sql.query<{ id: string }>(
-        `insert into internal.manager_approvals (manager_id, branch_id, expires_at)
-         values ($1, $2, now() + interval '5 minutes') returning id`,
+        `insert into internal.manager_approvals (manager_id, branch_id, permission, expires_at)
+         values ($1, $2, 'cancel_print_jobs', now() + interval '5 minutes') returning id`,
         [people.branch_manager.id, branchId],
       ),
     )

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { managerApproval, redeemApproval } from '../runtime/approvals'
 import { terminalAction } from './action'
-import { IS_LATE } from './printJobs'
+import { IS_LATE, tellJobsChanged } from './printJobs'
 
 /** Gives up jobs that failed, or that nobody prints. What is on its way to the paper goes on. */
 export default terminalAction({
@@ -12,7 +12,7 @@ export default terminalAction({
     approval: managerApproval,
   }),
   async run({ sql, fields: { jobIds, approval }, place }) {
-    const manager = await redeemApproval(sql, approval, place)
+    const manager = await redeemApproval(sql, approval, place, 'cancel_print_jobs')
     const { rows } = await sql.query<{ id: string }>(
       `update print_jobs set status = 'cancelled', claimed_until = null,
          error_message = 'Cancelled via manager override' || coalesce(' by ' || $3, '')
@@ -20,6 +20,7 @@ export default terminalAction({
        returning id`,
       [jobIds, place.branchId, manager.name],
     )
+    await tellJobsChanged(sql, place.branchId)
     return { cancelled: rows.length }
   },
 })

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Sql } from '../../db/database'
 import { terminalAction } from './action'
 import { failPrintJobs } from './failPrintJobs'
-import { failStaleJobs, takePrintJob, tillsServing } from './printJobs'
+import { callTills, failStaleJobs, takePrintJob, tellJobsChanged } from './printJobs'
 
 /** Notes how the page's jobs ended, and gives it the next one that is due on any of these printers. */
 export default terminalAction({
@@ -19,9 +19,10 @@ export default terminalAction({
     const outcome = failed && (await failPrintJobs({ sql, place, caller }, { ...failed, pageId }))
     const unprinted = [...(outcome?.unprinted ?? []), ...(await failStaleJobs(sql, branchId))]
     const movedTo = outcome?.movedTo ?? null
+    if (movedTo) await callTills(sql, [movedTo], place.terminalId)
+    if (unprinted.length > 0) await tellJobsChanged(sql, branchId)
     return {
       movedTo,
-      toServe: movedTo ? await tillsServing(sql, [movedTo], place.terminalId) : [],
       unprinted,
       // Tills of an earlier release name no orders.
       gaveUp: unprinted.map(({ problem }) => problem),

@@ -46,25 +46,25 @@ export interface PrintQueueReply {
   waitMs: number | null
 }
 
-/** A printer that was given jobs, and the other tills that may have a way to it. */
-export interface PrinterToServe {
-  printerId: string
-  tills: string[]
-}
-
-/** What hangs on a till is printed there, all else wherever it can be reached. */
-export async function tillsServing(sql: Sql, printerIds: string[], ownId: string | null) {
-  const { rows } = await sql.query<PrinterToServe>(
-    `select p.id as "printerId", coalesce(jsonb_agg(t.id) filter (where t.id is not null), '[]') as tills
+/**
+ * Has other tills print what these printers were given: what hangs on a till is printed there, all else wherever it can be
+ * reached. They hear of it when the transaction has ended.
+ */
+export async function callTills(sql: Sql, printerIds: string[], ownId: string | null): Promise<void> {
+  await sql.query(
+    `select realtime.send(jsonb_build_object('printerId', p.id), 'print-now', 'pos-cmd:' || t.id, true)
      from branch_printers p
-     left join terminals t on t.branch_id = p.branch_id and t.is_active and t.kind = 'pos' and t.id is distinct from $2
+     join terminals t on t.branch_id = p.branch_id and t.is_active and t.id is distinct from $2
        and (t.id = p.assigned_terminal_id or p.assigned_terminal_id is null
          or p.connection_type in ('network', 'network_ip'))
-     where p.id = any ($1::uuid[])
-     group by p.id`,
+     where p.id = any ($1::uuid[])`,
     [printerIds, ownId],
   )
-  return rows
+}
+
+/** Screens that show the branch's print jobs read them again. It says no more than that, so everybody may hear it. */
+export async function tellJobsChanged(sql: Sql, branchId: string): Promise<void> {
+  await sql.query(`select realtime.send('{}', 'changed', 'print-jobs:' || $1::text, false)`, [branchId])
 }
 
 interface Request {

@@ -88,8 +88,8 @@ it('cancels by a manager’s word alone, and nothing that may still come out', a
     shop.ask('cancel_print_jobs', { jobIds, approval: { managerId, approvalId } })
   expect(await cancel(randomUUID())).toMatchObject({ code: 'APPROVAL_NEEDED' })
   const [approval] = await rows<{ id: string }>(
-    `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, expires_at)
-     values ($1, $2, $3, now() + interval '1 minute') returning id`,
+    `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+     values ($1, $2, $3, 'cancel_print_jobs', now() + interval '1 minute') returning id`,
     [managerId, shop.tenant.branchId, shop.tenant.terminalId],
   )
   expect(await cancel(approval!.id)).toMatchObject({ cancelled: 2 })

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
-import { type PrinterToServe, type PrintQueueReply, takePrintJob, tillsServing } from './printJobs'
+import { callTills, type PrintQueueReply, takePrintJob, tellJobsChanged } from './printJobs'
 
 const jobFields = z.object({
   id: z.uuid(),
@@ -16,7 +16,6 @@ const jobFields = z.object({
 })
 
 interface Reply extends PrintQueueReply {
-  toServe: PrinterToServe[]
   /** Why nobody will print it. */
   problem?: string
 }
@@ -52,13 +51,11 @@ export default terminalAction({
     )
     if (!rows[0]) {
       await keepAsFailed(sql, branchId, job)
-      return { job: null, waitMs: null, toServe: [], problem: REMOVED }
+      return { job: null, waitMs: null, problem: REMOVED }
     }
-    if (leave) {
-      return { job: null, waitMs: null, toServe: await tillsServing(sql, [job.printerId], terminalId) }
-    }
-    const reply = take && (await takePrintJob(sql, { branchId, pageId, printerIds: [job.printerId] }))
-    return { toServe: [], ...(reply || { job: null, waitMs: null }) }
+    if (leave) await callTills(sql, [job.printerId], terminalId)
+    if (leave || !take) return { job: null, waitMs: null }
+    return takePrintJob(sql, { branchId, pageId, printerIds: [job.printerId] })
   },
 })
 
@@ -75,4 +72,5 @@ async function keepAsFailed(sql: Sql, branchId: string, job: z.output<typeof job
     ],
   )
   if (affected === 0) throw new Refusal('This branch has no such printer.', { code: 'INVALID' })
+  await tellJobsChanged(sql, branchId)
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
-import { tillsServing } from './printJobs'
+import { callTills, tellJobsChanged } from './printJobs'
 
 /** More than a kitchen sends in an evening. */
 const MOST = 2000
@@ -24,7 +24,9 @@ export default terminalAction({
     if (printerId) await checkNewPrinter(sql, branchId, printerId)
     const { retried, refused } = await retryPrintJobs(sql, { branchId, jobIds, printerId })
     const printerIds = [...new Set(retried.map((job) => job.printerId))]
-    return { retried: retried.length, refused, toServe: await tillsServing(sql, printerIds, terminalId) }
+    await callTills(sql, printerIds, terminalId)
+    await tellJobsChanged(sql, branchId)
+    return { retried: retried.length, refused, printerIds }
   },
 })
 

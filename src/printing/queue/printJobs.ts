@@ -2,7 +2,6 @@ import { backendClient } from '@/core/backendClient'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
-import { tellJobsChanged } from './calls'
 
 /*
  * The branch's print jobs as people see them, at a till and in the back office. They begin again by `printQueue.retry`.
@@ -32,7 +31,6 @@ export async function cancelPrintJobs(
   const approval = { managerId: userId, approvalId }
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })
   const { cancelled } = await askForBranch('cancel_print_jobs', branchId, terminalAuth, { jobIds, approval })
-  void tellJobsChanged(branchId)
   return cancelled
 }
 

@@ -18,7 +18,6 @@ import { mayHavePrinted, messageOf, POSSIBLE_COPY, systemNameOf } from '../kitch
 import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
 import { sendPrinterChoices } from '../printerChoice'
 import { reachablePrinters, reachesPrinter } from '../reachesPrinter'
-import { callTills, tellJobsChanged } from './calls'
 import { forgetPrinted, notePrinted, printedJobs } from './printedJobs'
 import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
 import { forgetWaitingJob, keepWaitingJob, type PrintJob, readWaitingJobs } from './waitingJobs'
@@ -159,11 +158,10 @@ export class PrintQueue {
   private async handOver(job: PrintJob, timeoutMs?: number): Promise<void> {
     const { branchId, printerId } = job
     const leave = !(await this.isHere(branchId, printerId))
-    const { toServe, problem } = await this.hand(job, false, timeoutMs, leave)
+    const { problem } = await this.hand(job, false, timeoutMs, leave)
     await forgetWaitingJob(job.id)
     if (problem) return reportPrintIssue([problem], job.orderNumber)
-    if (leave) await this.serve(branchId, toServe)
-    else this.wake(branchId, printerId, 0)
+    if (!leave) this.wake(branchId, printerId, 0)
   }
 
   private hand({ branchId, orderedAt, ...job }: PrintJob, take: boolean, timeoutMs?: number, leave = false) {
@@ -178,17 +176,13 @@ export class PrintQueue {
    */
   async retry(branchId: string, jobIds: string[], printerId: string | null = null): Promise<RetryResult> {
     const reply = await this.ask('retry_print_jobs', branchId, { jobIds, printerId })
-    await this.serve(branchId, reply.toServe)
-    void tellJobsChanged(branchId)
+    for (const id of reply.printerIds) await this.wakeIfHere(branchId, id)
     return { retried: reply.retried, refused: reply.refused }
   }
 
-  /** Prints what a printer was given if this device reaches it, and calls those that may otherwise. */
-  private async serve(branchId: string, printers: PrinterToServe[] = []): Promise<void> {
-    for (const { printerId, tills } of printers) {
-      if (await this.isHere(branchId, printerId)) this.wake(branchId, printerId, 0)
-      else void callTills(tills, printerId)
-    }
+  /** What others reach, the backend has called them for. */
+  private async wakeIfHere(branchId: string, printerId: string): Promise<void> {
+    if (await this.isHere(branchId, printerId)) this.wake(branchId, printerId, 0)
   }
 
   private async isHere(branchId: string, printerId: string): Promise<boolean> {
@@ -298,7 +292,6 @@ export class PrintQueue {
     // A backend of an earlier release names no orders.
     const issues = reply.unprinted ?? reply.gaveUp.map((problem) => ({ problem, orders: [] }))
     for (const { problem, orders } of issues) reportPrintIssue([problem], ...orders)
-    if (issues.length > 0) void tellJobsChanged(branchId)
     return reply
   }
 
@@ -325,8 +318,8 @@ export class PrintQueue {
     for (;;) {
       try {
         await this.sendWaiting().catch((error) => console.warn('[printQueue] waiting jobs not read', error))
-        const { job, waitMs, toServe } = await this.next(branchId, [printerId], failed)
-        await this.serve(branchId, toServe)
+        const { job, waitMs, movedTo } = await this.next(branchId, [printerId], failed)
+        if (movedTo) await this.wakeIfHere(branchId, movedTo)
         if (!job) return this.release(branchId, printerId, waitMs)
         failed = await this.attempt(branchId, job)
       } catch (error) {
@@ -356,7 +349,6 @@ export class PrintQueue {
 }
 
 type PrintQueueReply = Pick<ActionReply<'queue_print_job'>, 'job' | 'waitMs'>
-type PrinterToServe = ActionReply<'queue_print_job'>['toServe'][number]
 export type RetryResult = Pick<ActionReply<'retry_print_jobs'>, 'retried' | 'refused'>
 type TakenPrintJob = NonNullable<PrintQueueReply['job']>
 type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>

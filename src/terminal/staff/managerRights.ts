@@ -34,6 +34,7 @@ export const OFFLINE_MANAGER_PERMISSIONS = [
 
 /** What managers alone may allow: nobody is granted these. The backend knows them by the same names. */
 type ManagersRight =
+  | 'cancel_print_jobs'
   | 'capture_past_day'
   | 'change_payment_type'
   | 'correct_count'

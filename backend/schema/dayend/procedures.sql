@@ -498,7 +498,7 @@ declare
 begin
   delete from internal.unposted_sources
   where source_module = 'cash_banking' and source_id = format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date);
-  perform post_journal(
+  perform internal.write_journal(
     branches.book_id,
     jsonb_build_object(
       'branch_id', branches.id, 'entry_date', internal.open_date(branches.book_id, _closure.trading_date),

@@ -22,6 +22,15 @@ end $$;
 create trigger prepare_journal_entry before insert or update of book_id, entry_date, is_posted on journal_entries
   for each row execute function prepare_journal_entry();
 
+create function keep_own_sources() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.refuse_own_source(new.source_module);
+  return new;
+end $$;
+create trigger keep_own_sources before insert on journal_entries
+  for each row when (current_user in ('anon', 'authenticated')) execute function keep_own_sources();
+
 create function post_journal_lines() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare

@@ -58,26 +58,27 @@ language sql stable set search_path = public as $$
   end
 $$;
 
+-- What the system posts by itself. A source posts once, so an entry of somebody's own would keep the real one out for good.
+create function internal.refuse_own_source(_source_module text) returns void
+language plpgsql set search_path = public as $$
+begin
+  if _source_module in ('pos', 'cash_banking') then
+    raise exception 'permission denied: journals of "%" are posted by the system alone', _source_module
+      using errcode = '42501';
+  end if;
+end $$;
+
 -- Writes a journal whole, or not at all. The entry has the columns of `journal_entries`; each line names its account by
 -- `account` (the code) or `account_id`, and its `amount` is a debit above zero and a credit below. Nothing is written
 -- where all lines are nought. Returns null for a source that has posted already.
-create function post_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns uuid
-language plpgsql volatile security definer set search_path = public as $$
+create function internal.write_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns uuid
+language plpgsql set search_path = public as $$
 declare
-  _new journal_entries;
-  _day date;
+  _new constant journal_entries := jsonb_populate_record(null::journal_entries, _entry);
+  _day constant date := coalesce(_new.entry_date, internal.day_of(now()));
   _id uuid;
   _missing text;
 begin
-  if not access.is_server() and not exists (
-    select from accounting_books
-    where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
-  ) then
-    raise exception 'permission denied for this book' using errcode = '42501';
-  end if;
-  _new := jsonb_populate_record(null::journal_entries, _entry);
-  if not access.is_server() then _new.created_by := access.caller(); end if;
-  _day := coalesce(_new.entry_date, internal.day_of(now()));
   select
     jsonb_agg(line || jsonb_build_object('account_id', account_id, 'amount', amount) order by place),
     string_agg(distinct line ->> 'account', ', ') filter (where account_id is null)
@@ -116,6 +117,23 @@ begin
   from jsonb_to_recordset(_lines) as line(
     account_id uuid, amount numeric, description text, tax_code text, class_id uuid, project_id uuid);
   return _id;
+end $$;
+
+-- The same for whoever keeps the book, in his own name.
+create function post_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns uuid
+language plpgsql volatile security definer set search_path = public as $$
+begin
+  if not access.is_server() then
+    if not exists (
+      select from accounting_books
+      where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
+    ) then
+      raise exception 'permission denied for this book' using errcode = '42501';
+    end if;
+    perform internal.refuse_own_source(_entry ->> 'source_module');
+    _entry := _entry || jsonb_build_object('created_by', access.caller());
+  end if;
+  return internal.write_journal(_book_id, _entry, _lines);
 end $$;
 revoke execute on function post_journal(uuid, jsonb, jsonb) from public, anon;
 
@@ -386,7 +404,7 @@ begin
     if _posted = _lines then return _entry_id; end if;
     perform internal.reverse_journals('pos', _sale_id::text, _sale.user_id);
   end if;
-  _entry_id := post_journal(
+  _entry_id := internal.write_journal(
     _book_id,
     jsonb_build_object(
       'branch_id', _sale.branch_id, 'entry_date', internal.open_date(_book_id, _sale.trading_date),

@@ -214,6 +214,33 @@ describe('a repair', () => {
     ])
   })
 
+  it('posts a sale under a source that nobody can take before it', async () => {
+    const { saleId } = await sell()
+    await rows(`delete from journal_entries where source_id = $1`, saleId)
+    const manager = await clientFor(backend, shop.tenant.people.branch_manager)
+    const [{ book_id }] = (await rows<{ book_id: string }>(
+      'select book_id from branches where id = $1',
+      shop.tenant.branchId,
+    )) as [{ book_id: string }]
+    const _lines = [
+      { account: '1010', amount: 1 },
+      { account: '4100', amount: -1 },
+    ]
+    for (const [source_module, code] of [
+      ['pos', '42501'],
+      ['cash_banking', '42501'],
+      ['manual', undefined],
+    ] as const) {
+      const entry = { source_module, source_id: saleId }
+      const byProcedure = await manager.rpc('post_journal', { _book_id: book_id, _entry: entry, _lines })
+      const byRow = await manager
+        .from('journal_entries')
+        .insert({ ...entry, book_id, source_id: `${saleId} again` })
+      expect([byProcedure.error?.code, byRow.error?.code]).toEqual([code, code])
+    }
+    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
+  })
+
   it('banks the cash of a day end that the ledger refused', async () => {
     const [closure] = await rows<{ source: string }>(
       `with closure as (

@@ -34,9 +34,31 @@ create function internal.tender_of(_method text) returns text language sql immut
   end
 $$;
 
+-- What a closed day was counted without: late sales that nobody has looked at, and those rung after the close, which the
+-- next day end takes.
+create function internal.uncounted_sales(_branch_ids uuid[], _from date, _to date) returns uuid[]
+language sql stable set search_path = public as $$
+  select array(
+    select sale_id from late_sales_reconciliation_queue
+    where branch_id = any (_branch_ids) and status = 'awaiting_review' and sale_id is not null
+    union all
+    select sales.id
+    from day_end_closures as closure
+    join sales on sales.branch_id = closure.branch_id and sales.trading_date = closure.trading_date
+      and sales.created_at > closure.closed_at
+      and sales.created_at < (closure.trading_date + 1 - interval '2 hours') at time zone 'UTC'
+    where closure.branch_id = any (_branch_ids) and closure.trading_date between _from and _to
+      and closure.status <> 'reopened' and effective_trading_date is null
+      -- A day that was closed after a later one has nobody to leave them to.
+      and not exists (
+        select from day_end_closures as next
+        where next.branch_id = closure.branch_id and next.trading_date > closure.trading_date
+          and next.status <> 'reopened'))
+$$;
+
 -- What was sold on each day, in one place for day ends, audit, reports and command centres. "As closed" leaves out what
--- a closed day was counted without: late sales that nobody has looked at, and those rung after the close, which the
--- next day end takes. In plpgsql, because Postgres shares out no work of an sql function among its processes.
+-- a closed day was counted without. In plpgsql, because Postgres shares out no work of an sql function among its
+-- processes.
 create function internal.sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
 returns table (
   branch_id uuid, trading_date date, sales_count integer, total numeric, vat numeric, discount numeric, tips numeric,
@@ -50,22 +72,7 @@ declare
   _uncounted uuid[] := '{}';
 begin
   if _as_closed then
-    _uncounted := array(
-      select sale_id from late_sales_reconciliation_queue
-      where branch_id = any (_branch_ids) and status = 'awaiting_review' and sale_id is not null
-      union all
-      select sales.id
-      from day_end_closures as closure
-      join sales on sales.branch_id = closure.branch_id and sales.trading_date = closure.trading_date
-        and sales.created_at > closure.closed_at
-        and sales.created_at < (closure.trading_date + 1 - interval '2 hours') at time zone 'UTC'
-      where closure.branch_id = any (_branch_ids) and closure.trading_date between _from and _to
-        and closure.status <> 'reopened' and effective_trading_date is null
-        -- A day that was closed after a later one has nobody to leave them to.
-        and not exists (
-          select from day_end_closures as next
-          where next.branch_id = closure.branch_id and next.trading_date > closure.trading_date
-            and next.status <> 'reopened'));
+    _uncounted := internal.uncounted_sales(_branch_ids, _from, _to);
   end if;
   return query
   with sold as not materialized (
@@ -297,6 +304,17 @@ begin
     'sales', (
       select jsonb_build_object('count', sales_count, 'total', total, 'cash', cash, 'card', card)
       from internal.sales_by_day(array[_branch_id], _today, _today)),
+    -- By them the sales above differ from what the closed day shows.
+    'uncounted', (
+      select coalesce(jsonb_agg(uncounted order by uncounted.is_late), '[]')
+      from (
+        select
+          late.id is not null as is_late, count(*) as number, sum(total_amount) as total,
+          min(sales.created_at) as since, (array_agg(order_number order by sales.created_at))[1] as order_number
+        from sales left join late_sales_reconciliation_queue as late on sale_id = sales.id and late.status = 'awaiting_review'
+        where sales.id = any (internal.uncounted_sales(array[_branch_id], _today, _today))
+          and trading_date = _today and payment_status = 'completed' and sales.order_status = 'completed' and not is_historical
+        group by 1) as uncounted),
     'platforms', (
       select coalesce(jsonb_object_agg(platform, sums), '{}')
       from (

@@ -5,6 +5,7 @@ import { tabPath } from '@/backoffice/tabs/officePage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
+import { sastTimeString } from '@/shared/tradingDay'
 import { LocalJournalPanel } from '@/terminal/localJournal/LocalJournalPanel'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -70,6 +71,7 @@ export default function CashUpHub() {
         </Alert>
       )}
       {today.data && <Takings today={today.data} />}
+      {today.data && <Uncounted today={today.data} />}
       {today.data && <DeliveryPlatforms platforms={today.data.platforms} />}
       <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-2">
         <CashRegisterSession branchId={branchId} />
@@ -123,6 +125,27 @@ function Takings({ today }: { today: BranchToday }) {
       <Figure label="Card" value={money(card)} note={share(card)} />
     </FigureRow>
   )
+}
+
+/** Why the closed day has another total than the figures above. */
+function Uncounted({ today }: { today: BranchToday }) {
+  return today.uncounted?.map(({ is_late, number, total, since, order_number }) => {
+    const first = `${order_number ? `Order ${order_number}` : 'A sale'} of ${sastTimeString(since)}`
+    const sales = number === 1 ? first : `${counted(number, 'sale')}, the first one ${first.toLowerCase()},`
+    const it = number === 1 ? 'it' : 'them'
+    return (
+      <Alert
+        key={String(is_late)}
+        variant={is_late ? 'warning' : 'info'}
+        title={`${money(total)} of Total Sales is not in the closed day`}
+      >
+        {sales} {number === 1 ? 'was' : 'were'}{' '}
+        {is_late
+          ? `sent by a till only after the day was closed. ${today.is_manager ? 'Decide' : 'A manager decides'} under Late-Arriving Sales what becomes of ${it}.`
+          : `rung up after the day was closed. You need not do anything: the next day-end counts ${it}.`}
+      </Alert>
+    )
+  })
 }
 
 const PLATFORMS = [

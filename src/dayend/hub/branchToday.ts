@@ -8,6 +8,17 @@ interface PlatformSums {
   commission: number
 }
 
+/** One sale, or several that the day lacks for the same reason. */
+export interface UncountedSales {
+  /** Sent by its till after the close, and waiting for a manager. Else it was rung after the close. */
+  is_late: boolean
+  number: number
+  total: number
+  /** When the first of them was rung, and its number. */
+  since: string
+  order_number: string | null
+}
+
 /** What a branch has done today, and what must be cleared before its day can end. */
 export interface BranchToday {
   trading_date: TradingDate
@@ -15,6 +26,8 @@ export interface BranchToday {
   blockers: DayEndState['blockers']
   /** Null before the first sale. */
   sales: { count: number; total: number; cash: number; card: number } | null
+  /** What the closed day was counted without. A backend of an earlier release doesn't say. */
+  uncounted?: UncountedSales[]
   platforms: Record<string, PlatformSums>
 }
 

@@ -35,11 +35,11 @@ const daysAgo = (days: number): TradingDate => addDays(sastDateString(), -days)
 const noonOf = (date: TradingDate) => `${date}T12:00:00+02:00`
 
 /** Completed as tills do it: by then the day may be closed. */
-async function sell(date: TradingDate, amount: number, method = 'cash'): Promise<void> {
+async function sell(date: TradingDate, amount: number, time = noonOf(date)): Promise<void> {
   const [sale] = await sql<{ id: string }>(
     `insert into sales (branch_id, terminal_id, total_amount, payment_method, payment_status, order_status, created_at)
-     values ($1, $2, $3, $4, 'completed', 'pending', $5) returning id`,
-    ...[tenant.branchId, tenant.terminalId, amount, method, noonOf(date)],
+     values ($1, $2, $3, 'cash', 'completed', 'pending', $4) returning id`,
+    ...[tenant.branchId, tenant.terminalId, amount, time],
   )
   await sql(`update sales set order_status = 'completed' where id = $1`, sale!.id)
 }
@@ -82,6 +82,20 @@ describe('how days have ended', () => {
       [daysAgo(6), 'ok', 0],
     ])
     expect((await ofBranch())[0]!.days[5]!.closure!.trading_date).toBe(daysAgo(4))
+  })
+
+  it('explains what today has sold beside its closed day', async () => {
+    const today = daysAgo(0)
+    await sell(today, 100)
+    await close(today)
+    await sell(today, 20)
+    for (const amount of [30, 8]) await sell(today, amount, `${today}T23:00:00+02:00`)
+    const { sales, uncounted } = await readBranchToday(tenant.branchId)
+    expect(uncounted).toMatchObject([
+      { is_late: false, number: 2, total: 38 },
+      { is_late: true, number: 1, total: 20 },
+    ])
+    expect([sales!.total, shown(await ofBranch())[0]![2]]).toEqual([158, 100])
   })
 
   it('shows the branches of a company where the user works, and no others', async () => {

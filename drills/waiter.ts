@@ -302,10 +302,16 @@ export function newWaiter(station: Station) {
   const closeDay = () =>
     atTill(async () => {
       const closed_at = new Date().toISOString()
-      const { branchId } = tenant
+      const { branchId, people } = tenant
+      const { functions } = tab.client.backendClient
+      const terminalAuth = tab.getTerminalAuth({ branchId })
+      const pin = people.branch_manager.waiterCode
+      const asked = { pin, branchId, permission: 'close_day', terminalAuth }
+      const { data: manager } = await functions.invoke('verify-manager-override', { body: asked })
       const closure = { branch_id: branchId, trading_date: closed_at.slice(0, 10), closed_at }
-      const body = { closure, terminalAuth: tab.getTerminalAuth({ branchId }) }
-      const { data, error } = await tab.client.backendClient.functions.invoke('close-day-end', { body })
+      const allowed = { managerId: manager.userId, approvalId: manager.approvalId }
+      const body = { closure, terminalAuth, allowed }
+      const { data, error } = await functions.invoke('close-day-end', { body })
       if (error || !data.ok) throw new Error(`The day was not closed: ${error ?? data.error}`)
       noteSettled(dishes)
     })

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Row } from '../../src/core/writes'
 import type { Sql } from '../db/database'
 import { closedDay, dayBlockers, dayFigures, tillsOfDay } from './day-end/dayState'
+import { managerNoted, type Person, personWhoAllowed, waitedApproval } from './runtime/approvals'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 import { type Place, placeOf, terminalAuth } from './runtime/terminals'
 import { noteVoided } from './sync-terminal-data/noteVoided'
@@ -38,9 +39,11 @@ const request = z.object({
   terminalAuth: terminalAuth.nullish(),
   /**
    * From whoever stands there and waits for the answer: the closure holds the figures that he sees, and is refused where
-   * they are no longer true. A day end that waited on a device comes without, and is taken as it comes.
+   * they are no longer true. A day end that waited on a device comes without, and is taken as it comes, by the word of a
+   * manager.
    */
   live: z.object({ clockOutStaff: z.boolean() }).nullish(),
+  allowed: waitedApproval.nullish(),
 })
 type Call = FunctionCall<z.infer<typeof request>>
 
@@ -79,12 +82,15 @@ export default serverFunction({
     // The insert brings back no row when a manager has removed this day end since it was made.
     const id = known?.id ?? (await insertClosure(sql, closure, live != null))
     if (!id) return { ok: true, suppressed: true }
+    const manager = live ? null : await managerOf(call, place)
+    // One that stands already was written by somebody with the right to it.
+    if (!live && !known) await noteAllowed(call, place, manager)
     const [written] = await jsonRows<Row<'day_end_closures'>>(
       sql,
       'select * from internal.settle_day_end($1)',
       [id],
     )
-    if (!live && !known?.isSettled) await voidForgottenTabs(sql, place, closure)
+    if (manager?.isConfirmed && !known?.isSettled) await voidForgottenTabs(sql, place, closure, manager)
     if (!known && live && isRunning) await emptyHouse(sql, closure, live.clockOutStaff)
     // A device that sends the same closure again may forget it; one that counted differently must not.
     return known
@@ -99,6 +105,42 @@ const ALREADY_CLOSED = 'Day-end already recorded for this trading date'
 async function refuseFuture(sql: Sql, { trading_date }: Closure): Promise<void> {
   const { rows } = await sql.query('select where $1 > internal.day_of(now())', [trading_date])
   if (rows.length) throw new Refusal(`The day ${trading_date} has not begun yet.`, { code: 'INVALID' })
+}
+
+type Manager = Person & { isConfirmed: boolean }
+
+/** Who allows a day end that nobody waits for: a manager who is signed in, or the one whose PIN the till has taken. */
+async function managerOf({ sql, caller, input }: Call, place: Place): Promise<Manager | null> {
+  const { rows } = await sql.query<Manager>(
+    `select id, full_name as name, true as "isConfirmed" from profiles
+     where id = $1 and $2 = any (access.branches('manager'))`,
+    [caller.userId, place.branchId],
+  )
+  return rows[0] ?? (input.allowed ? personWhoAllowed(sql, input.allowed, place, 'close_day') : null)
+}
+
+async function noteAllowed({ sql, input }: Call, place: Place, manager: Manager | null): Promise<void> {
+  if (!manager) {
+    throw new Refusal('A manager has to allow this day-end.', { code: 'APPROVAL_NEEDED' })
+  }
+  if (manager.isConfirmed) return
+  const { trading_date, closed_by = null } = input.closure
+  await sql.query(
+    `insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
+     values ('day_closed_without_line', 'pos_terminal', $1, $2, $3, internal.known_staff($4, $3), $5)`,
+    [
+      place.terminalId,
+      place.tenantId,
+      place.branchId,
+      closed_by,
+      JSON.stringify({
+        ...managerNoted(manager),
+        manager_confirmed: false,
+        trading_date,
+        reason: `${trading_date}: by the till alone, ${manager.name} has allowed it`,
+      }),
+    ],
+  )
 }
 
 interface Known {
@@ -195,6 +237,7 @@ async function voidForgottenTabs(
   sql: Sql,
   place: Place,
   { branch_id, trading_date, closed_at }: Closure,
+  manager: Manager,
 ): Promise<void> {
   const day = `(($2::date - interval '2 hours') at time zone 'UTC')`
   const { rows } = await sql.query<{ id: string }>(
@@ -210,8 +253,8 @@ async function voidForgottenTabs(
   )
   if (!rows.length) return
   const ids = rows.map(({ id }) => id)
-  // Nobody was asked, and whoever has taken the money for one would be the last to tell.
-  await noteVoided({ sql, place }, 'open_order_forgotten', ids, null, `Left open on ${trading_date}`)
+  // Whoever has taken the money for one would be the last to tell.
+  await noteVoided({ sql, place }, 'open_order_forgotten', ids, manager, `Left open on ${trading_date}`)
   await sql.query(
     `update sales set payment_status = 'voided', payment_method = 'voided' where id = any ($1)`,
     [ids],

@@ -78,7 +78,8 @@ it('closes no day before it begins, and names nobody who does not work there', a
       closed_by,
       closed_at: `${trading_date}T18:00:00Z`,
     }
-    return call('close-day-end', { closure, terminalAuth })
+    const allowed = { managerId: tenant.people.branch_manager.id }
+    return call('close-day-end', { closure, terminalAuth, allowed })
   }
   expect(await closing('2099-01-01', tenant.people.cashier.id)).toMatchObject({ ok: false, code: 'INVALID' })
   // Sent again without an id of its own, it is still known as the same.

@@ -2,6 +2,8 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { mirrorClosureToCache } from '@/terminal/history/closureCache'
+import { waitsForManager } from '@/terminal/queue/queueRecords'
+import { decideOnPin } from '@/terminal/staff/managerOverride'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import {
@@ -16,6 +18,7 @@ import { getDayEndTerminalLock, setDayEndTerminalLock } from './dayEndTerminalLo
 import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 import { readBranchUsesKds } from './kdsUsage'
 import {
+  allowQueuedClosure,
   getQueuedClosures,
   queueOfflineClosure,
   syncCachedDayEndClosureRescue,
@@ -88,6 +91,14 @@ const storedClosures = () =>
     [tenant.branchId],
   )
 
+/** As a till gets it for a PIN, from the backend. */
+async function managersWord() {
+  const pin = tenant.people.branch_manager.waiterCode!
+  const decision = await decideOnPin({ pin, branchId: tenant.branchId, permission: 'close_day' })
+  if (!decision.ok) throw new Error(decision.error)
+  return decision.approver
+}
+
 describe('a day end that waited on a till', () => {
   it.each([['branch_manager'], ['cashier'], [null]] as const)(
     'is written once, and settles only what stood open at the close, with %s signed in',
@@ -112,7 +123,8 @@ describe('a day end that waited on a till', () => {
         [branchId],
       )
       await signIn(role)
-      await queueOfflineClosure(closure())
+      const { id } = await queueOfflineClosure(closure())
+      if (role !== 'branch_manager') await allowQueuedClosure(id, await managersWord())
       expect(await syncQueuedClosures()).toEqual({ synced: 1, failed: 0 })
 
       expect(await storedClosures()).toMatchObject([{ cash_counted: '1500.50' }])
@@ -152,6 +164,32 @@ describe('a day end that waited on a till', () => {
       expect(await storedClosures()).toHaveLength(1)
     },
   )
+
+  it('closes nothing before a manager has allowed it, and keeps its counts for him', async () => {
+    const { branchId, people } = tenant
+    await sql(
+      `insert into sales (branch_id, payment_method, created_at) values ($1, 'pending', '${at('12:00')}')`,
+      [branchId],
+    )
+    const { id } = await queueOfflineClosure(closure())
+    const nobody = { fullName: null, level: null }
+    for (const userId of [null, people.cashier.id, (await newTenant(backend)).people.branch_manager.id]) {
+      if (userId) await allowQueuedClosure(id, { ...nobody, userId })
+      expect(await syncQueuedClosures()).toEqual({ synced: 0, failed: 1 })
+      expect(await storedClosures()).toEqual([])
+      expect((await getQueuedClosures()).map(waitsForManager)).toEqual([true])
+    }
+    // His PIN was judged by the device, which had no line. Guests may still sit at the table.
+    await allowQueuedClosure(id, { ...nobody, userId: people.branch_manager.id })
+    expect(await syncQueuedClosures()).toEqual({ synced: 1, failed: 0 })
+    expect(await storedClosures()).toMatchObject([{ cash_counted: '1500.50' }])
+    expect(await sql('select payment_status from sales where branch_id = $1', [branchId])).toEqual([
+      { payment_status: 'pending' },
+    ])
+    expect(
+      await sql('select action_type, risk_level from security_audit_log where branch_id = $1', [branchId]),
+    ).toEqual([{ action_type: 'day_closed_without_line', risk_level: 'high' }])
+  })
 
   it('keeps its counts when somebody else closed the day with other ones', async () => {
     const client = await signIn('branch_manager')
@@ -263,6 +301,15 @@ it('rescues only closures that bring their counts, and all of those', async () =
       [tenant.branchId],
     ),
   ).toEqual([counts])
+})
+
+it('asks for a manager before a till brings back a day end that the backend has lost', async () => {
+  await mirrorClosureToCache({ ...closure(), id: `lost-${tenant.id}` })
+  expect(await syncCachedDayEndClosureRescue({ branchId: tenant.branchId })).toEqual({ synced: 0, failed: 1 })
+  const [waiting] = await getQueuedClosures()
+  await allowQueuedClosure(waiting!.id, await managersWord())
+  expect(await syncQueuedClosures()).toEqual({ synced: 1, failed: 0 })
+  expect(await storedClosures()).toMatchObject([{ cash_counted: '1500.50' }])
 })
 
 it('refuses to close a day for a device that nobody trusts, or for another branch', async () => {

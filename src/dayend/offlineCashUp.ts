@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { callServerFunction } from '@/core/serverFunctions'
+import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { isCallerRefused } from '@/shared/failures/failures'
 import { clientOperationId } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
@@ -13,6 +13,7 @@ import {
 } from '@/terminal/history/closureCache'
 import { notePending } from '@/terminal/queue/pendingHint'
 import type { DayEndClosure, QueuedDayEndClosure, SyncCounts } from '@/terminal/queue/queueRecords'
+import type { Approver } from '@/terminal/staff/managerOverride'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
@@ -58,6 +59,16 @@ const cachedCopy = (
   pending: boolean,
 ): CachedClosure => ({ ...payload, id: cacheId, client_closure_id: id, pending })
 
+/** Adds the word of the manager whom a day end waits for. Its counts stay as they are. */
+export async function allowQueuedClosure(id: string, { userId, approvalId }: Approver): Promise<void> {
+  if (!userId) throw new Error('This PIN belongs to nobody')
+  await offlineStorage.update<QueuedDayEndClosure>(
+    STORES.PENDING_SALES,
+    [id],
+    (current) => current && { ...current, allowed: { managerId: userId, approvalId }, last_error: undefined },
+  )
+}
+
 export async function getQueuedClosures(): Promise<QueuedDayEndClosure[]> {
   const records = await offlineStorage.getAll<QueuedDayEndClosure>(STORES.PENDING_SALES)
   return records.filter(({ kind }) => kind === 'day_end_closure')
@@ -90,10 +101,19 @@ async function noteFailure(record: QueuedDayEndClosure, error: unknown): Promise
       STORES.PENDING_SALES,
       [record.id],
       // Discarded meanwhile, it must not come back.
-      (current) => current && { ...current, attempts: record.attempts + 1, last_error },
+      (current) =>
+        current && {
+          ...current,
+          attempts: record.attempts + 1,
+          last_error,
+          allowed: needsManager(error) ? null : current.allowed,
+        },
     )
     .catch((failure) => console.warn('[offlineCashUp] the failure could not be noted', failure))
 }
+
+const needsManager = (error: unknown) =>
+  error instanceof ServerFunctionError && error.reply.code === 'APPROVAL_NEEDED'
 
 /** False when a manager removed the day end meanwhile, so that there was nothing to send. */
 async function replay(record: QueuedDayEndClosure): Promise<boolean> {
@@ -112,7 +132,7 @@ async function replay(record: QueuedDayEndClosure): Promise<boolean> {
   }
   // By the server also where this till has written the closure itself: its own updates would leave drawers and tabs
   // open without a word where whoever is signed in may no longer change them.
-  if (!stored.isSettled) await closeDayEnd(payload, record.terminal_id, 'The closed day could not be settled')
+  if (!stored.isSettled) await closeDayEnd(payload, record, 'The closed day could not be settled')
   await offlineStorage.delete(STORES.PENDING_SALES, id)
   if (stored.id !== id) await offlineStorage.delete(STORES.DAY_END_CLOSURES_CACHE, id).catch(() => {})
   await mirrorClosureToCache(cachedCopy(record, stored.id, false))
@@ -144,7 +164,7 @@ async function writeClosure(record: QueuedDayEndClosure): Promise<Stored> {
   if (!error) return data ?? 'suppressed'
   if (error.code === '23505') return findOwnClosure(record, error.message)
   if (!isCallerRefused(error)) throw error
-  const reply = await closeDayEnd(closure, record.terminal_id, 'close-day-end fallback failed')
+  const reply = await closeDayEnd(closure, record, 'close-day-end fallback failed')
   if (reply.suppressed) return 'suppressed'
   if (reply.duplicate && !reply.own) {
     return findOwnClosure(record, reply.message ?? 'Day-end already recorded for this trading date')
@@ -180,13 +200,13 @@ async function findOwnClosure({ id, payload }: QueuedDayEndClosure, refusal: str
 
 function closeDayEnd(
   closure: DayEndClosure & { closed_at: string },
-  terminalId: string | null,
+  { terminal_id: terminalId, allowed }: Pick<QueuedDayEndClosure, 'terminal_id' | 'allowed'>,
   fallback: string,
 ) {
   const { branch_id: branchId, tenant_id: tenantId } = closure
   const terminalAuth = getTerminalAuth({ madeAt: { terminalId, branchId, tenantId } })
   const options = { fallback, timeoutMs: REQUEST_LIMIT_MS, mustConfirm: true }
-  return callServerFunction('close-day-end', { closure, terminalAuth }, options)
+  return callServerFunction('close-day-end', { closure, terminalAuth, allowed }, options)
 }
 
 /** Sends closures that this device remembers and the backend may have lost. */
@@ -231,7 +251,14 @@ const hasAmounts = (closure: CachedClosure) => closure.cash_counted != null || c
 async function rescue(cached: CachedClosure): Promise<boolean> {
   const { trading_date } = cached
   if (!trading_date) return false
-  const reply = await closeDayEnd(rescuedRow(cached, trading_date), null, 'day-end rescue failed')
+  const row = rescuedRow(cached, trading_date)
+  const reply = await closeDayEnd(row, { terminal_id: null }, 'day-end rescue failed').catch(
+    async (error) => {
+      // Among what waits here he is asked for his PIN.
+      if (needsManager(error)) await queueOfflineClosure(row)
+      throw error
+    },
+  )
   if (reply.suppressed) {
     await offlineStorage.delete(STORES.DAY_END_CLOSURES_CACHE, cached.id)
     return true

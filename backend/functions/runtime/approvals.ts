@@ -83,6 +83,29 @@ export async function personAllowing(
   return rows[0]
 }
 
+/**
+ * The same for what has waited on a till, so that his word may be too old, or none was given because the device judged
+ * his PIN. Then only the till says that he has allowed it.
+ */
+export const waitedApproval = z.object({ managerId: z.uuid(), approvalId: z.uuid().nullish() })
+
+/** Who allowed it, if he may, and whether the backend had his word. */
+export async function personWhoAllowed(
+  sql: Sql,
+  { managerId, approvalId }: z.infer<typeof waitedApproval>,
+  place: Place,
+  permission: string,
+): Promise<(Person & { isConfirmed: boolean }) | null> {
+  const person = approvalId && (await takeApproval(sql, { managerId, approvalId }, place, permission))
+  if (person) return { ...person, isConfirmed: true }
+  const { rows } = await sql.query<Person>(
+    `select id, full_name as name from internal.till_staff($1, $2)
+     where id = $3 and internal.manager_level(roles, manager_permissions, $4) is not null`,
+    [place.tenantId, place.branchId, managerId, permission],
+  )
+  return rows[0] ? { ...rows[0], isConfirmed: false } : null
+}
+
 /** How an audit entry names him. Without a line a till judged the PIN alone, and only its own word says whose it was. */
 export const managerNoted = (manager: Person | null | undefined) =>
   manager

@@ -299,6 +299,7 @@ describe('a drawer', () => {
       body: {
         closure: { branch_id: branchId, trading_date: '2026-12-31', closed_at: later },
         terminalAuth: shop.identity,
+        allowed: { managerId: shop.tenant.people.branch_manager.id },
       },
     })
     expect(

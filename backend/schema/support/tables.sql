@@ -249,6 +249,7 @@ insert into internal.security_risks values
   ('money_back_without_refund', 'high'),
   ('other_cash_expected', 'high'),
   ('cash_count_corrected', 'high'),
+  ('day_closed_without_line', 'high'),
   ('sale_voided', 'medium'),
   ('sale_refunded', 'medium'),
   ('order_settled_for_less', 'medium'),

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
-import { failureText } from '@/shared/failures/failures'
 import { sastTimeString, type TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -15,13 +14,13 @@ import { CloseDayStep } from './CloseDayStep'
 import { ClosedDay } from './ClosedDay'
 import { CountMoneyStep } from './CountMoneyStep'
 import { DailyReportStep } from './DailyReportStep'
+import { DayEndWaits } from './DayEndWaits'
 import { useDayEndDraft } from './dayEndDraft'
 import { dayTotals, outstandingOf } from './dayEndFigures'
 import { longDay } from './dayNames'
 import { FinalQuestion } from './FinalQuestion'
 import { OutstandingItems } from './OutstandingItems'
 import { ReprintDialog } from './ReprintDialog'
-import { StepFoot } from './StepFoot'
 import { StepStrip } from './StepStrip'
 import { openTills, TillsOfDay } from './TillsOfDay'
 import { TradingDateStep } from './TradingDateStep'
@@ -92,7 +91,7 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
       const isTooLate = closing.refusal !== null
       return <ClosedDay {...{ branchId, state, isOwn, isTooLate }} onChoose={begin} onDone={onClosed} />
     }
-    if (waiting) return <DayEndWaits problem={waiting.last_error} onDone={onClosed} />
+    if (waiting) return <DayEndWaits waiting={waiting} onDone={onClosed} />
     if (!state) {
       return error ? (
         <DayUnread error={error} online={online} onRetry={refresh} />
@@ -134,21 +133,6 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
       />
       {content()}
       <ReprintDialog branchId={branchId} open={isReprinting} onClose={() => setIsReprinting(false)} />
-    </>
-  )
-}
-
-function DayEndWaits({ problem, onDone }: { problem?: string | null; onDone?: () => void }) {
-  return (
-    <>
-      <Alert variant="warning" title="Day-end saved offline (Pending sync)">
-        <p>
-          Nobody answered when the day was closed. Its end waits on this device and is sent once there is a
-          line: leave the device on, and don't close the day elsewhere.
-        </p>
-        {problem && <p>The last try failed: {failureText(problem)}</p>}
-      </Alert>
-      {onDone && <StepFoot action="Done" onAction={onDone} />}
     </>
   )
 }

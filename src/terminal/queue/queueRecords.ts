@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { FunctionInput } from '@/core/serverFunctions'
 import type { Insert, Row } from '@/core/writes'
 import type { OfflineSaleRecord } from '@/pos/sale/offlineSale'
 import type { OpenOrder } from '@/pos/sale/openOrder'
@@ -79,10 +80,16 @@ export interface QueuedDayEndClosure {
   created_at: string
   attempts: number
   last_error?: string
+  /** Whose PIN has allowed it. In the back office the rights of whoever is signed in decide. */
+  allowed?: FunctionInput<'close-day-end'>['allowed']
   payload: DayEndClosure & { client_closure_id: string; closed_at: string }
 }
 
 export type DrawerPayout = ActionFields<'register_drawer_payout'>['payout']
+
+/** Its counts are kept until then. */
+export const waitsForManager = ({ allowed, terminal_id }: QueuedDayEndClosure): boolean =>
+  !allowed && terminal_id !== null
 
 export interface QueuedPayout extends QueueFields {
   kind: 'drawer_payout'

@@ -12,6 +12,7 @@ import {
   type PendingQueueItem,
   type QueuedSale,
   sanitiseHdcIds,
+  waitsForManager,
 } from './queueRecords'
 import { REQUEST_LIMIT_MS } from './uploadErrors'
 import { withUploadLock } from './uploadLock'
@@ -30,6 +31,8 @@ export interface PendingItemView {
   amount?: number
   /** A sale that was given up, and waits to arrive as voided. */
   isDiscarded?: boolean
+  /** A day end that nobody has allowed yet. */
+  waitsForManager?: boolean
 }
 
 /** The oldest first. */
@@ -53,6 +56,7 @@ const viewOf = (record: PendingQueueItem): PendingItemView => ({
   summary: describePendingItem(record),
   amount: isQueuedSale(record) ? Number(record.sale.total_amount ?? 0) : undefined,
   isDiscarded: isQueuedSale(record) && record.discarded !== undefined,
+  waitsForManager: record.kind === 'day_end_closure' && waitsForManager(record),
 })
 
 /** The goods are gone and the account may refuse: whoever looks here must see that somebody still owes for them. */

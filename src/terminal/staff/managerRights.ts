@@ -37,6 +37,7 @@ type ManagersRight =
   | 'cancel_print_jobs'
   | 'capture_past_day'
   | 'change_payment_type'
+  | 'close_day'
   | 'correct_count'
   | 'decide_missed_days'
   | 'edit_online_order'

@@ -26,6 +26,7 @@ export function WaitingList({ items, reload }: WaitingListProps) {
   const [busy, setBusy] = useState<string | 'all' | null>(null)
   const [discarding, setDiscarding] = useState<PendingItemView | null>(null)
   const [voiding, setVoiding] = useState<PendingItemView | null>(null)
+  const [allowing, setAllowing] = useState<PendingItemView | null>(null)
 
   async function work(who: string, action: () => Promise<void>) {
     setBusy(who)
@@ -57,7 +58,9 @@ export function WaitingList({ items, reload }: WaitingListProps) {
             isOnline={isOnline}
             busy={busy === item.id}
             disabled={busy !== null}
-            onRepair={() => work(item.id, () => repairItem(item))}
+            onRepair={() =>
+              item.waitsForManager ? setAllowing(item) : work(item.id, () => repairItem(item))
+            }
             onDiscard={mayBeDiscarded(item) ? () => setDiscarding(item) : undefined}
           />
         )}
@@ -78,6 +81,14 @@ export function WaitingList({ items, reload }: WaitingListProps) {
         title="Void this sale"
         description={`${voiding?.summary ?? 'The sale'} was paid and has not been sent yet. Enter the PIN of somebody who may void sales.`}
         onAuthorized={(manager) => voiding && void work(voiding.id, () => discardItem(voiding, manager))}
+      />
+      <ManagerOverrideDialog
+        open={allowing !== null}
+        onOpenChange={(open) => !open && setAllowing(null)}
+        permission="close_day"
+        title="Allow this day-end"
+        description={`${allowing?.summary ?? 'The day-end'} waits on this terminal with its counts. Enter a manager's PIN to close the day with them.`}
+        onAuthorized={(manager) => allowing && void work(allowing.id, () => repairItem(allowing, manager))}
       />
     </section>
   )

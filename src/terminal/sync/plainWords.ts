@@ -58,7 +58,13 @@ const BY_CAUSE: Partial<Record<Cause, Explanation>> = {
 
 /** Why an operation waits, and what to do about it. */
 export function explainItem(item: PendingItemView, isOnline: boolean): Explanation {
-  const { kind, status, lastError, isDiscarded } = item
+  const { kind, status, lastError, isDiscarded, waitsForManager } = item
+  if (waitsForManager) {
+    return {
+      why: 'A manager has to allow this day-end. Its counts are safe here.',
+      what: 'Press Repair, and let him enter his PIN.',
+    }
+  }
   if (isDiscarded && !lastError) {
     return { why: 'Discarded.', what: 'It goes up as voided, and its cash stays in the count of the drawer.' }
   }

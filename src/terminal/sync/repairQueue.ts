@@ -1,3 +1,4 @@
+import { allowQueuedClosure } from '@/dayend/offlineCashUp'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
@@ -37,7 +38,9 @@ export async function repairAll(): Promise<void> {
   }
 }
 
-export async function repairItem({ id }: PendingItemView): Promise<void> {
+/** With a manager who allows the day end that waits for one. */
+export async function repairItem({ id }: PendingItemView, manager?: Approver): Promise<void> {
+  if (manager) await allowQueuedClosure(id, manager)
   const outcome = await repairSinglePendingItem(id)
   if (outcome === 'cleared') notify.success('Row cleared — server already has it')
   else if (outcome === 'pushed') notify.success('Pushed to server via secure proxy')

@@ -335,6 +335,23 @@ it('lets a manager correct a miscount that has its next float already, until the
   expect([await balance('1100'), await balance('6900')]).toEqual([990, 10])
 })
 
+it('goes on in a shift that was counted when a manager stops the day end, and counts it whole', async () => {
+  const { branchId, terminalId, people } = shop.tenant
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(100, at(FRIDAY, '10:00'), shift)
+  await count(shift, 590, at(FRIDAY, '15:00'))
+  const manager = await clientFor(backend, people.branch_manager)
+  const stop = { action: 'stop_in_progress', branchId, tradingDate: FRIDAY }
+  expect((await manager.functions.invoke('manage-day-end', { body: stop })).data).toEqual({ ok: true })
+  // Asked for a new float, the cashier would count the takings as one.
+  expect(await checkCashSession(branchId, terminalId)).toMatchObject({ id: shift.id, opening_balance: 500 })
+  await sell(50, at(FRIDAY, '16:00'), shift)
+  await count(shift, 650, at(FRIDAY, '21:00'))
+  expect(await checkCashSession(branchId, terminalId)).toBeNull()
+  expect(await close(FRIDAY)).toMatchObject({ total_revenue: 150, cash_counted: 650, variance: 0 })
+  expect([await balance('1010'), await balance('1100')]).toEqual([0, 150])
+})
+
 it('keeps a count that was made without a line once, with its shift, and the newest of two', async () => {
   const { branchId, terminalId } = shop.tenant
   const shift = await openShift(at(FRIDAY, '08:00'), 500)

@@ -100,13 +100,19 @@ export async function getQueuedShiftClosures(): Promise<LocalShiftClosure[]> {
   return (await listLocalShiftClosures()).filter(({ status }) => status !== 'synced')
 }
 
-/** Whether this device has counted a shift, which the backend may not know yet. */
+/** Whether this device has counted a shift. A manager may have taken that back since. */
 export async function isShiftCounted(
   branchId: string,
   sessionIds: readonly (string | null | undefined)[],
 ): Promise<boolean> {
   const closures = await listLocalShiftClosures({ branchId }).catch(() => [])
   return closures.some(({ cash_session_id: id }) => id != null && sessionIds.includes(id))
+}
+
+/** The shifts that this device has counted and whose Z-read the backend may not have. */
+export async function shiftsBeingClosed(): Promise<(string | null | undefined)[]> {
+  const waiting = await getQueuedShiftClosures().catch(() => [])
+  return waiting.map(({ cash_session_id }) => cash_session_id)
 }
 
 /** When this terminal's drawer was last counted. Null when the device doesn't know. */

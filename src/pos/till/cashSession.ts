@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import { isShiftCounted } from '@/dayend/terminalShiftClosures'
+import { shiftsBeingClosed } from '@/dayend/terminalShiftClosures'
 import { withTimeout } from '@/shared/withTimeout'
 import { closeCachedOpenSession, findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
 import { type RememberedSession, rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
@@ -29,14 +29,15 @@ export async function checkCashSession(
   let isAnswered = false
   if (navigator.onLine) {
     try {
+      // Before the backend is asked: a Z-read that arrives meanwhile closes what the answer still calls open.
+      const closing = await shiftsBeingClosed()
       const open = await withTimeout(
         readOpenSession(branchId, terminalId),
         ANSWER_LIMIT_MS,
         'cash-session-check',
       )
       isAnswered = true
-      // The Z-read that closes it may still be on its way.
-      if (open && !(await isShiftCounted(branchId, [open.id, open.client_session_id]))) {
+      if (open && ![open.id, open.client_session_id].some((id) => id && closing.includes(id))) {
         const opening_balance = Number(open.opening_balance) || 0
         const { id, branch_id, user_id, opened_at, trading_date, created_at } = open
         rememberOpenCashSession({

@@ -7,17 +7,20 @@ import { putCartAside } from '../till/holdCart'
 import { leaveTill } from '../till/leaveTill'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
+import { forgetCountUntil } from './countDraft'
 import { beginDayEnd, isFree } from './dayEnd'
 import { auditDayEnd } from './dayEndAudit'
 import { drawerQuery } from './drawerQuery'
-import { answerLastCount, findLastCount } from './lastCount'
+import { answerLastCount, findLastCount, readLastCount } from './lastCount'
 import { shiftAtTill } from './shiftAtTill'
 
 /** Counts the drawer. `closesShift` leaves the till afterwards without asking what comes next. */
 export async function startCashUp(till: Till, { closesShift = false } = {}): Promise<void> {
   const shift = await shiftAtTill(till)
-  if (shift) await countDrawer(till, shift, closesShift)
-  else await sayWhatIsMissing(till)
+  if (!shift) return sayWhatIsMissing(till)
+  const last = readLastCount(till)
+  if (last) await forgetCountUntil(shift, last.countedAt).catch(() => {})
+  await countDrawer(till, shift, closesShift)
 }
 
 export async function countDrawer(till: Till, shift: Shift, closesShift = false): Promise<void> {

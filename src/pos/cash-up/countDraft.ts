@@ -35,6 +35,13 @@ function keepCountDraft(shift: Shift, entry: CountEntry): void {
     .catch((error) => console.warn('[cash-up] the count is on the screen only:', error))
 }
 
+/** A shift that was counted goes on where its day end is stopped, and its drawer holds something else by then. */
+export async function forgetCountUntil(shift: Shift, submittedAt: string): Promise<void> {
+  await offlineStorage.update<CountDraft>(STORES.TILL_NOTES, [draftId(shift)], (draft) =>
+    draft && Date.parse(draft.changedAt) <= Date.parse(submittedAt) ? null : undefined,
+  )
+}
+
 /** Null for the moment in which the device looks for a count that was begun. */
 export function useCountDraft(shift: Shift) {
   const [entry, setEntry] = useState<CountEntry | null>(null)

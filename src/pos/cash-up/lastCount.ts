@@ -17,7 +17,7 @@ export interface LastCount {
 
 const countKey = (till: Till) => `tillora.lastCount.${till.read().place.session?.terminal_id}`
 
-const readLastCount = (till: Till) => storedJson<LastCount | null>(countKey(till), null)
+export const readLastCount = (till: Till) => storedJson<LastCount | null>(countKey(till), null)
 
 const REFRESH_LIMIT_MS = 4000
 

@@ -2,7 +2,7 @@ import { jsPDF } from 'jspdf'
 import type { ReportMeta, ReportTableSpec } from './exportRegistry'
 import { CONTENT_WIDTH, drawFrames, PAPER, type ReportLogo, write } from './paperFrame'
 import { REPORT_COLORS } from './paperLook'
-import { drawTable } from './paperTable'
+import { drawTable, roomFor } from './paperTable'
 
 export interface ReportPart {
   /** Tables that follow one another under the same heading share it. */
@@ -50,7 +50,7 @@ export function drawReport({ meta, parts, logo, generatedBy }: ReportPaper): jsP
   let lastHeading: string | undefined
   for (const [place, { heading, table }] of parts.entries()) {
     if (heading && heading !== lastHeading) {
-      needRoom(10)
+      needRoom(10 + roomFor(table))
       drawHeading(page, heading, y)
       lastHeading = heading
       y += 10

@@ -15,7 +15,12 @@ export const REPORT_COPYRIGHT_LINE = `© ${new Date().getFullYear()} ${OWNER}. A
 
 export const REPORT_PROPERTY_NOTICE = `This application is the property of ${OWNER} and may not be copied or used without its authorisation.`
 
-const GENERATED = new Intl.DateTimeFormat('en-ZA', { dateStyle: 'medium', timeStyle: 'short' })
+/** By the clock of the trading dates, as all other times on the paper. */
+const GENERATED = new Intl.DateTimeFormat('en-ZA', {
+  dateStyle: 'medium',
+  timeStyle: 'short',
+  timeZone: 'Africa/Johannesburg',
+})
 
 /** When a report was made, as its paper says it. */
 export const generationTime = (at = new Date()): string => GENERATED.format(at)

@@ -36,6 +36,16 @@ function totalsOf({ columns, rows }: ReportTableSpec): CellDef[] {
   })
 }
 
+/** Of one line of text. */
+const ROW_HEIGHT = 6.9
+const HEAD_HEIGHT = 8.3
+
+/** How much room a table needs at least to begin on a page: its whole height, or a few rows where it takes more pages. */
+export function roomFor({ rows, showTotals }: ReportTableSpec): number {
+  const whole = HEAD_HEIGHT + ROW_HEIGHT * (rows.length + (showTotals ? 1 : 0))
+  return whole < PAPER.bottom - PAPER.top - 10 ? whole : HEAD_HEIGHT + 3 * ROW_HEIGHT
+}
+
 /** Draws the table from `y` on, over as many pages as it takes, and returns where it ends on the last. */
 export function drawTable(page: jsPDF, table: ReportTableSpec, y: number): number {
   const { columns, rows, rowNumbers = false, showTotals = false } = table

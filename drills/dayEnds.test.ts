@@ -9,8 +9,9 @@ import { seedsToPlay } from './settings'
 
 /*
  * Three tills and an office over some days. Shifts change, run past midnight and lose their line; what a till does
- * arrives late, in its order, and sometimes twice. Tills are left out of day ends, and days are closed anew. In the end
- * every sale is in one day end and in the books, and all cash is in one bank deposit.
+ * arrives late, in its order, and sometimes twice. Tills are left out of day ends, days are closed anew, and sales are
+ * voided whose drawer has been counted. In the end every sale is in one day end and in the books, and all cash is in one
+ * bank deposit.
  */
 const SEEDS = seedsToPlay(3)
 
@@ -207,6 +208,25 @@ async function closeDay(
   }
 }
 
+/** A customer brings back what he bought in a shift that has been counted since, perhaps on a closed day. */
+async function voidCountedSale(office: Client, { tenant }: Shop, random: Random): Promise<void> {
+  const { branchId } = tenant
+  const sales = await rows<{ id: string; trading_date: TradingDate }>(
+    `select sales.id, sales.trading_date::text from sales
+     join terminal_shift_closures as z using (cash_session_id)
+     where sales.branch_id = $1 and payment_status = 'completed' and total_amount > 0 and not exists (
+       select from late_sales_reconciliation_queue where sale_id = sales.id and status = 'awaiting_review')
+     order by sales.created_at, total_amount`,
+    branchId,
+  )
+  if (sales.length === 0) return
+  const { id: saleId, trading_date } = random.pick(sales)
+  const given = { saleId, reason: 'Brought back', allowed: {} }
+  expect(await asker(office, { branchId })('void_sale', given)).toMatchObject({ ok: true })
+  const { error } = await office.rpc('amend_day_end', { p_branch_id: branchId, p_trading_date: trading_date })
+  expect(error?.message ?? 'This day is not closed').toBe('This day is not closed')
+}
+
 async function settleLateSales(office: Client, { tenant }: Shop, random: Random): Promise<void> {
   const waiting = () =>
     rows<{ id: string }>(
@@ -256,7 +276,9 @@ it.each(SEEDS)(
         trade(till, shop, random, day)
         await send(till, random)
       }
+      if (random.chance(0.5)) await voidCountedSale(office, shop, random)
       if (random.chance(0.9)) await closeDay(office, shop, random, day)
+      if (random.chance(0.3)) await voidCountedSale(office, shop, random)
       if (random.chance(0.5)) await settleLateSales(office, shop, random)
     }
     for (const till of tills) {

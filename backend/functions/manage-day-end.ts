@@ -143,6 +143,8 @@ async function takeBack(change: Change) {
   const isWaiting = !closure && action === 'delete' && change.closureId
   if (!closure && !isWaiting) throw notClosed(change)
 
+  // Their cash is banked by the day end that is made anew.
+  if (closure) await sql.query('select internal.free_drawers($1)', [closure.id])
   if (closure && action === 'delete') {
     await sql.query('delete from day_end_closures where id = $1', [closure.id])
   }
@@ -152,10 +154,6 @@ async function takeBack(change: Change) {
       [closure.id, reason],
     )
     await sql.query('select internal.release_sales_of_trading_day($1, $2)', [branchId, tradingDate])
-    // Their cash is banked by the day end that is made anew. One that is deleted lets go of them by itself.
-    await sql.query('update terminal_shift_closures set day_end_id = null where day_end_id = $1', [
-      closure.id,
-    ])
   }
   if (closure) await reopenShifts(change, closure)
   await sql.query(`select internal.reverse_journals('cash_banking', $1, $2)`, [

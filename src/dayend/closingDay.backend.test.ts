@@ -335,6 +335,35 @@ it('lets a manager correct a miscount that has its next float already, until the
   expect([await balance('1100'), await balance('6900')]).toEqual([990, 10])
 })
 
+it('banks what was counted when a sale is voided after the count, also where the day is counted and closed anew', async () => {
+  const { branchId, people } = shop.tenant
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  const [first, second] = [
+    await sell(1000, at(FRIDAY, '10:00'), shift),
+    await sell(70, at(FRIDAY, '11:00'), shift),
+  ]
+  await sell(30, at(FRIDAY, '12:00'), shift)
+  await count(shift, 1600, at(FRIDAY, '21:00'))
+  const manager = await clientFor(backend, people.branch_manager)
+  const voidSale = async (saleId: string) =>
+    expect(
+      await asker(manager, { branchId })('void_sale', { saleId, reason: 'Brought back', allowed: {} }),
+    ).toMatchObject({ ok: true })
+  const books = async () => [await balance('1010'), await balance('1100'), await balance('6900')]
+  // The customer has his money from a drawer that will lack it.
+  await voidSale(second)
+  await close(FRIDAY)
+  expect(await books()).toEqual([0, 1100, -70])
+  await voidSale(first)
+  expect(await books()).toEqual([0, 1100, -1070])
+
+  const redo = { action: 'redo', branchId, tradingDate: FRIDAY, reason: 'Paid back from this drawer' }
+  expect((await manager.functions.invoke('manage-day-end', { body: redo })).data).toMatchObject({ ok: true })
+  await count(shift, 530)
+  expect(await close(FRIDAY)).toMatchObject({ total_revenue: 30, cash_expected: 530, variance: 0 })
+  expect(await books()).toEqual([0, 30, 0])
+})
+
 it('goes on in a shift that was counted when a manager stops the day end, and counts it whole', async () => {
   const { branchId, terminalId, people } = shop.tenant
   const shift = await openShift(at(FRIDAY, '08:00'), 500)

@@ -11,6 +11,7 @@ interface Voided {
   status: string
   refunded: number
   paidOut: boolean
+  isUnderReview: boolean
   isUnpaidExternal: boolean
   paysBack: boolean
   voidId: string | null
@@ -33,6 +34,8 @@ export default terminalAction({
     const { rows } = await sql.query<Voided>(
       `select payment_status as status, internal.refunded(id) as refunded,
          exists (select from refunds where paid_sale_id = sales.id) as "paidOut",
+         exists (select from late_sales_reconciliation_queue where sale_id = sales.id and status = 'awaiting_review')
+           as "isUnderReview",
          payment_status = 'pending' and exists (select from external_orders where tillora_sale_id = sales.id)
            as "isUnpaidExternal",
          payment_status = 'pending' and exists (
@@ -50,6 +53,12 @@ export default terminalAction({
     }
     if (sale.paidOut) {
       throw new Refusal('This sale paid out a refund. Ring the goods up again instead.', { code: 'INVALID' })
+    }
+    // The books don't have it yet, though its drawer was banked with its cash.
+    if (sale.isUnderReview) {
+      const error =
+        'This sale came after its day was closed. Discard it under Late-Arriving Sales, or refund it.'
+      throw new Refusal(error, { code: 'INVALID' })
     }
     if (sale.paysBack) throw new Refusal(PAYS_BACK, { code: 'INVALID' })
     if (sale.isUnpaidExternal) {

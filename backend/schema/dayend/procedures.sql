@@ -468,9 +468,10 @@ begin
     where late.branch_id = _given.branch_id and late.status = 'awaiting_review'
       and sales.trading_date = _given.trading_date);
   update late_sales_reconciliation_queue set status = 'counted', resolved_at = now() where id = any (_late);
-  perform internal.try_to_post_sale(sale_id) from late_sales_reconciliation_queue where id = any (_late);
+  -- Before anything is posted: a sale that is voided meanwhile locks its drawer first too.
   update terminal_shift_closures set day_end_id = _closure_id
   where id in (select id from internal.drawers_to_bank(_given.branch_id, _given.trading_date, _given.covered_dates));
+  perform internal.try_to_post_sale(sale_id) from late_sales_reconciliation_queue where id = any (_late);
   _drawers := array(
     select cash_session_id from terminal_shift_closures where day_end_id = _closure_id and cash_session_id is not null);
 
@@ -506,12 +507,46 @@ begin
   return _closure;
 end $$;
 
+-- Lets go of the drawers that a day end has banked. What their sales have given back since then counts with them again,
+-- for they are banked anew, and perhaps counted before.
+create function internal.free_drawers(_closure_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _sessions constant uuid[] := array(
+    select cash_session_id from terminal_shift_closures where day_end_id = _closure_id and cash_session_id is not null);
+begin
+  update terminal_shift_closures set day_end_id = null where day_end_id = _closure_id;
+  perform internal.try_to_post_sale(sales.id)
+  from sales join journal_entries as entry on source_id = sales.id::text and source_module = 'pos' and is_posted
+  where cash_session_id = any (_sessions) and exists (
+    select from journal_lines join accounts on accounts.id = account_id
+    where journal_entry_id = entry.id and account_code = '6900');
+end $$;
+
+-- By how much the books have changed the cash of these drawers since they were counted, such as for a sale that was voided
+-- then. What was posted for a sale at first is no change, however late it came.
+create function internal.cash_changed(_closure_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(debit - credit), 0)
+  from terminal_shift_closures as drawer
+  join sales using (cash_session_id)
+  cross join lateral (
+    select id, created_at, row_number() over (order by entry_number) as place
+    from journal_entries
+    where source_module = 'pos' and is_posted
+      and (source_id = sales.id::text or source_id ~>=~ (sales.id || ':') and source_id ~<~ (sales.id || ';'))
+  ) as entry
+  join journal_lines on journal_entry_id = entry.id
+  join accounts on accounts.id = account_id and account_code = '1010'
+  where day_end_id = _closure_id and place > 1 and entry.created_at > drawer.closed_at
+$$;
+
 -- Account 1010 gives what the drawers should have held above their floats, and the bank gets what was counted. A day end
 -- stands, whatever the books say.
 create function internal.bank_day_end(_closure day_end_closures) returns void
 language plpgsql set search_path = public as $$
 declare
-  _takings constant numeric := coalesce(_closure.cash_expected, 0) - _closure.opening_float;
+  _takings constant numeric := coalesce(_closure.cash_expected, 0) - _closure.opening_float + internal.cash_changed(_closure.id);
   _banked constant numeric := greatest(coalesce(_closure.cash_counted, 0) - _closure.opening_float, 0);
 begin
   delete from internal.unposted_sources

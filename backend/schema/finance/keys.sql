@@ -15,7 +15,8 @@ alter table journal_entries
 create index on journal_entries (book_id, entry_date desc);
 create index on journal_entries (branch_id);
 create index on journal_entries (created_by);
-create index on journal_entries (source_id);
+-- Also by how it begins: what was posted for a source before keeps its id in front.
+create index on journal_entries (source_id text_pattern_ops);
 
 alter table recurring_journals add foreign key (book_id) references accounting_books on delete cascade;
 create index on recurring_journals (book_id);

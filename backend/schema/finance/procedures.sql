@@ -368,6 +368,7 @@ declare
   _entry_id uuid;
   _lines jsonb;
   _posted jsonb;
+  _is_banked boolean;
   _moved numeric;
 begin
   select * into _sale from sales where id = _sale_id;
@@ -385,23 +386,23 @@ begin
     into _posted
     from journal_lines join accounts on accounts.id = account_id
     where journal_entry_id = _entry_id;
+    if _posted = _lines then return _entry_id; end if;
     -- A drawer that was banked has given account 1010 what the sale had brought it. What changes since is a difference of
-    -- that count, or of the drawer from which cash was given back.
-    if exists (
-      select from terminal_shift_closures where cash_session_id = _sale.cash_session_id and day_end_id is not null
-    ) then
-      select coalesce(sum((line ->> 'amount')::numeric) filter (where was), 0)
-        - coalesce(sum((line ->> 'amount')::numeric) filter (where not was), 0)
-      into _moved
-      from (
-        select line, true as was from jsonb_array_elements(_posted) as line
-        union all select line, false from jsonb_array_elements(_lines) as line
-      ) as cash
-      where line ->> 'account' = '1010';
+    -- that count, or of the drawer from which cash was given back. A day end that is under way is waited for.
+    select day_end_id is not null into _is_banked from terminal_shift_closures
+    where cash_session_id = _sale.cash_session_id for no key update;
+    select coalesce(sum(amount), 0) into _moved
+    from (
+      select (line ->> 'amount')::numeric as amount, line ->> 'account' as account from jsonb_array_elements(_posted) as line
+      union all
+      select -(line ->> 'amount')::numeric, line ->> 'account' from jsonb_array_elements(_lines) as line
+    ) as cash
+    where account = '1010';
+    if _is_banked then
       _lines := internal.merged_lines(_lines || jsonb_build_array(
         jsonb_build_object('account', '1010', 'amount', _moved), jsonb_build_object('account', '6900', 'amount', -_moved)));
+      if _posted = _lines then return _entry_id; end if;
     end if;
-    if _posted = _lines then return _entry_id; end if;
     perform internal.reverse_journals('pos', _sale_id::text, _sale.user_id);
   end if;
   _entry_id := internal.write_journal(

@@ -1,14 +1,19 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
 import { useState } from 'react'
+import { allowQueuedClosure } from '@/dayend/offlineCashUp'
 import { longDay } from '@/dayend/wizard/dayNames'
+import { useWaitingDayEnd } from '@/dayend/wizard/useWaitingDayEnd'
 import type { TradingDate } from '@/shared/tradingDay'
+import { waitsForManager } from '@/terminal/queue/queueRecords'
 import { Button } from '@/ui/Button'
+import { notify } from '@/ui/toast'
 import { startCashUp } from '../cash-up/cashUp'
 import { BackToDashboard } from './AccessGates'
 import type { OpenCashSession } from './cashSession'
 import { GateFrame } from './GateFrame'
 import { rollbackDayEndFromLock, signOutFromLockedTerminal } from './lockedTill'
-import { useTill } from './useTill'
+import { useTill, useTillState } from './useTill'
 
 interface TerminalLockedProps {
   tradingDate: TradingDate
@@ -20,7 +25,26 @@ interface TerminalLockedProps {
 export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) {
   const till = useTill()
   const [isRollingBack, setRollingBack] = useState(false)
+  const queryClient = useQueryClient()
+  const branchId = useTillState(({ place }) => place.session?.branch_id) ?? ''
+  const waiting = useWaitingDayEnd(branchId, tradingDate)
+  const needsManager = waiting !== undefined && waitsForManager(waiting)
   const date = longDay(tradingDate)
+
+  async function allow() {
+    const manager = await till.ask('managerOverride', {
+      permission: 'close_day',
+      title: 'Allow this day-end',
+      description: `${date} is closed with the counts that wait on this till.`,
+    })
+    if (!manager || !waiting) return
+    try {
+      await allowQueuedClosure(waiting.id, manager)
+      await queryClient.invalidateQueries({ queryKey: ['day_end_closures', branchId] })
+    } catch (error) {
+      notify.error(error)
+    }
+  }
 
   async function rollBack() {
     const manager = await till.ask('managerOverride', {
@@ -40,10 +64,17 @@ export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) 
       title="Terminal Locked"
       text={
         <>
-          <p>
-            Day-end has been completed for <strong className="text-foreground">{date}</strong>. The terminal
-            is locked until the next trading day begins.
-          </p>
+          {needsManager ? (
+            <p className="text-foreground">
+              The day-end for <strong>{date}</strong> was made without a line, and a manager has to allow it.
+              Until then the branch's day stays open. The counts are kept on this till.
+            </p>
+          ) : (
+            <p>
+              Day-end has been completed for <strong className="text-foreground">{date}</strong>. The terminal
+              is locked until the next trading day begins.
+            </p>
+          )}
           {uncounted && (
             <p className="text-foreground">
               This till was left out of it. Count its drawer first: the next day-end takes its cash.
@@ -57,6 +88,11 @@ export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) 
       }
     >
       <fieldset className="contents" disabled={isRollingBack}>
+        {needsManager && (
+          <Button size="lg" onClick={allow}>
+            Enter Manager PIN
+          </Button>
+        )}
         {uncounted ? (
           <Button size="lg" onClick={() => void startCashUp(till)}>
             Count This Till's Drawer
@@ -64,6 +100,7 @@ export function TerminalLocked({ tradingDate, uncounted }: TerminalLockedProps) 
         ) : (
           <Button
             size="lg"
+            variant={needsManager ? 'outline' : 'default'}
             title="Open a new shift (opening cash-up / float) — this unlocks the terminal for the new trading day"
             onClick={() => void till.ask('openingFloat')}
           >

@@ -23,6 +23,7 @@ export const SEEDED_TERMINALS = [
   terminal(RESTAURANT, 3, 'kiosk'),
   terminal(SHOP, 1),
   terminal(SHOP, 2),
+  terminal(SHOP, 3, 'lookup'),
   terminal(TRAINING, 1),
   terminal(PADSTAL, 1),
 ]
@@ -41,9 +42,18 @@ export async function seedTerminals(sql: Sql, passwordHash: string): Promise<voi
       branch_id: branchId,
       terminal_code: code,
       username,
-      kind,
+      // A price checker is a till by whose settings it only shows prices.
+      kind: kind === 'lookup' ? 'pos' : kind,
       // Known, so that a customer display can be opened from the README.
       customer_display_code: `DISPLAY-${code}`,
+    })),
+  )
+  await insertRows(
+    sql,
+    'terminal_settings',
+    SEEDED_TERMINALS.filter(({ kind }) => kind === 'lookup').map(({ id }) => ({
+      terminal_id: id,
+      settings: { terminal_mode: { mode: 'lookup' } },
     })),
   )
   await insertRows(

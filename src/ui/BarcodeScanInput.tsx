@@ -5,6 +5,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { notify } from '@/ui/toast'
+import { useKeptFocus } from '@/ui/useKeptFocus'
 
 /** What the last code has found, for a look before the next one. */
 export interface LastScannedItem {
@@ -26,7 +27,6 @@ interface BarcodeScanInputProps {
 /** Some scanners send no Enter: a code ends when nothing follows it. */
 const QUIET_MS = 250
 const SHORTEST_CODE = 4
-const FOCUS_CHECK_MS = 1500
 const HIGHLIGHT_MS = 700
 
 /** Takes codes from a scanner that types them, or from whoever types them himself. */
@@ -121,26 +121,6 @@ export function BarcodeScanInput({
       <LastScanned item={lastScanned} />
     </div>
   )
-}
-
-/** A scan lands wherever the focus is. It is left alone only where somebody is typing. */
-function useKeptFocus(field: React.RefObject<HTMLInputElement | null>, autoFocus: boolean) {
-  useEffect(() => {
-    // The press that opened this still gives the focus to its button.
-    const first = requestAnimationFrame(() => autoFocus && field.current?.focus())
-    const takeBack = () => {
-      const isTyping = document.activeElement?.matches('input, textarea, select, [contenteditable]')
-      if (!isTyping && !document.querySelector('[role="dialog"], [role="alertdialog"]'))
-        field.current?.focus()
-    }
-    const timer = setInterval(takeBack, FOCUS_CHECK_MS)
-    window.addEventListener('focus', takeBack)
-    return () => {
-      cancelAnimationFrame(first)
-      clearInterval(timer)
-      window.removeEventListener('focus', takeBack)
-    }
-  }, [field, autoFocus])
 }
 
 function LastScanned({ item }: { item: LastScannedItem | null }) {

@@ -11,6 +11,8 @@ interface PricedGoods {
   price: number | null
   /** Null where nobody counts it. */
   stock: number | null
+  /** What the price and the stock are counted in, such as "kg". */
+  soldUnit: string | null
   packQty: number
   /** Of the code. */
   label: string | null
@@ -46,7 +48,7 @@ export default terminalAction({
          select product_id, coalesce(pack_qty, 1), label, null, 0, 3 from product_barcodes where barcode = $3
        )
        select p.name, p.sku, p.image_url as "imageUrl", p.retail_incl, p.base_price, p.vat_type,
-         listed.price as branch_price, listed.id is not null as "isListed", stock.quantity::float8 as stock,
+         p.sold_unit as "soldUnit", listed.price as branch_price, listed.id is not null as "isListed", stock.quantity::float8 as stock,
          codes.pack_qty::float8 as "packQty", codes.label, codes.variant, codes.adjustment::float8 as adjustment
        from codes join products p on p.id = codes.product_id
        left join branch_products listed on listed.product_id = p.id and listed.branch_id = $2 and listed.is_available
@@ -70,13 +72,14 @@ interface Found extends Omit<PricedGoods, 'price'> {
 }
 
 function pricedGoods({ isListed, branch_price, variant, adjustment, ...found }: Found): PricedGoods {
-  const { name, sku, imageUrl, stock, packQty, label } = found
+  const { name, sku, imageUrl, stock, soldUnit, packQty, label } = found
   return {
     name: variant ? `${name} (${variant})` : name,
     sku,
     imageUrl,
     price: isListed ? roundCents(resolveRetailPrice(found, branch_price) + (adjustment ?? 0)) : null,
     stock,
+    soldUnit,
     packQty,
     label,
   }

@@ -222,6 +222,7 @@ describe('a price check', () => {
       sku: 'Cola can',
       price: 16.5,
       stock: 7,
+      soldUnit: 'each',
       packQty: 1,
       label: null,
       imageUrl: null,

@@ -111,7 +111,9 @@ function isSafeRoute(): boolean {
 }
 
 export function mayReload(): boolean {
-  if (isEditing()) {
+  // Its field waits for the scanner day and night.
+  const isLeftAlone = route() === '/lookup' && isIdle()
+  if (isEditing() && !isLeftAlone) {
     console.log('[VersionCheck] User is typing, deferring refresh')
     return false
   }
@@ -121,8 +123,8 @@ export function mayReload(): boolean {
     return true
   }
   if (isTill()) return false
-  // Customers order here by themselves, without anybody who could tap "Update now".
-  return route() !== '/kiosk' || isIdle()
+  // Customers use these by themselves, without anybody who could tap "Update now".
+  return !['/kiosk', '/lookup'].includes(route()) || isIdle()
 }
 
 /** A half-filled form is lost by a reload, also while a list or a button in it has the focus. */

@@ -43,6 +43,8 @@ describe('when a new build may replace the page', () => {
   })
 
   it('not while somebody fills in a form', async () => {
+    vi.useFakeTimers({ toFake: ['performance'] })
+    vi.resetModules()
     const { mayReload } = await import('./versionCheck')
     document.body.innerHTML = '<input><div role="dialog" data-state="open"><button>VAT</button></div>'
     expect(mayReload()).toBe(false)
@@ -50,6 +52,12 @@ describe('when a new build may replace the page', () => {
     expect(mayReload()).toBe(true)
     document.querySelector('input')!.focus()
     expect(mayReload()).toBe(false)
+
+    // A price check never gives up the focus of its field.
+    vi.advanceTimersByTime(5 * MINUTE)
+    expect(mayReload()).toBe(false)
+    window.history.replaceState(null, '', '/lookup')
+    expect(mayReload()).toBe(true)
   })
 })
 

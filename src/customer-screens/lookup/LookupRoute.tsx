@@ -1,10 +1,10 @@
 import { PublicTerminal } from '@/terminal/session/PublicTerminal'
-import { TerminalHome } from '@/terminal/session/TerminalHome'
+import { PriceLookupPage } from './PriceLookupPage'
 
 export default function LookupRoute() {
   return (
     <PublicTerminal>
-      <TerminalHome />
+      <PriceLookupPage />
     </PublicTerminal>
   )
 }

@@ -80,10 +80,14 @@ function Station({ check }: StationProps) {
   }
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: a keyboard has its focus in the field already
     <main
       className="flex min-h-dvh flex-col gap-10 bg-card p-12 text-card-foreground"
-      onClick={() => setTimeout(() => field.current?.focus())}
+      // Whoever leans on the screen while he scans must not take the focus away from the code.
+      onMouseDown={(event) => {
+        if (event.target === field.current) return
+        event.preventDefault()
+        field.current?.focus()
+      }}
     >
       <div className="flex flex-wrap items-end justify-between gap-x-12 gap-y-6">
         <div>
@@ -92,7 +96,7 @@ function Station({ check }: StationProps) {
             Scan any item to see its price and availability.
           </p>
         </div>
-        <div className="flex min-w-80 max-w-2xl grow gap-2">
+        <div className="flex min-w-80 grow gap-2">
           <Input
             ref={field}
             aria-label="Barcode"

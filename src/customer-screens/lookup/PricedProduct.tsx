@@ -13,8 +13,9 @@ export function PricedProduct({ product }: PricedProductProps) {
   const { name, sku, imageUrl, price, packQty, label } = product
   const unit = perUnit(unitOf(product)) || (packQty === 1 ? '' : ' each')
   return (
-    <div className="flex grow flex-col justify-between gap-10">
-      <div className="flex items-start gap-8">
+    // With a picture or without one, the price stands in the same place.
+    <div className="grid gap-10 [--picture:min(18rem,30vw,36vh)]">
+      <div className="flex min-h-(--picture) items-start gap-8">
         <Picture key={imageUrl} url={imageUrl} />
         <div className="min-w-0">
           <h2 className="wrap-anywhere line-clamp-3 text-balance font-semibold text-5xl leading-tight">
@@ -56,7 +57,7 @@ function Picture({ url }: { url: string | null }) {
     <img
       src={url}
       alt=""
-      className="size-[min(18rem,30vw)] shrink-0 rounded-lg bg-white object-contain"
+      className="size-(--picture) shrink-0 rounded-lg bg-white object-contain"
       onError={() => setBroken(true)}
     />
   )

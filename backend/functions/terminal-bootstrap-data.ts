@@ -14,6 +14,8 @@ interface Found {
   templates: ReceiptTemplate[]
   loyaltySettings: SessionParts['loyaltySettings'] | null
   receiptPrinters: SessionParts['receiptPrinters']
+  /** Opens its own customer display. A kiosk has none. */
+  customerDisplayCode: string | null
 }
 
 /** What a till needs before its first sale, in one reply. */
@@ -24,7 +26,7 @@ export default serverFunction({
     productIds: z.array(z.uuid()).max(MAX_PRODUCTS).nullish(),
   }),
   async run({ sql, input: { includeModifiers, productIds, ...identity } }) {
-    const { branchId, tenantId } = await trustedTerminal(sql, identity, { openToKiosks: true })
+    const { id, kind, branchId, tenantId } = await trustedTerminal(sql, identity, { openToKiosks: true })
     const { rows } = await sql.query<Found>(
       `select
          (select to_jsonb(found) from (
@@ -37,8 +39,9 @@ export default serverFunction({
          (select to_jsonb(s) from loyalty_settings s where customer_id = $2) as "loyaltySettings",
          (select coalesce(jsonb_agg(p order by p.name), '[]') from branch_printers p
           where branch_id = $1 and is_active and printer_type in ('thermal_slip', 'slip', 'receipt'))
-            as "receiptPrinters"`,
-      [branchId, tenantId],
+            as "receiptPrinters",
+         (select customer_display_code from terminals where id = $3 and $4 = 'pos') as "customerDisplayCode"`,
+      [branchId, tenantId, id, kind],
     )
     const modifierCatalog = includeModifiers
       ? { modifierCatalog: await modifierCatalogue(sql, tenantId, branchId, productIds ?? []) }

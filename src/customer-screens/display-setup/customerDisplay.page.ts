@@ -7,4 +7,5 @@ export default officePage({
   icon: Monitor,
   portals: ['branch'],
   words: 'second screen pole display',
+  load: () => import('./CustomerDisplaySettings'),
 })

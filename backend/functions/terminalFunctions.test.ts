@@ -131,7 +131,13 @@ it('gives a till its branch, the nearest receipt template, its slip printers and
   await query('delete from receipt_templates where customer_id = $1', [tenant.id])
   await query(`update branches set address = 'Hatfield' where id = $1`, [tenant.branchId])
   const branch = { address: 'Hatfield' }
-  expect(await bootstrap()).toMatchObject({ receiptTemplate: null, receiptPrinters: [], branch })
+  const customerDisplayCode = expect.stringMatching(/^\w{10}$/)
+  expect(await bootstrap()).toMatchObject({
+    receiptTemplate: null,
+    receiptPrinters: [],
+    branch,
+    customerDisplayCode,
+  })
   await template('company', null, false)
   expect(await chosen()).toBe('company')
   await template('company default', null, true)

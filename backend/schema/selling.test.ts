@@ -245,7 +245,7 @@ describe('a day end', () => {
 
   it('sees every active terminal, closed or not', async () => {
     const { branch, terminal } = await openBranch()
-    const { day } = await row<{ day: string }>('select current_date - 3 as day')
+    const { day } = await row<{ day: string }>('select (current_date - 3)::text as day')
     // It has been quiet since: nobody knows what it did.
     await db.query(`update terminals set last_activity = now() - interval '10 days' where id = $1`, [
       terminal.id,
@@ -256,6 +256,15 @@ describe('a day end', () => {
         day,
       ])
     expect((await status()).rows).toMatchObject([{ terminal_id: terminal.id, is_closed: false }])
+    // One that only shows prices has no drawer, unless it was a till in the morning.
+    const settings = { terminal_mode: { mode: 'lookup' } }
+    await insert('terminal_settings', { terminal_id: terminal.id, settings })
+    expect((await status()).rows).toEqual([])
+    const shift = { branch_id: branch.id, terminal_id: terminal.id, status: 'open', trading_date: day }
+    await insert('cash_register_sessions', { ...shift, opened_at: `${day}T06:00:00Z` })
+    expect((await status()).rows).toMatchObject([{ is_closed: false }])
+    await db.query(`update cash_register_sessions set status = 'closed' where branch_id = $1`, [branch.id])
+    await db.query('delete from terminal_settings where terminal_id = $1', [terminal.id])
     // A till of another branch may name any terminal, and this one's drawer would never be counted.
     await insert('terminal_shift_closures', {
       branch_id: (await openBranch()).branch.id,

@@ -64,4 +64,8 @@ left join lateral (
   order by trading_date desc, created_at desc
   limit 1
 ) as counted on true
-where terminals.is_active and terminals.kind = 'pos';
+where terminals.is_active and terminals.kind = 'pos'
+  -- What only shows prices has no drawer to count, unless it was a till until a moment ago.
+  and (shift.status = 'open' or not exists (
+    select from terminal_settings
+    where terminal_id = terminals.id and settings #>> '{terminal_mode,mode}' = 'lookup'));

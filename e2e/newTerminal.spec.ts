@@ -49,7 +49,7 @@ test('head office registers a terminal in a branch, and a till sells that signed
   await office.getByRole('option', { name: 'Tillora Market Pretoria' }).click()
   await office.getByRole('link', { name: 'Terminals management page' }).click()
   // Those of the other branches were on the screen a moment ago.
-  await expect(terminals(office)).toHaveText(['PTA-T1', 'PTA-T2'])
+  await expect(terminals(office)).toHaveText(['PTA-T1', 'PTA-T2', 'PTA-T3'])
 
   await office.getByRole('button', { name: 'Add Terminal' }).click()
   await office.getByRole('button', { name: 'Create Terminal' }).click()
@@ -64,7 +64,7 @@ test('head office registers a terminal in a branch, and a till sells that signed
   expect(await office.content()).not.toContain(password)
 
   const [code] = await readBarcodes(new Blob([Buffer.from(image!.split(',')[1]!, 'base64')]))
-  expect(code!.text).toBe(JSON.stringify({ terminal_code: 'PTA-T3', username: 'pta-t3', password }))
+  expect(code!.text).toBe(JSON.stringify({ terminal_code: 'PTA-T4', username: 'pta-t4', password }))
 
   // A new device is activated by somebody of the company, and then signs in by itself.
   const till = await openOffice(browser)
@@ -84,7 +84,7 @@ test('head office registers a terminal in a branch, and a till sells that signed
   await payCash(till)
   const sold = async () => {
     const { rows } = await backend.context.db.query(
-      `select order_status from sales join terminals on terminals.id = terminal_id where username = 'pta-t3'`,
+      `select order_status from sales join terminals on terminals.id = terminal_id where username = 'pta-t4'`,
     )
     return rows
   }

@@ -25,8 +25,8 @@ export function OrderTypeMix({ types }: { types: Record<string, number> }) {
     return slice
   })
   return (
-    <div className="flex items-center gap-4 py-2">
-      <svg viewBox="0 0 42 42" aria-hidden="true" className="size-28 shrink-0 -rotate-90">
+    <div className="flex items-center gap-3 py-2">
+      <svg viewBox="0 0 42 42" aria-hidden="true" className="size-24 shrink-0 -rotate-90">
         {drawn.map(({ type, share, begin, tone }) => (
           <circle
             key={type}

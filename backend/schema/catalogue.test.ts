@@ -76,8 +76,8 @@ test('columns that hold one thing under two names follow whichever a writer sets
 })
 
 test('a changed price is kept with the one before, an unchanged one is not', async () => {
-  const id = await addProduct({ sku: 'D1', base_price: 10, retail_incl: 11.5 })
-  await change(id, 'base_price = 10, retail_incl = 12')
+  const id = await addProduct({ sku: 'D1', base_price: 10.43, retail_incl: 11.5 })
+  await change(id, 'base_price = 10.43, retail_incl = 12')
   const { rows } = await db.query(
     'select field, old_value, new_value from price_change_history where product_id = $1',
     [id],

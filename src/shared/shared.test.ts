@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { parseCsv, toCsv } from './csv'
 import { formatMoney, roundCents } from './money'
 import { isE164Phone, normalizePhoneE164 } from './phone'
-import { resolveRetailPrice, withoutVat } from './prices'
+import { askedInstead, isOwnPrice, listingPrice, marginsOf, resolveRetailPrice, withoutVat } from './prices'
 import { sha256Hex, stableStringify } from './stableJson'
 import {
   addDays,
@@ -96,6 +96,46 @@ describe('money and prices', () => {
     ['no price at all', {}, null, 0],
   ])('asks the right price when %s', (_, product, branchPrice, price) => {
     expect(resolveRetailPrice(product, branchPrice)).toBe(price)
+  })
+
+  it.each([
+    // Out of the price without VAT would come 45.51, 0.49 and 10.01.
+    ['as typed', { retail_incl: 45.5, base_price: 39.57 }, 45.5],
+    ['as typed, below a rand', { retail_incl: 0.5, base_price: 0.43 }, 0.5],
+    ['as typed, more exactly without VAT', { retail_incl: 10, base_price: 8.6957 }, 10],
+    ['zero-rated', { retail_incl: 12, base_price: 12, vat_type: 'zero' }, 12],
+    ['with a price without VAT set by hand', { retail_incl: 30, base_price: 20 }, 23],
+    ['free by hand', { retail_incl: 30, base_price: 0 }, 0],
+    ['without VAT alone', { retail_incl: null, base_price: 8.7 }, 10],
+    ['with VAT alone', { retail_incl: 9.99 }, 9.99],
+  ])('lists a product %s', (_, product, price) => {
+    expect(listingPrice(product)).toBe(price)
+    expect(isOwnPrice(product, price)).toBe(false)
+    if (price > 0) expect(resolveRetailPrice(product, price)).toBe(price)
+  })
+
+  it('knows a branch’s own price, and warns of one that looks like the product’s', () => {
+    const product = { retail_incl: 115, base_price: 100 }
+    expect([115, 115.01, 100, null, 0, 110].map((price) => isOwnPrice(product, price))).toEqual([
+      ...[false, false, false, false, false],
+      true,
+    ])
+    expect([100, 115.01, 115, 110].map((price) => askedInstead(product, price))).toEqual([
+      115,
+      115,
+      null,
+      null,
+    ])
+  })
+
+  it('works out margins with the VAT of the product', () => {
+    const percents = (vatType: string) => {
+      const { grossProfit, markup } = marginsOf(20, 45.5, vatType)
+      return [grossProfit.toFixed(1), markup.toFixed(1)]
+    }
+    expect(percents('standard')).toEqual(['49.5', '97.8'])
+    expect(percents('zero')).toEqual(['56.0', '127.5'])
+    expect(marginsOf(20, 0, 'standard')).toMatchObject({ sellExcl: 0, profit: 0, grossProfit: 0 })
   })
 
   it('takes VAT out by its type', () => {

@@ -1,3 +1,48 @@
+-- Prices: the twin of src/shared/prices.ts, function by function. `prices.test.ts` compares the two.
+
+-- As vatRateOf: a fraction, 0 for what carries no VAT.
+create function internal.vat_rate(_vat_type text) returns numeric language sql immutable as $$
+  select case when lower(trim(coalesce(_vat_type, ''))) ~ 'zero|exempt|^none$|^no_vat$' then 0 else 0.15 end
+$$;
+
+-- As withVat: an exact half goes down.
+create function internal.with_vat(_excl numeric, _vat_type text) returns numeric language sql immutable as $$
+  select round(_excl * (1 + internal.vat_rate(_vat_type)) - sign(_excl) * 0.0000001, 2)
+$$;
+
+create function internal.without_vat(_incl numeric, _vat_type text) returns numeric language sql immutable as $$
+  select round(_incl / (1 + internal.vat_rate(_vat_type)), 2)
+$$;
+
+create function internal.listing_price(_retail numeric, _base numeric, _vat_type text) returns numeric
+language sql immutable as $$
+  select case
+    when _base is null or round(_retail, 2) > 0 and round(_base, 2) = internal.without_vat(round(_retail, 2), _vat_type)
+      then round(coalesce(_retail, 0), 2)
+    else internal.with_vat(_base, _vat_type)
+  end
+$$;
+
+-- As resolveRetailPrice.
+create function internal.till_price(_retail numeric, _base numeric, _vat_type text, _branch_price numeric)
+returns numeric language sql immutable as $$
+  select case
+    when _branch_price > 0
+      and (coalesce(_retail, 0) <= 0 or round(abs(_branch_price - _retail), 2) > 0.02)
+      and (coalesce(_base, 0) <= 0 or round(abs(_branch_price - _base), 2) > 0.02) then _branch_price
+    when _retail > 0 then _retail
+    when _base > 0 then internal.with_vat(_base, _vat_type)
+    else coalesce(_branch_price, 0)
+  end
+$$;
+
+create function internal.is_own_price(_retail numeric, _base numeric, _vat_type text, _branch_price numeric)
+returns boolean language sql immutable as $$
+  select coalesce(_branch_price, 0) > 0 and not exists (
+    select from unnest(array[_retail, _base, internal.listing_price(_retail, _base, _vat_type)]) price
+    where price > 0 and round(abs(_branch_price - price), 2) <= 0.02)
+$$;
+
 -- Products
 
 -- Some imports and screens know a column by another name. Whichever of the two a writer sets or changes
@@ -59,6 +104,23 @@ begin
     end if;
   end if;
 
+  -- The prices with and without VAT follow each other. Only who changes both sets them apart.
+  if is_new then
+    new.retail_incl := coalesce(new.retail_incl, internal.with_vat(new.base_price, new.vat_type));
+    new.base_price := coalesce(new.base_price, internal.without_vat(new.retail_incl, new.vat_type));
+  elsif new.retail_incl is distinct from old.retail_incl then
+    if new.base_price is not distinct from old.base_price then
+      new.base_price := coalesce(internal.without_vat(new.retail_incl, new.vat_type), new.base_price);
+    end if;
+  elsif new.base_price is distinct from old.base_price then
+    new.retail_incl := coalesce(internal.with_vat(new.base_price, new.vat_type), new.retail_incl);
+  elsif internal.vat_rate(new.vat_type) <> internal.vat_rate(old.vat_type)
+    and round(old.base_price, 2) = internal.without_vat(old.retail_incl, old.vat_type)
+  then
+    -- Customers go on paying what they paid.
+    new.base_price := internal.without_vat(new.retail_incl, new.vat_type);
+  end if;
+
   new.cost_price := new.cost_excl;
   new.unit := new.sold_unit;
   new.serial_tracking := coalesce(new.tracking_mode = 'serial', false);
@@ -91,8 +153,28 @@ begin
   where old_value is distinct from new_value;
   return null;
 end $$;
-create trigger record_price_change after update of retail_incl, base_price on products
-  for each row execute function record_price_change();
+create trigger record_price_change after update on products
+  for each row when ((old.retail_incl, old.base_price) is distinct from (new.retail_incl, new.base_price))
+  execute function record_price_change();
+
+-- A listing that repeated the product's old price would look like the branch's own to the till, so it moves along. It
+-- does so at every branch, whoever changed the price: a branch manager may write his own listings only.
+create function move_listings() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update branch_products listing
+  set price = internal.listing_price(now.retail_incl, now.base_price, now.vat_type)
+  from products_before before join products_now now using (id)
+  where listing.product_id = now.id
+    and listing.price is not null
+    and internal.listing_price(before.retail_incl, before.base_price, before.vat_type)
+      <> internal.listing_price(now.retail_incl, now.base_price, now.vat_type)
+    and not internal.is_own_price(before.retail_incl, before.base_price, before.vat_type, listing.price);
+  return null;
+end $$;
+create trigger move_listings after update on products
+  referencing old table as products_before new table as products_now
+  for each statement execute function move_listings();
 
 -- A scanned code must lead to one product. The table doesn't know the company, so no unique key can see to
 -- it.

@@ -24,8 +24,3 @@ language sql set search_path = public as $$
   returning id
 $$;
 revoke execute on function create_department_group from public, anon;
-
--- As vatRateOf in the price module: a fraction, 0 for what carries no VAT.
-create function internal.vat_rate(_vat_type text) returns numeric language sql immutable as $$
-  select case when lower(trim(coalesce(_vat_type, ''))) ~ 'zero|exempt|^none$|^no_vat$' then 0 else 0.15 end
-$$;

@@ -45,6 +45,11 @@ export default serverFunction({
          offline_since = null, offline_alert_level = 'none', updated_at = now()`,
       [terminal_id, branch_id, tenantId, metrics.status, JSON.stringify(metrics), app_version ?? null],
     )
-    return { ok: true }
+    const { rows } = await sql.query<{ version: number }>(
+      'select version::float8 from catalogue_versions where branch_id = $1',
+      [branch_id],
+    )
+    // For a till whose live channel is dead without its knowing.
+    return { ok: true, catalogueVersion: rows[0]?.version ?? 0 }
   },
 })

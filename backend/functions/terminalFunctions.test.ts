@@ -198,7 +198,7 @@ it('keeps one heartbeat a terminal, from that terminal alone', async () => {
   expect(await beat('healthy')).toMatchObject({ status: 403 })
   await register()
   await beat('healthy')
-  expect(await beat('warning')).toEqual({ ok: true })
+  expect(await beat('warning')).toEqual({ ok: true, catalogueVersion: 0 })
   expect(await beat('critical', 'another-device')).toMatchObject({ status: 403 })
   expect(await stored()).toEqual([{ status: 'warning', customer_id: tenant.id, is_online: true }])
   // The probe for a line sends nothing and must not be taken for a failure.

@@ -670,6 +670,13 @@ export type Database = {
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'cash_register_sessions_user_id_fkey', ['user_id'], 'profiles', ['id']>,
       ]>
+      catalogue_versions: Table<{
+        branch_id: string
+        updated_at: string
+        version: number
+      }, 'branch_id' | 'version', never, [
+        Link<'catalogue_versions_branch_id_fkey', ['branch_id'], 'branches', ['id'], true>,
+      ]>
       chat_messages: Table<{
         created_at: string
         id: string

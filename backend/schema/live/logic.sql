@@ -5,6 +5,7 @@ alter publication supabase_realtime add table
   blocked_ips,
   branch_stock,
   branches,
+  catalogue_versions,
   chat_messages,
   chat_sessions,
   customers,

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useState } from 'react'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
-import { useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
+import { useCatalogueNews, useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
 import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
 import { type PlaceSlice, STANDARD_VAT } from './till'
 import { TILL_PERMISSION_KEYS } from './tillRights'
@@ -59,6 +59,7 @@ export function useCatalogueOfTill(): void {
     tenantId: session?.customer_id,
     cashSessionId,
   })
+  useCatalogueNews(session?.branch_id)
   useEffect(
     () => till.change('place', { catalogue: rows, isUsingOfflineCatalog }),
     [till, rows, isUsingOfflineCatalog],

@@ -103,11 +103,11 @@ async function openClient(person?: Person) {
 
 let now = Date.now()
 
-function download() {
+function download({ force = false } = {}) {
   // One reply serves all who ask within seconds.
   now += 10_000
   vi.spyOn(Date, 'now').mockReturnValue(now)
-  return cacheOfflineCatalog({ branchId: tenant.branchId, tenantId: tenant.id })
+  return cacheOfflineCatalog({ branchId: tenant.branchId, tenantId: tenant.id, force })
 }
 
 /** What a page finds that is opened anew. */
@@ -180,6 +180,36 @@ it('fetches a catalogue again only when something in it has changed', async () =
   await sql(`update modifier_items set price_adjustment = 7 where name = 'Peri-peri'`)
   expect((await download()).products).toBe(1200)
   expect((await stored('Burger')).product.modifier_groups![0]!.items[1]!.price_adjustment).toBe(7)
+  expect((await catalogues[2])!.length).toBeLessThan(10_000)
+})
+
+it('puts what has changed into what it has, and then holds what a new device gets', async () => {
+  await signIn('a registered terminal')
+  await download()
+  const own = (sku: string) =>
+    `(select id from products where sku = '${sku}' and customer_id = '${tenant.id}')`
+  for (const change of [
+    `update products set retail_incl = 99 where id = ${own('S300')}`,
+    `update products set is_active = false where id = ${own('S301')}`,
+    `update branch_products set is_available = false where product_id = ${own('S302')}`,
+    `delete from products where id = ${own('S303')}`,
+    `delete from product_variants where product_id = ${own('S310')}`,
+    `insert into products (customer_id, name, sku) values ('${tenant.id}', 'New', 'N1')`,
+    `insert into branch_products (branch_id, product_id, price) values ('${tenant.branchId}', ${own('N1')}, 5)`,
+  ]) {
+    await sql(change)
+  }
+  const held = async () => {
+    const rows = await readStoredCatalogue(tenant.branchId)
+    return rows.toSorted((one, other) => one.id.localeCompare(other.id))
+  }
+  expect((await download()).products).toBe(1198)
+  const changed = await held()
+  expect((await catalogues[1])!.length).toBeLessThan(20_000)
+  await download({ force: true })
+  expect((await catalogues[2])!.length).toBeGreaterThan(1_000_000)
+  expect(await held()).toEqual(changed)
+  expect(changed.find(({ product }) => product.sku === 'S300')!.price).toBe(99)
 })
 
 it('knows which vouchers are used up, and forgets no use that it has yet to send', async () => {

@@ -21,6 +21,8 @@ export interface BranchCatalogue {
   departments: Row<'department_groups'>[] | null
   /** To be stored with the rows. */
   version?: string
+  /** The tables beside the products that have changed; absent when nobody can say. */
+  changedLists?: string[]
 }
 
 /** 10,000 products are 2 MB on the way, which the worst line that still works brings in this time. */
@@ -61,13 +63,31 @@ async function fetchAnyWay(branchId: string, tenantId?: string | null): Promise<
 async function fetchAsTerminal(branchId: string, tenantId?: string | null): Promise<BranchCatalogue> {
   const last = lastFetched(branchId)
   const catalog = await fetchPOSCatalogViaProxy(branchId, tenantId, last?.version)
-  const { branchProducts, products, departments, modifierCatalog, version } = catalog
-  if (catalog.unchanged && last) return { rows: last.rows, departments: null, version }
+  const { branchProducts, products, departments, modifierCatalog, version, changedProducts, changedLists } =
+    catalog
+  if (catalog.unchanged && last) return { rows: last.rows, departments: null, version, changedLists: [] }
   const counts = { branchProducts: branchProducts.length, products: products.length }
   logTerminalActivity('sync', 'Offline POS catalog fetched via trusted terminal proxy', counts, 'success')
   const rows = joinCatalogue(branchProducts, productsOf(catalog))
+  if (changedProducts && last) {
+    return { rows: putInto(last.rows, changedProducts, rows), departments, version, changedLists }
+  }
   // Backends of an earlier release send no modifiers here.
   return { rows: modifierCatalog ? rows : await addModifiers(rows, branchId), departments, version }
+}
+
+/** Each changed product stands where it stood. One that no longer comes isn't sold any more. */
+function putInto(known: CatalogueRow[], changed: readonly string[], rows: CatalogueRow[]): CatalogueRow[] {
+  if (changed.length === 0) return known
+  const gone = new Set(changed)
+  const current = new Map(rows.map((row) => [row.id, row]))
+  const kept = known.flatMap((row) => {
+    if (!gone.has(row.product_id)) return [row]
+    const now = current.get(row.id)
+    current.delete(row.id)
+    return now ? [now] : []
+  })
+  return [...kept, ...current.values()]
 }
 
 export async function addModifiers(

@@ -16,7 +16,13 @@ import { cacheCatalogueImages } from './catalogueImages'
 import { fetchCatalogue } from './fetchCatalogue'
 import { cacheOfflineExtras, EXTRAS_COUNT } from './offlineExtras'
 import { readDepartments } from './readDepartments'
-import { CATALOGUE_CACHED, type CatalogueCached, mergeCatalogue, storeCatalogue } from './storedCatalogue'
+import {
+  CATALOGUE_CACHED,
+  type CatalogueCached,
+  distrustCatalogue,
+  mergeCatalogue,
+  storeCatalogue,
+} from './storedCatalogue'
 
 /** Longer than pictures are waited for, which have a limit of their own. */
 const PART_LIMIT_MS = 150_000
@@ -27,7 +33,7 @@ type ReportProgress = (phase: CatalogPhase, done: number, total: number, label?:
 
 export interface CatalogRequest extends PartialPlace {
   onProgress?: ReportProgress
-  /** Fetches pictures anew that the device has. */
+  /** Fetches anew what the device has, pictures too. */
   force?: boolean
 }
 
@@ -76,6 +82,7 @@ async function downloadCatalog(request: CatalogRequest): Promise<CatalogResult> 
   const started = 'Complete Sync started — downloading offline catalog'
   logTerminalActivity('sync', started, { branchId, tenantId, force })
 
+  if (force) distrustCatalogue()
   const { rows, departments, version } = await fetchCatalogue(branchId, tenantId)
   await storeCatalogue(branchId, await mergeCatalogue(branchId, rows), version)
   const products = rows.length

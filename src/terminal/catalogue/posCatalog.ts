@@ -1,8 +1,9 @@
 import { REGISTRATION_REQUIRED } from '../proxy/answers'
 import { getTerminalAuth } from '../terminalAuth'
 import { type ActionReply, askTerminalProxy } from '../terminalProxy'
+import { heardCount } from './catalogueNews'
 
-/** The whole of what a branch sells, as the backend gives it to the branch's own terminals. */
+/** What a branch sells, as the backend gives it to the branch's own terminals: the whole, or what has changed of it. */
 export type PosCatalog = Omit<ActionReply<'fetch_pos_catalog'>, 'ok'>
 
 /** The grid, its departments and its dialogs all ask when a till opens; it takes megabytes. */
@@ -18,13 +19,14 @@ export async function fetchPOSCatalogViaProxy(
 ): Promise<PosCatalog> {
   const terminalAuth = getTerminalAuth({ branchId })
   if (!terminalAuth) throw new Error(REGISTRATION_REQUIRED)
-  const key = `${branchId}:${tenantId || terminalAuth.customerId || ''}:${knownVersion ?? ''}`
+  // A reply from before a change is of no use to who has heard of it.
+  const key = [branchId, tenantId || terminalAuth.customerId, knownVersion, heardCount(branchId)].join(':')
   const shared = requests.get(key)
   if (shared && Date.now() - shared.startedAt < SHARED_MS) return shared.reply
   const reply = askTerminalProxy(
     'fetch_pos_catalog',
     terminalAuth,
-    { knownVersion },
+    { knownVersion, onlyChanges: true },
     { fallback: 'proxy catalog fetch failed' },
   )
   const request = { startedAt: Date.now(), reply }

@@ -30,6 +30,9 @@ interface Pack {
   /** Each row's `product` stands in the other table, in the same place. */
   listings: Table
   products: Table
+  /** On the first one: what the backend calls the whole, if it is all that it gave, and how many rows that is. */
+  version?: string
+  size?: number
 }
 
 /** What older releases stored: one record for each product, as the till shows it or as the backend has it. */
@@ -52,21 +55,26 @@ interface KnownCatalogue {
   version?: string
 }
 
-/** Null until this page has stored what the backend gave it. */
+/** Null where it has to be asked for as a whole. */
 export const lastFetched = (branchId: string): KnownCatalogue | null =>
   known?.branchId === branchId && known.version ? { ...known } : null
 
-let reading: { branchId: string; rows: Promise<CatalogueRow[]> } | null = null
+/** For whoever doubts what the device has: the next download brings everything. */
+export function distrustCatalogue(): void {
+  if (known) known.version = undefined
+}
+
+let reading: { branchId: string; stored: Promise<KnownCatalogue> } | null = null
 
 /** Whoever asks while it is being read gets the same rows. */
 export async function readStoredCatalogue(branchId: string): Promise<CatalogueRow[]> {
   if (known?.branchId === branchId) return known.rows
-  if (reading?.branchId !== branchId) reading = { branchId, rows: readFromDevice(branchId) }
+  if (reading?.branchId !== branchId) reading = { branchId, stored: readFromDevice(branchId) }
   const current = reading
   try {
-    const rows = await current.rows
+    const stored = await current.stored
     // What was stored meanwhile is newer.
-    if (known?.branchId !== branchId) known = { branchId, rows }
+    if (known?.branchId !== branchId) known = stored
     return known.rows
   } finally {
     if (reading === current) reading = null
@@ -79,6 +87,8 @@ export async function mergeCatalogue(branchId: string, fetched: CatalogueRow[]):
   return reuseRows(stored, keepKnownModifiers(fetched, stored))
 }
 
+const packsOf = (rows: readonly CatalogueRow[]) => Math.ceil(rows.length / ROWS_IN_PACK)
+
 /** Swaps the branch's whole catalogue at once: until the last row is kept, the old one stands. */
 export async function storeCatalogue(
   branchId: string,
@@ -89,32 +99,51 @@ export async function storeCatalogue(
     known.version = version
     return
   }
+  const stored = lastFetched(branchId)?.rows
+  // Of 10,000 products mostly one has changed. The packs of the others stay as they are.
+  const isInPlace = stored && packsOf(stored) === packsOf(rows)
   const cached_at = new Date().toISOString()
   const packs: Pack[] = []
-  for (let start = 0; start < rows.length; start += ROWS_IN_PACK) {
-    const id = `${branchId}:${packs.length}`
+  for (let at = 0; at < packsOf(rows); at++) {
+    const start = at * ROWS_IN_PACK
     const packed = rows.slice(start, start + ROWS_IN_PACK)
+    const isSame =
+      isInPlace &&
+      Math.min(stored.length, start + ROWS_IN_PACK) === start + packed.length &&
+      packed.every((row, place) => row === stored[start + place])
+    if (isSame && at > 0) continue
     const listings = toTable(packed.map(({ product: _, ...listing }) => listing))
     const products = toTable(packed.map(({ product }) => product))
-    packs.push({ id, branch_id: branchId, cached_at, listings, products })
+    const pack = { id: `${branchId}:${at}`, branch_id: branchId, cached_at, listings, products }
+    packs.push(at === 0 ? { ...pack, version, size: rows.length } : pack)
   }
-  await offlineStorage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId, packs)
+  if (isInPlace) await offlineStorage.bulkSet(STORES.PRODUCTS_CACHE, packs)
+  else await offlineStorage.replaceByIndex(STORES.PRODUCTS_CACHE, 'branch_id', branchId, packs)
   known = { branchId, rows, version }
 }
 
-async function readFromDevice(branchId: string): Promise<CatalogueRow[]> {
+async function readFromDevice(branchId: string): Promise<KnownCatalogue> {
+  let whole: Pick<Pack, 'version' | 'size'> = {}
   const stored = await offlineStorage.readInTurns(
     STORES.PRODUCTS_CACHE,
     'branch_id',
     branchId,
-    (record: Pack | OlderRecord) => ('listings' in record ? rowsOfPack(record as Pack) : record),
+    (record: Pack | OlderRecord) => {
+      if (!('listings' in record)) return record
+      if ('size' in record) whole = record as Pack
+      return rowsOfPack(record as Pack)
+    },
   )
   const older = stored.filter((record): record is OlderRecord => !Array.isArray(record))
-  if (older.length === 0) return (stored as CatalogueRow[][]).flat()
+  if (older.length === 0) {
+    const rows = (stored as CatalogueRow[][]).flat()
+    // Somebody may have emptied the device while a page wrote what had changed.
+    return { branchId, rows, version: whole.size === rows.length ? whole.version : undefined }
+  }
   const rows = rowsOfOlderRecords(older)
   // A device that can't write now still sells.
   await storeCatalogue(branchId, rows).catch(() => {})
-  return rows
+  return { branchId, rows }
 }
 
 function rowsOfPack({ listings, products }: Pack): CatalogueRow[] {

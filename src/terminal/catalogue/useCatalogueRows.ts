@@ -6,11 +6,13 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
+import { followCatalogue, heardCount } from './catalogueNews'
 import type { CatalogueRow } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
 import {
   CATALOGUE_CACHED,
   type CatalogueCached,
+  lastFetched,
   mergeCatalogue,
   readStoredCatalogue,
   storeCatalogue,
@@ -129,12 +131,36 @@ function refresh(queryClient: QueryClient, branchId: string, tenantId: string): 
   return request
 }
 
+/** The queries that hold a table beside the products, by the table's name. */
+const LISTS: Record<string, string> = {
+  department_groups: 'pos-departments-check',
+  product_units: 'pos-product-units',
+}
+
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
-  const { rows, version } = await fetchCatalogue(branchId, tenantId)
+  const heard = heardCount(branchId)
+  const { rows, version, changedLists = [] } = await fetchCatalogue(branchId, tenantId)
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
+  for (const list of changedLists) {
+    if (LISTS[list]) void queryClient.invalidateQueries({ queryKey: [LISTS[list]] })
+  }
   // A till that can't keep them still sells them.
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
   )
+  // What has changed since it was asked for may be missing.
+  if (heardCount(branchId) > heard) await bringUpToDate(queryClient, branchId, tenantId)
+}
+
+/** Lets an open till ask a new price within seconds. For the one place that stays for as long as the till is open. */
+export function useCatalogueNews(branchId: string | null | undefined): void {
+  const queryClient = useQueryClient()
+  useEffect(() => {
+    if (!branchId) return
+    return followCatalogue(branchId, () => {
+      const isKnown = Number(lastFetched(branchId)?.version) === heardCount(branchId)
+      if (!isKnown) void queryClient.refetchQueries({ queryKey: [RELOADED_BY[0], branchId] })
+    })
+  }, [branchId, queryClient])
 }

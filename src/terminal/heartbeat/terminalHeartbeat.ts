@@ -5,6 +5,7 @@ import { getShellBridge } from '@/core/shell/bridge'
 import { getTerminalShellVersion } from '@/core/shell/platform'
 import { timeDocumentNumber } from '@/shared/ids'
 import { backendNow } from '../backendClock'
+import { hearCount } from '../catalogue/catalogueNews'
 import { readSessionPart } from '../session/posSessionCache'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
@@ -123,7 +124,7 @@ export class TerminalHeartbeat {
   private async report(metrics: TerminalMetrics, status: TerminalStatus): Promise<void> {
     const app_version = window.__tillora_version || APP_VERSION
     // One that got lost is not worth repeating: the next one says more.
-    await callServerFunction('terminal-heartbeat', {
+    const reply = await callServerFunction('terminal-heartbeat', {
       terminal_id: this.terminalId!,
       branch_id: this.branchId!,
       device_id: getTerminalAuth({ branchId: this.branchId, evenIfRefused: true })?.deviceId,
@@ -137,6 +138,7 @@ export class TerminalHeartbeat {
         is_desktop: Boolean(getShellBridge()?.isDesktop),
       },
     }).catch((error) => console.warn('Heartbeat failed:', error))
+    if (reply && 'catalogueVersion' in reply) hearCount(this.branchId!, reply.catalogueVersion)
     this.lastWrittenStatus = status
   }
 

@@ -38,6 +38,7 @@ describe('adding to the cart', () => {
     ['goods coming back', [{ refundRef: 'A → B' }, { refundRef: 'A → B' }, {}], [1, 1, 1]],
     ['quoted at two prices', [{ fixedPrice: true }, { fixedPrice: true, price: 9 }], [1, 1]],
     ['quoted at one price', [{ fixedPrice: true }, { fixedPrice: true }], [2]],
+    ['before and after a new price', [{}, { price: 11 }, {}], [2, 1]],
     ['weighed twice', [{ quantity: 0.1 }, { quantity: 0.2 }], [0.3]],
   ])('%s', (_, lines, expected) => expect(quantities(cartOf(lines))).toEqual(expected))
 

@@ -100,7 +100,8 @@ function merges(present: CartLine, added: CartLine): boolean {
     !isRefundLine(present) &&
     !isRefundLine(added) &&
     Boolean(present.fixedPrice) === Boolean(added.fixedPrice) &&
-    (!added.fixedPrice || present.price === added.price) &&
+    // Between two presses the shop may have changed its price: each item costs what it cost when it was rung up.
+    (added.fixedPrice ? present.price === added.price : present.basePrice === added.basePrice) &&
     sameDish(present, added)
   )
 }

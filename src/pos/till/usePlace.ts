@@ -1,5 +1,5 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
@@ -59,7 +59,12 @@ export function useCatalogueOfTill(): void {
     tenantId: session?.customer_id,
     cashSessionId,
   })
-  useCatalogueNews(session?.branch_id)
+  const { subscribe, readCart } = till.cart
+  const customers = useMemo(
+    () => ({ subscribe, isServing: () => readCart().lines.length > 0 }),
+    [subscribe, readCart],
+  )
+  useCatalogueNews(session?.branch_id, customers)
   useEffect(
     () => till.change('place', { catalogue: rows, isUsingOfflineCatalog }),
     [till, rows, isUsingOfflineCatalog],

@@ -9,6 +9,7 @@ import { getTerminalAuth } from '../terminalAuth'
 import { followCatalogue, heardCount } from './catalogueNews'
 import type { CatalogueRow } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
+import { betweenCustomers, type Customers, keepTilesFor } from './steadyTiles'
 import {
   CATALOGUE_CACHED,
   type CatalogueCached,
@@ -142,9 +143,11 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
   const { rows, version, changedLists = [] } = await fetchCatalogue(branchId, tenantId)
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
-  for (const list of changedLists) {
-    if (LISTS[list]) void queryClient.invalidateQueries({ queryKey: [LISTS[list]] })
+  const lists = changedLists.flatMap((list) => LISTS[list] ?? [])
+  const refreshLists = () => {
+    for (const list of lists) void queryClient.invalidateQueries({ queryKey: [list] })
   }
+  if (lists.length > 0) betweenCustomers(refreshLists)
   // A till that can't keep them still sells them.
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
@@ -154,8 +157,9 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
 }
 
 /** Lets an open till ask a new price within seconds. For the one place that stays for as long as the till is open. */
-export function useCatalogueNews(branchId: string | null | undefined): void {
+export function useCatalogueNews(branchId: string | null | undefined, customers: Customers): void {
   const queryClient = useQueryClient()
+  useEffect(() => keepTilesFor(customers), [customers])
   useEffect(() => {
     if (!branchId) return
     return followCatalogue(branchId, () => {

@@ -8,6 +8,7 @@ import { newId } from '@/shared/ids'
 import type { CatalogueRow } from './catalogueRows'
 import { type Department, filterCatalogue, sortCatalogue, withDescendants } from './catalogueView'
 import { fetchCatalogue } from './fetchCatalogue'
+import { keepTilesFor } from './steadyTiles'
 import { storeCatalogue } from './storedCatalogue'
 import { usePOSCatalog } from './usePOSCatalog'
 
@@ -68,6 +69,36 @@ describe('a till that opens', () => {
     // A tile whose product is the same object isn't drawn again.
     expect(till.current.products[1]).toBe(cola)
     expect((await readAfterRestart())[0]!.price).toBe(21)
+  })
+
+  it('asks new prices at once, and moves no tile while somebody is served', async () => {
+    await storeCatalogue(branchId, [row('Bread'), row('Cola')])
+    const cart = { isServing: true, tell: () => {} }
+    keepTilesFor({
+      isServing: () => cart.isServing,
+      subscribe: (listener) => {
+        cart.tell = listener
+        return () => {}
+      },
+    })
+    let answer = (_rows: CatalogueRow[]) => {}
+    vi.mocked(fetchCatalogue).mockReturnValue(
+      new Promise((resolve) => {
+        answer = (rows) => resolve({ rows, departments: null })
+      }),
+    )
+    const till = openTill()
+    await waitFor(() => expect(till.current.products).toHaveLength(2))
+    answer([row('Apples'), row('Bread', 21)])
+    await waitFor(() => expect(till.current.products[0]!.price).toBe(21))
+    expect(names(till.current.filteredProducts)).toEqual(['Bread', 'Cola'])
+    // Whoever types its name wants the new one now.
+    act(() => till.current.setSearchQuery('app'))
+    expect(names(till.current.filteredProducts)).toEqual(['Apples'])
+    act(() => till.current.setSearchQuery(''))
+    cart.isServing = false
+    act(() => cart.tell())
+    expect(names(till.current.filteredProducts)).toEqual(['Apples', 'Bread'])
   })
 
   it.each([

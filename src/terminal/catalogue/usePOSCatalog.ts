@@ -11,13 +11,15 @@ import {
   storeSortMode,
   withDescendants,
 } from './catalogueView'
+import { useSteadyRows } from './steadyTiles'
 import { type CataloguePlace, useCatalogueRows } from './useCatalogueRows'
 import { useImageWarmUp } from './useImageWarmUp'
 import { usePosDepartments } from './usePosDepartments'
 
 /** The catalogue of a till or a kiosk, and what the person before it has chosen to see of it. */
 export function usePOSCatalog(place: CataloguePlace) {
-  const { rows: products, isCurrent, ...state } = useCatalogueRows(place)
+  const { rows, isCurrent, ...state } = useCatalogueRows(place)
+  const products = useSteadyRows(rows)
   const departments = usePosDepartments(place.branchId, place.tenantId)
   useImageWarmUp(place.branchId, isCurrent ? products : null)
 
@@ -30,7 +32,12 @@ export function usePOSCatalog(place: CataloguePlace) {
 
   const categories = useMemo(() => categoriesOf(products), [products])
   const categoryColors = useMemo(() => colourCategories(categories), [categories])
-  const sorted = useMemo(() => sortCatalogue(products, sortMode), [products, sortMode])
+  // Whoever types a name looks for the product and not for its place: he also finds one that is new.
+  const isSearching = searchQuery.trim() !== ''
+  const sorted = useMemo(
+    () => sortCatalogue(isSearching ? rows : products, sortMode),
+    [isSearching, rows, products, sortMode],
+  )
   usePreparedSearch(sorted)
   const filteredProducts = useMemo(() => {
     const chosen = showAllProducts ? null : selectedDepartmentId

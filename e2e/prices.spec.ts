@@ -1,0 +1,43 @@
+import { expect, type Page, test } from '@playwright/test'
+import { builtApplication } from '../backend/application'
+import { type Backend, startTestBackend } from '../backend/testing'
+import { openTill, order, RESTAURANT, SHOP, sell } from './support/cashier'
+
+let backend: Backend
+
+test.beforeAll(async () => {
+  backend = await startTestBackend({ site: () => builtApplication(), settings: { TURNSTILE_BYPASS: 'true' } })
+})
+test.afterAll(() => backend.close())
+
+test.slow()
+test.use({ viewport: { width: 1366, height: 768 } })
+
+const sql = (text: string, ...params: unknown[]) => backend.context.db.query(text, params)
+
+/** A till of each branch, with a pie that both sell at R50. */
+async function openTills(pages: Page[]) {
+  await sql(`
+    with pie as (
+      insert into products (customer_id, name, sku, retail_incl)
+      select customer_id, 'Springbok pie', 'PIE', 50 from branches where code = 'PTA' returning id, customer_id)
+    insert into branch_products (branch_id, product_id, price)
+    select b.id, pie.id, 50 from pie join branches b using (customer_id) where b.code in ('PTA', 'CPT')`)
+  await openTill(pages[0]!, backend.url, 'pta-t1', SHOP)
+  await openTill(pages[1]!, backend.url, 'cpt-t1', RESTAURANT)
+}
+
+test('open tills ask a new price within seconds, and what was rung up keeps its own', async ({ browser }) => {
+  const pages = await Promise.all([0, 1].map(async () => (await browser.newContext()).newPage()))
+  await openTills(pages)
+  for (const page of pages) await sell(page, 'Springbok pie')
+  await sql(`update products set retail_incl = 55 where sku = 'PIE'`)
+  for (const page of pages) {
+    const tile = page.getByRole('region', { name: 'Products' }).getByRole('button', { name: 'Springbok pie' })
+    await expect(tile.getByText('55.00')).toBeVisible({ timeout: 5000 })
+    await tile.click()
+    await expect(order(page).getByText('R50.00 ea')).toBeVisible()
+    await expect(order(page).getByText('R55.00 ea')).toBeVisible()
+    await expect(order(page)).toContainText('R105.00')
+  }
+})

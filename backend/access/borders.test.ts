@@ -158,7 +158,7 @@ const MAY: Record<string, string> = {
     zippie_help_sessions`,
   'staff read': `
     accounting_books branch_collection_blocked_ranges branch_collection_time_slots branch_online_order_settings
-    branch_payment_methods branch_trading_hours company_options customer_app_settings day_end_closure_tombstones
+    branch_payment_methods branch_trading_hours catalogue_versions company_options customer_app_settings day_end_closure_tombstones
     discount_rules drawer_payouts external_order_items external_orders kitchen_events loyalty_stamp_cards
     loyalty_transactions platform_order_items platform_orders print_jobs product_price_level_prices profiles
     refund_lines regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions

@@ -36,16 +36,39 @@ test('a taken SKU is refused with the name of its product, within one company', 
   await change(other, `sku = 'TEA2', name = 'Honeybush'`)
 })
 
-test('a barcode leads to one product of a company', async () => {
-  const code = (product: string) =>
-    db.query(`insert into product_barcodes (product_id, barcode) values ($1, '6001')`, [product])
-  const first = await addProduct({ sku: 'B1' })
-  await code(first)
-  await code(await addProduct({ sku: 'B1' }, companies[1]))
-  await expect(code(await addProduct({ sku: 'B2' }))).rejects.toMatchObject({
-    code: '23505',
-    message: 'Barcode already assigned to "Rooibos" (B1).',
-  })
+test('a barcode leads to one product of a company, wherever it is written down', async () => {
+  const places = {
+    products: (id: string, barcode: string) =>
+      db.query('update products set barcode = $2 where id = $1', [id, barcode]),
+    product_barcodes: (product_id: string, barcode: string) =>
+      insert(db, 'product_barcodes', { product_id, barcode }),
+    product_variants: (product_id: string, barcode: string) =>
+      insert(db, 'product_variants', { product_id, barcode, variant_name: 'Large', sku: 'L' }),
+    product_units: (product_id: string, barcode: string) =>
+      insert(db, 'product_units', { product_id, barcode, unit_name: 'Box' }),
+  }
+  let code = 6001000
+  for (const [home, give] of Object.entries(places)) {
+    const first = await addProduct({ sku: `First ${home}` })
+    const other = await addProduct({ sku: `Other ${home}` })
+    await give(first, `${++code}`)
+    for (const again of Object.values(places)) {
+      await expect(
+        again(other, ` ${String(code).slice(0, 3)} ${String(code).slice(3)} `),
+      ).rejects.toMatchObject({
+        code: '23505',
+        message: `Barcode already assigned to "Rooibos" (First ${home}).`,
+      })
+    }
+    await places.product_units(first, `${code}`)
+    await give(await addProduct({ sku: `First ${home}` }, companies[1]), `${code}`)
+  }
+  await expect(
+    db.query(
+      `insert into products (customer_id, name, sku, barcode) select $1, 'Same', 'Same ' || n, '7' from generate_series(1, 2) n`,
+      [companies[0]],
+    ),
+  ).rejects.toMatchObject({ code: '23505' })
 })
 
 test('columns that hold one thing under two names follow whichever a writer sets', async () => {

@@ -43,10 +43,10 @@ declare
 begin
   if tg_op = 'UPDATE' then
     select format(
-        'with pairs as (
-           select one, other from rows_before one join rows_now other using (id) where (%s) is distinct from (%s)
-         ), changed as (select (one).* from pairs union all select (other).* from pairs) ',
-        string_agg(format('one.%I', attname), ', '), string_agg(format('other.%I', attname), ', '))
+        'with changed as (
+           (select %1$s from rows_before except select %1$s from rows_now)
+           union all (select %1$s from rows_now except select %1$s from rows_before)) ',
+        string_agg(quote_ident(attname), ', '))
       into _changed
       from pg_attribute
       where attrelid = tg_relid and attnum > 0 and not attisdropped and attname <> all (tg_argv[1]::text[]);

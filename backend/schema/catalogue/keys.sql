@@ -27,7 +27,7 @@ alter table products
 create index on products (customer_id, name);
 create index on products (tenant_id, name);
 create index on products (customer_id, created_at desc);
-create index on products (customer_id, barcode) where barcode is not null;
+create index on products (barcode, customer_id) where barcode is not null;
 create index on products (customer_id, legacy_id) where legacy_id is not null;
 create index on products (category_id);
 create index on products (department_group_id);
@@ -50,6 +50,7 @@ alter table product_units
   add foreign key (product_id) references products on delete cascade;
 create index on product_units (tenant_id);
 create index on product_units (product_id, sort_order);
+create index on product_units (barcode) where barcode is not null;
 
 alter table product_barcodes add foreign key (product_id) references products on delete cascade;
 create index on product_barcodes (barcode);

@@ -109,8 +109,9 @@ begin
     new.retail_incl := coalesce(new.retail_incl, internal.with_vat(new.base_price, new.vat_type));
     new.base_price := coalesce(new.base_price, internal.without_vat(new.retail_incl, new.vat_type));
   elsif new.retail_incl is distinct from old.retail_incl then
-    if new.base_price is not distinct from old.base_price then
-      new.base_price := coalesce(internal.without_vat(new.retail_incl, new.vat_type), new.base_price);
+    -- Without a price with VAT, tills work it out of the one without.
+    if new.base_price is not distinct from old.base_price and new.retail_incl > 0 then
+      new.base_price := internal.without_vat(new.retail_incl, new.vat_type);
     end if;
   elsif new.base_price is distinct from old.base_price then
     new.retail_incl := coalesce(internal.with_vat(new.base_price, new.vat_type), new.retail_incl);
@@ -162,40 +163,167 @@ create trigger record_price_change after update on products
 create function move_listings() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
+  -- Grouped and not joined: Postgres knows nothing of these two tables, and compares each row of one with all of the other.
+  with prices as (
+    select false as is_new, id, retail_incl, base_price, vat_type from products_before
+    union all
+    select true, id, retail_incl, base_price, vat_type from products_now
+  ), product as (
+    select
+      id,
+      max(retail_incl) filter (where not is_new) as retail_incl,
+      max(base_price) filter (where not is_new) as base_price,
+      max(vat_type) filter (where not is_new) as vat_type,
+      max(internal.listing_price(retail_incl, base_price, vat_type)) filter (where is_new) as new_price
+    from prices
+    group by id
+    having count(distinct internal.listing_price(retail_incl, base_price, vat_type)) > 1
+  )
   update branch_products listing
-  set price = internal.listing_price(now.retail_incl, now.base_price, now.vat_type)
-  from products_before before join products_now now using (id)
-  where listing.product_id = now.id
+  set price = new_price
+  from product
+  where listing.product_id = product.id
     and listing.price is not null
-    and internal.listing_price(before.retail_incl, before.base_price, before.vat_type)
-      <> internal.listing_price(now.retail_incl, now.base_price, now.vat_type)
-    and not internal.is_own_price(before.retail_incl, before.base_price, before.vat_type, listing.price);
+    and not internal.is_own_price(retail_incl, base_price, vat_type, listing.price);
   return null;
 end $$;
 create trigger move_listings after update on products
   referencing old table as products_before new table as products_now
   for each statement execute function move_listings();
 
--- A scanned code must lead to one product. The table doesn't know the company, so no unique key can see to
--- it.
+-- With a product that somebody deletes would go what lies on the shelf, and the record of it. What goes with its whole
+-- company goes.
+create function keep_stocked_product() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if pg_trigger_depth() = 1 and not access.is_server()
+    and exists (select from branch_stock where product_id = old.id and quantity <> 0)
+  then
+    raise exception 'There is stock of "%" on hand.', old.name using errcode = 'foreign_key_violation';
+  end if;
+  return old;
+end $$;
+create trigger keep_stocked_product before delete on products
+  for each row execute function keep_stocked_product();
+
+-- A scanned code must lead to one product: a till takes the first that it finds. The code may be the product's own, that
+-- of a variant or a unit, or a further one, so no unique key can see to it. Codes are looked up by their exact text, and
+-- scanners and people add blanks.
 create function guard_barcode() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  company uuid;
-  owner record;
+  _product uuid;
+  _company uuid;
+  _holder uuid;
+  _owner record;
 begin
-  select customer_id into company from products where id = new.product_id;
-  -- Two people may give one code to two products at the same moment.
-  perform pg_advisory_xact_lock(hashtextextended(company || new.barcode, 0));
-  select name, sku into owner
-  from product_barcodes join products on products.id = product_id
-  where product_barcodes.barcode = new.barcode and customer_id = company and product_id <> new.product_id
-  limit 1;
-  if found and access.serves_company(company) then
-    raise exception 'Barcode already assigned to "%" (%).', owner.name, owner.sku
+  new.barcode := nullif(regexp_replace(new.barcode, '\s', '', 'g'), '');
+  if new.barcode is null then
+    return new;
+  elsif tg_table_name = 'products' then
+    _product := new.id;
+    _company := new.customer_id;
+    -- Forms write it back as it was, and a code that has two owners from earlier must not close them.
+    if tg_op = 'UPDATE' and new.barcode = old.barcode then
+      return new;
+    end if;
+  else
+    _product := new.product_id;
+    select customer_id into _company from products where id = _product;
+    if tg_op = 'UPDATE' and (new.barcode, new.product_id) = (old.barcode, old.product_id) then
+      return new;
+    end if;
+  end if;
+  -- Two people may give one code to two products at the same moment. A lock for each code would be more than Postgres has
+  -- room for when thousands are written at once.
+  perform pg_advisory_xact_lock(hashtextextended(_company::text, hashtext(new.barcode) & 1023));
+  -- One step after the other, and by the code first. An import begins with empty tables, for which Postgres would settle on
+  -- a plan that reads all products for each new one.
+  for _holder in
+    select id from products where barcode = new.barcode
+    union all select product_id from product_barcodes where barcode = new.barcode
+    union all select product_id from product_variants where barcode = new.barcode
+    union all select product_id from product_units where barcode = new.barcode
+  loop
+    select name, sku into _owner from products where id = _holder and id <> _product and customer_id = _company;
+    exit when found;
+  end loop;
+  if _owner is not null and access.serves_company(_company) then
+    raise exception 'Barcode already assigned to "%" (%).', _owner.name, _owner.sku
       using errcode = 'unique_violation', detail = format('Key (barcode)=(%s) already exists.', new.barcode);
   end if;
   return new;
 end $$;
+create trigger guard_barcode before insert or update of barcode on products
+  for each row execute function guard_barcode();
 create trigger guard_barcode before insert or update of barcode, product_id on product_barcodes
   for each row execute function guard_barcode();
+create trigger guard_barcode before insert or update of barcode, product_id on product_variants
+  for each row execute function guard_barcode();
+create trigger guard_barcode before insert or update of barcode, product_id on product_units
+  for each row execute function guard_barcode();
+
+-- The companies where head office alone keeps the menu, and where the caller isn't of head office: by where he works, and
+-- not by his role, for an administrator may be that of one branch.
+create function access.locked_menus() returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if access.is_server() then
+    return '{}';
+  end if;
+  return array(
+    select id from customers
+    where menu_control_level = 'franchisor'
+      and id = any (access.tenants())
+      and id <> all (access.tenants('office', '{manage_products}')));
+end $$;
+
+-- Its first argument says which of the rows in `changed` are refused, `$1` being those companies. The columns in the second
+-- stay open.
+create function refuse_under_menu_lock() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  _locked constant uuid[] := access.locked_menus();
+  _changed text := '';
+  _is_refused boolean;
+begin
+  if _locked = '{}' then
+    return null;
+  end if;
+  if tg_op = 'UPDATE' then
+    select format(
+        'with changed as (select %1$s from rows_now except select %1$s from rows_before) ',
+        string_agg(quote_ident(attname), ', '))
+      into _changed
+      from pg_attribute
+      where attrelid = tg_relid and attnum > 0 and not attisdropped and attname <> all (tg_argv[1]::text[]);
+  end if;
+  execute format('%s select exists (select from changed where %s)', _changed, tg_argv[0]) into _is_refused using _locked;
+  if _is_refused then
+    raise exception 'Menu locked by Head Office — view only' using errcode = '42501';
+  end if;
+  return null;
+end $$;
+
+do $$
+declare
+  _locked record;
+begin
+  for _locked in
+    select * from (values
+      -- Goods receiving writes what was paid, and adds what nobody knew at its cost. Nothing sells that before it is listed.
+      ('products', 'customer_id = any ($1)', ' and base_price is distinct from coalesce(cost_excl, 0)', '{cost_excl,cost_price}'),
+      ('branch_products', 'branch_id in (select id from branches where customer_id = any ($1))', '', '{}'),
+      ('product_variants', 'product_id in (select id from products where customer_id = any ($1))', '', '{stock_quantity}')
+    ) locked (name, rows, but_new, open)
+  loop
+    execute format(
+      'create trigger menu_lock_added after insert on %1$I referencing new table as changed
+         for each statement execute function refuse_under_menu_lock(%2$L);
+       create trigger menu_lock_removed after delete on %1$I referencing old table as changed
+         for each statement execute function refuse_under_menu_lock(%3$L);
+       create trigger menu_lock_changed after update on %1$I referencing old table as rows_before new table as rows_now
+         for each statement execute function refuse_under_menu_lock(%3$L, %4$L);',
+      _locked.name, _locked.rows || _locked.but_new, _locked.rows, _locked.open);
+  end loop;
+end $$;

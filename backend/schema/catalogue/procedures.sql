@@ -24,3 +24,106 @@ language sql set search_path = public as $$
   returning id
 $$;
 revoke execute on function create_department_group from public, anon;
+
+-- The same comparison as the unique key's. Whom the caller may not see has no SKU for him.
+create function check_sku_available(_customer_id uuid, _sku text, _exclude_id uuid default null)
+returns table (available boolean, conflict_name text)
+language sql stable set search_path = public as $$
+  select name is null, name
+  from (select) one left join products on customer_id = _customer_id and sku = _sku and id is distinct from _exclude_id
+$$;
+revoke execute on function check_sku_available from public, anon;
+
+-- The products on sale of a company, or of one branch, that no code leads to.
+create function get_products_without_barcode(_customer_id uuid, _branch_id uuid default null)
+returns table (product_id uuid, name text, sku text, category text)
+language sql stable set search_path = public as $$
+  select id, name, sku, category
+  from products
+  where customer_id = _customer_id
+    and is_active
+    and (_branch_id is null or id in (
+      select product_id from branch_products where branch_id = _branch_id and is_available))
+    and id not in (select product_id from product_codes where customer_id = _customer_id)
+  order by name, id
+$$;
+revoke execute on function get_products_without_barcode from public, anon;
+
+create function get_barcode_coverage(_customer_id uuid, _branch_id uuid default null)
+returns table (total_products integer, covered_products integer, uncovered_products integer, coverage_pct numeric)
+language sql stable set search_path = public as $$
+  select total, total - without, without, coalesce(round(100.0 * (total - without) / nullif(total, 0), 1), 0)
+  from (
+    select
+      (
+        select count(*)::integer from products
+        where customer_id = _customer_id
+          and is_active
+          and (_branch_id is null or id in (
+            select product_id from branch_products where branch_id = _branch_id and is_available))
+      ) as total,
+      (select count(*)::integer from get_products_without_barcode(_customer_id, _branch_id)) as without
+  ) counted
+$$;
+revoke execute on function get_barcode_coverage from public, anon;
+
+-- Lists products at branches, each at its product's price. One that is listed stays as it is. Gives the number of new
+-- listings: an import of 10,000 products makes 100,000 of them.
+create function list_products(_product_ids uuid[], _branch_ids uuid[]) returns integer
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  _count integer;
+begin
+  if not access.is_server() and not _branch_ids <@ access.branches('manager', '{manage_products}') then
+    raise exception 'You have no right to list products at this branch' using errcode = '42501';
+  end if;
+  insert into branch_products (branch_id, product_id, price)
+  select branches.id, products.id, internal.listing_price(retail_incl, base_price, vat_type)
+  from products join branches on branches.customer_id = products.customer_id
+  where products.id = any (_product_ids) and branches.id = any (_branch_ids)
+  on conflict (branch_id, product_id) do nothing;
+  get diagnostics _count = row_count;
+  return _count;
+end $$;
+revoke execute on function list_products from public, anon;
+
+-- What a company sells and lists at none of its branches. Ingredients are used, not sold. Only head office sees all
+-- listings; for others there is nothing to say.
+create function unlisted_products(_customer_id uuid) returns table (product_id uuid, name text)
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if not access.is_server() and not coalesce(_customer_id = any (access.tenants('office', '{manage_products}')), false) then
+    return;
+  end if;
+  return query
+    select p.id, p.name
+    from products p
+    where p.customer_id = _customer_id
+      and p.is_active
+      and p.product_type is distinct from 'ingredient'
+      and not exists (
+        select from branch_products l join branches b on b.id = l.branch_id where l.product_id = p.id and b.is_active)
+    order by p.name, p.id;
+end $$;
+revoke execute on function unlisted_products from public, anon;
+
+-- Lists them at every branch that is open. Gives how many products and branches that were.
+create function list_unlisted_products(_customer_id uuid) returns table (products integer, branches integer)
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  _products constant uuid[] := array(select product_id from unlisted_products(_customer_id));
+  _branches constant uuid[] := array(select b.id from branches b where b.customer_id = _customer_id and b.is_active);
+begin
+  if _products <> '{}' then
+    perform list_products(_products, _branches);
+  end if;
+  return query select cardinality(_products), cardinality(_branches);
+end $$;
+revoke execute on function list_unlisted_products from public, anon;
+
+-- Whether head office alone keeps the company's menu ("franchisor"), and whether the caller is kept out of it.
+create function menu_lock(_customer_id uuid) returns table (control_level text, is_locked boolean)
+language sql stable set search_path = public as $$
+  select coalesce(menu_control_level, 'branch'), id = any (access.locked_menus()) from customers where id = _customer_id
+$$;
+revoke execute on function menu_lock from public, anon;

@@ -2,6 +2,8 @@ import { multiplyMoney } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { NewCartLine } from '../cart/cartLine'
 import { typedUnitOf } from '../cart/typedQuantity'
+import { inUnit } from '../lines/chosenLine'
+import { unitsOf } from '../lines/sellUnits'
 import type { BarcodeMatch } from './findByBarcode'
 
 /**
@@ -27,9 +29,11 @@ export function lineOf({ price, product }: CatalogueRow): NewCartLine {
   }
 }
 
-/** What a scanned code stands for: the product, one of its variants, or a whole pack of either. */
-export function scannedLine({ row, variant, packQuantity, code }: BarcodeMatch): NewCartLine {
+/** What a scanned code stands for: the product, one of its variants or units, or a whole pack. */
+export function scannedLine({ row, variant, unit, packQuantity, code }: BarcodeMatch): NewCartLine {
   const line = lineOf(row)
+  const [chosen] = unit ? unitsOf([unit], row.product_id, row.price) : []
+  if (chosen) return { ...inUnit(line, chosen), barcode: code }
   const variantAdjustment = Number(variant?.price_adjustment ?? 0)
   return {
     ...line,

@@ -23,10 +23,17 @@ const scan = async (text: string) => {
   return match && scannedLine(match)
 }
 
+/** Of a unit, which has a price of its own or none. */
+const unitCode = (barcode: string, sell_price: number | null): ProductBarcode => ({
+  ...code(barcode, 'Cola', 24),
+  unit: { id: 'case', unit_name: 'Case', product_id: 'Cola', quantity_per_unit: 24, sell_price } as never,
+})
+
 beforeEach(() => {
   queryClient.clear()
   vi.mocked(selectWithProxyFallback).mockReset().mockRejectedValue(new Error('offline'))
   const onDevice = [code('7006', 'Cola', 6), code('70 07', 'Milk', null), code('7008', 'Gone', 1)]
+  onDevice.push(unitCode('7030', 199), unitCode('7031', null))
   queryClient.setQueryData(keptBarcodes(place).queryKey, onDevice)
 })
 
@@ -36,6 +43,8 @@ it.each([
   ['70 02', { productId: 'Milk', price: 18.99, vatType: 'zero_rated', barcode: '7002' }],
   ['7006', { productId: 'Cola', name: 'Cola', price: 60, stockMultiplier: 6, barcode: '7006' }],
   ['7007', { productId: 'Milk', price: 18.99 }],
+  ['7030', { name: 'Cola (Case)', price: 199, unitId: 'case', stockMultiplier: 24, barcode: '7030' }],
+  ['7031', { name: 'Cola (Case)', price: 240 }],
   [
     '7003',
     {
@@ -57,8 +66,13 @@ it.each([
 })
 
 it('asks the backend for a code that the device does not know, once for all scans of a minute', async () => {
-  vi.mocked(selectWithProxyFallback).mockResolvedValue([code('7024', 'Cola', 24)] as never)
+  vi.mocked(selectWithProxyFallback).mockImplementation(
+    async (table) => (table === 'product_barcodes' ? [code('7024', 'Cola', 24)] : []) as never,
+  )
   expect(await scan('7024')).toMatchObject({ price: 240, stockMultiplier: 24 })
   expect(await scan('9999')).toBeNull()
-  expect(selectWithProxyFallback).toHaveBeenCalledOnce()
+  expect(vi.mocked(selectWithProxyFallback).mock.calls.map(([table]) => table)).toEqual([
+    'product_barcodes',
+    'product_units',
+  ])
 })

@@ -4,11 +4,14 @@ import { queryClient } from '@/core/routes/queryClient'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { withTimeout } from '@/shared/withTimeout'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import type { SellUnit } from '../lines/sellUnits'
 import { keptBarcodes, type ProductBarcode, productBarcodes } from './productBarcodes'
 
 export interface BarcodeMatch {
   row: CatalogueRow
   variant?: CatalogueRow['product']['variants'][number]
+  /** The unit to which the code belongs, which may have a price of its own. */
+  unit?: SellUnit
   /** Single items for which one scan stands. */
   packQuantity: number
   /** As it was scanned, without blanks. */
@@ -72,7 +75,7 @@ export function matchBarcode(
   if (own) return { ...own, code }
   const pack = packOf(barcodes, code)
   const row = pack && byProduct.get(pack.product_id)
-  return row ? { row, packQuantity: Number(pack.pack_qty) || 1, code } : null
+  return row ? { row, unit: pack.unit, packQuantity: Number(pack.pack_qty) || 1, code } : null
 }
 
 /**

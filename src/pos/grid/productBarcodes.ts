@@ -5,16 +5,29 @@ import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { readSellUnits, type SellUnit } from '../lines/sellUnits'
 
-export type ProductBarcode = Row<'product_barcodes'>
+/** A further code of a product, or that of a unit in which it is sold. */
+export interface ProductBarcode extends Pick<Row<'product_barcodes'>, 'barcode' | 'product_id' | 'pack_qty'> {
+  unit?: SellUnit
+}
 
 const FRESH_MS = 10 * 60_000
+
+const codesOf = (units: readonly SellUnit[]): ProductBarcode[] =>
+  units.flatMap((unit) => {
+    const { barcode, product_id, quantity_per_unit: pack_qty } = unit
+    return barcode ? [{ barcode, product_id, pack_qty, unit }] : []
+  })
 
 /** The codes that products have beside their own: other makers', and those of whole packs. */
 export const productBarcodes = ({ tenantId, branchId }: PartialPlace) =>
   queryOptions({
     queryKey: ['scan-to-sell-barcodes', tenantId],
-    queryFn: () => readBarcodes(tenantId!, branchId ?? ''),
+    queryFn: async () => {
+      const [further, units] = await Promise.all([readBarcodes(tenantId!, branchId ?? ''), readSellUnits()])
+      return [...further, ...codesOf(units)]
+    },
     enabled: Boolean(tenantId),
     staleTime: FRESH_MS,
     refetchOnWindowFocus: false,
@@ -26,7 +39,10 @@ export const productBarcodes = ({ tenantId, branchId }: PartialPlace) =>
 export const keptBarcodes = ({ tenantId }: PartialPlace) =>
   queryOptions({
     queryKey: ['kept-barcodes', tenantId],
-    queryFn: () => readExtras<ProductBarcode>('product_barcodes', tenantId),
+    queryFn: async () => {
+      const further = await readExtras<ProductBarcode>('product_barcodes', tenantId)
+      return [...further, ...codesOf(await readExtras<SellUnit>('product_units', tenantId))]
+    },
     enabled: Boolean(tenantId),
     staleTime: Number.POSITIVE_INFINITY,
     structuralSharing: false,
@@ -34,13 +50,13 @@ export const keptBarcodes = ({ tenantId }: PartialPlace) =>
     retry: false,
   })
 
-const readBarcodes = (tenantId: string, branchId: string): Promise<ProductBarcode[]> =>
+const readBarcodes = (tenantId: string, branchId: string): Promise<Row<'product_barcodes'>[]> =>
   selectWithProxyFallback('product_barcodes', branchId, async () => ({
     data: await readAsUser(tenantId),
     error: null,
   }))
 
-const readAsUser = (tenantId: string): Promise<ProductBarcode[]> =>
+const readAsUser = (tenantId: string): Promise<Row<'product_barcodes'>[]> =>
   readAllPages((from, to) =>
     backendClient
       .from('product_barcodes')

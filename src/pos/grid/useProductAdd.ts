@@ -75,9 +75,9 @@ export function useProductAdd(rules: AddRules) {
       },
       /** Somebody who may has let it go without a scan. */
       pressChecked: (row: CatalogueRow) => sell(lineOf(row)),
-      /** The code of a pack or a variant has said already what is sold. */
+      /** The code of a pack, a unit or a variant has said already what is sold. */
       addScanned: (match: BarcodeMatch) =>
-        sell(scannedLine(match), match.packQuantity === 1 && !match.variant),
+        sell(scannedLine(match), match.packQuantity === 1 && !match.variant && !match.unit),
       pressCombo(combo: Combo) {
         playAddToCartSound()
         setStep({ ask: 'combo', combo })

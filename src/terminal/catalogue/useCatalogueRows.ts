@@ -132,22 +132,17 @@ function refresh(queryClient: QueryClient, branchId: string, tenantId: string): 
   return request
 }
 
-/** The queries that hold a table beside the products, by the table's name. */
-const LISTS: Record<string, string> = {
-  department_groups: 'pos-departments-check',
-  product_units: 'pos-product-units',
-}
+/** The queries that hold the prices and codes of units. */
+const OF_UNITS = ['pos-product-units', 'scan-to-sell-barcodes']
 
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
   const heard = heardCount(branchId)
   const { rows, version, changedLists = [] } = await fetchCatalogue(branchId, tenantId)
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
-  const lists = changedLists.flatMap((list) => LISTS[list] ?? [])
-  const refreshLists = () => {
-    for (const list of lists) void queryClient.invalidateQueries({ queryKey: [list] })
-  }
-  if (lists.length > 0) betweenCustomers(refreshLists)
+  const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })
+  if (changedLists.includes('product_units')) for (const list of OF_UNITS) refresh(list)
+  if (changedLists.includes('department_groups')) betweenCustomers(() => refresh('pos-departments-check'))
   // A till that can't keep them still sells them.
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),

@@ -372,6 +372,38 @@ test('a person who may not write stock still moves it by selling, and can’t mo
   expect(await onHand(cola)).toBe(9)
 })
 
+test('says of each product on the shelves whether there is enough of it', async () => {
+  const shelf = [
+    ['normal', 10, 5, 20],
+    ['low_stock', 5, 5, null],
+    ['no_stock', 0, 0, null],
+    ['overstock', 21, 5, 20],
+  ] as const
+  const ids: string[] = []
+  for (const [, quantity, min_quantity, max_quantity] of shelf) {
+    const product_id = await product()
+    ids.push(product_id)
+    await insert('branch_stock', { branch_id: branch, product_id, quantity, min_quantity, max_quantity })
+  }
+  await insert('branch_stock', { branch_id: other, product_id: ids[2], quantity: 3 })
+  const statuses = (call: string, id: string) =>
+    value(
+      db,
+      `select json_agg(stock_status order by array_position($2::uuid[], product_id)) from ${call} where product_id = any ($2)`,
+      id,
+      ids,
+    )
+  expect(await statuses('get_inventory_analytics($1)', branch)).toEqual(shelf.map(([status]) => status))
+  const [, low, , over] = shelf
+  expect(await statuses('get_inventory_analytics_tenant($1)', company)).toEqual([
+    'normal',
+    low[0],
+    'normal',
+    over[0],
+  ])
+  await db.query('delete from branch_stock where product_id = any ($1)', [ids])
+})
+
 test('a product goes with its stock record, unless it stands on a document', async () => {
   const counted = await product(10)
   await db.query('delete from products where id = $1', [counted])

@@ -99,7 +99,7 @@ test('leaves a locked menu to who works for the whole company, whatever he is ca
     const client = await clientFor(backend, person)
     const isHeadOffice = ['a regional manager', 'the owner'].includes(who)
     const { data } = await client.rpc('menu_lock', { _customer_id: tenant.id }).single()
-    expect(data, who).toEqual({ control_level: 'franchisor', is_locked: !isHeadOffice })
+    expect(data, who).toEqual({ control_level: 'franchisor', is_head_office: isHeadOffice })
     for (const [what, isOpen, write] of writes) {
       const { error } = await write(client)
       const said = isOpen || isHeadOffice ? undefined : 'Menu locked by Head Office — view only'

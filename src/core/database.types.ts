@@ -5980,6 +5980,8 @@ export type Database = {
       generate_order_number: { Args: { branch_code: string }; Returns: string }
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }
       get_barcode_coverage: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { total_products: number; covered_products: number; uncovered_products: number; coverage_pct: number }[] }
+      get_inventory_analytics: { Args: { p_branch_id: string }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string }[] }
+      get_inventory_analytics_tenant: { Args: { p_customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string; branch_count: number }[] }
       get_products_without_barcode: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; name: string; sku: string; category: string }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
@@ -5987,12 +5989,13 @@ export type Database = {
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
-      menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_locked: boolean }[] }
+      menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
+      product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }

@@ -121,9 +121,75 @@ begin
 end $$;
 revoke execute on function list_unlisted_products from public, anon;
 
--- Whether head office alone keeps the company's menu ("franchisor"), and whether the caller is kept out of it.
-create function menu_lock(_customer_id uuid) returns table (control_level text, is_locked boolean)
+-- Who keeps the company's menu, "branch" or "franchisor", and whether the caller is of head office, which always may.
+create function menu_lock(_customer_id uuid) returns table (control_level text, is_head_office boolean)
 language sql stable set search_path = public as $$
-  select coalesce(menu_control_level, 'branch'), id = any (access.locked_menus()) from customers where id = _customer_id
+  select coalesce(menu_control_level, 'branch'), id = any (access.tenants('office', '{manage_products}'))
+  from customers where id = _customer_id
 $$;
 revoke execute on function menu_lock from public, anon;
+
+-- What the products page shows of each product, newest first: those that the branch offers, with its price, or all of the
+-- company. As one value, for a list of 10,000 rows would go in ten replies.
+create function product_list(_customer_id uuid default null, _branch_id uuid default null) returns json
+language sql stable set search_path = public as $$
+  select coalesce(json_agg(listed order by created_at desc, id), '[]')
+  from (
+    select
+      p.id, p.sku, p.name, p.description, p.category, p.barcode, p.image_url, p.cost_excl, p.retail_incl, p.base_price,
+      p.vat_type, p.department_group_id, p.is_active, p.created_at,
+      (select price from branch_products l where l.branch_id = _branch_id and l.product_id = p.id) as branch_price,
+      coalesce(variants.count, 0) as variant_count,
+      coalesce(questions.count, 0) as modifier_count
+    from products p
+    left join (select product_id, count(*)::integer from product_variants group by 1) variants on variants.product_id = p.id
+    left join (
+      select product_id, count(*)::integer from product_modifier_groups group by 1
+    ) questions on questions.product_id = p.id
+    where (_customer_id is null or p.customer_id = _customer_id)
+      and (_branch_id is null or p.id in (
+        select product_id from branch_products where branch_id = _branch_id and is_available))
+  ) listed
+$$;
+revoke execute on function product_list from public, anon;
+
+-- What lies on the shelves of a company, or of one branch, by product. Limits are those of the branches taken together.
+create function get_inventory_analytics_tenant(p_customer_id uuid, _branch_id uuid default null)
+returns table (
+  product_id uuid, product_name text, category text, current_stock numeric, min_quantity numeric, max_quantity numeric,
+  stock_status text, branch_count integer
+)
+language sql stable set search_path = public as $$
+  select
+    id, name, category, on_hand, lowest, highest,
+    case
+      when on_hand <= 0 then 'no_stock'
+      when on_hand <= lowest then 'low_stock'
+      when highest > 0 and on_hand > highest then 'overstock'
+      else 'normal'
+    end,
+    branches
+  from products
+  join (
+    select
+      stock.product_id, sum(quantity) as on_hand, sum(coalesce(stock.min_quantity, 0)) as lowest,
+      sum(stock.max_quantity) as highest, count(*)::integer as branches
+    from branch_stock stock
+    where branch_id = _branch_id
+      or _branch_id is null and branch_id in (select id from branches where customer_id = p_customer_id)
+    group by 1
+  ) shelf on shelf.product_id = id
+  order by name, id
+$$;
+revoke execute on function get_inventory_analytics_tenant from public, anon;
+
+create function get_inventory_analytics(p_branch_id uuid)
+returns table (
+  product_id uuid, product_name text, category text, current_stock numeric, min_quantity numeric, max_quantity numeric,
+  stock_status text
+)
+language sql stable set search_path = public as $$
+  select product_id, product_name, category, current_stock, min_quantity, max_quantity, stock_status
+  from get_inventory_analytics_tenant(null, p_branch_id)
+$$;
+revoke execute on function get_inventory_analytics from public, anon;

@@ -50,6 +50,7 @@ export async function failPrintJobs(call: Call, failure: Failure): Promise<Outco
   const tests = failed.rows.flatMap(({ id, isTest }) => (isTest ? id : []))
   if (tests.length > 0) {
     await call.sql.query(`update print_jobs set status = 'failed' where id = any ($1::uuid[])`, [tests])
+    await markBroken(call.sql, failed.rows[0]!.printer_id)
   }
   const given = failed.rows.filter(({ isOver, isTest }) => isOver && !isTest)
   if (!given[0]) return NOTHING_LOST
@@ -64,14 +65,16 @@ interface FailedJob {
   isOver: boolean
 }
 
+const markBroken = (sql: Sql, printerId: string) =>
+  sql.query<Row<'branch_printers'>>(`update branch_printers set status = 'error' where id = $1 returning *`, [
+    printerId,
+  ])
+
 async function giveUpOn(call: Call, printerId: string, jobs: FailedJob[], error: string): Promise<Outcome> {
   const { sql } = call
   const jobIds = jobs.map(({ id }) => id)
   // Before another is looked for, or two dead printers would hand the jobs to each other for ever.
-  const broken = await sql.query<Row<'branch_printers'>>(
-    `update branch_printers set status = 'error' where id = $1 returning *`,
-    [printerId],
-  )
+  const broken = await markBroken(sql, printerId)
   const movedTo = await tryAutoReroute(sql, broken.rows[0]!, jobIds)
   if (movedTo) return { movedTo, unprinted: [] }
   await createFailureTicket(call, broken.rows[0]!, error)

@@ -9,4 +9,5 @@ export default officePage({
   needsBranch: true,
   words: 'slip receipt kitchen printer',
   props: ({ branchId = '' }) => ({ branchId }),
+  load: () => import('./PrinterSetupPage'),
 })

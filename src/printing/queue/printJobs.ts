@@ -21,6 +21,19 @@ export async function readPrintJobs(branchId: string, wanted: Wanted = {}): Prom
   return jobs
 }
 
+/**
+ * The latest jobs, and with them all that somebody has to look after, however many have printed since. Whoever tests a
+ * printer has been told how it ended.
+ */
+export async function readJobsForPeople(branchId: string): Promise<ListedPrintJob[]> {
+  const [latest, troubled] = await Promise.all([
+    readPrintJobs(branchId),
+    readPrintJobs(branchId, { troubled: true }),
+  ])
+  const jobs = [...troubled, ...latest].filter(({ job_type }) => job_type !== 'test')
+  return [...new Map(jobs.map((job) => [job.id, job])).values()]
+}
+
 /** Gives up what failed or nobody prints, by the word of a manager. Says how many it were. */
 export async function cancelPrintJobs(
   branchId: string,

@@ -9,4 +9,5 @@ export default officePage({
   needsBranch: true,
   words: 'reprint slip failed',
   props: ({ branchId = '' }) => ({ branchId }),
+  load: () => import('./PrintQueuePage'),
 })

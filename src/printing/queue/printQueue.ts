@@ -52,6 +52,8 @@ const LOOK_AROUND_MS = 60_000
 const REFRESH_MS = 5 * 60_000
 /** For a printer that isn't known here, or is another till's: not with every slip. */
 const REFRESH_UNKNOWN_MS = 10_000
+/** For one that the device has never heard of: whoever has just set it up waits for its test. */
+const REFRESH_NEW_MS = 1000
 
 /**
  * Prints on the branch's printers, and keeps a record of each job that every till of the branch can see. What this
@@ -198,9 +200,15 @@ export class PrintQueue {
 
   /** Another device has left jobs for a printer to whoever reaches it. */
   async answerCall(branchId: string, printerId: unknown): Promise<void> {
-    const isKnown = typeof printerId === 'string' && (await this.isHere(branchId, printerId))
-    // It may be new, or this till's own since a moment ago.
-    if (!isKnown) await this.refreshPrinters(branchId, REFRESH_UNKNOWN_MS)
+    if (typeof printerId !== 'string') await this.refreshPrinters(branchId, REFRESH_UNKNOWN_MS)
+    else if (!(await this.isHere(branchId, printerId))) {
+      // It may be new, changed, or this till's own since a moment ago. A call that came too soon would be lost.
+      const olderThanMs = cachedPrinter(branchId, printerId) ? REFRESH_UNKNOWN_MS : REFRESH_NEW_MS
+      const waitMs = this.refreshedAt + olderThanMs - Date.now()
+      await new Promise((resolve) => setTimeout(resolve, waitMs))
+      // Unless another call has waited as well.
+      await this.refreshPrinters(branchId, olderThanMs / 2)
+    }
     await this.lookAround(branchId)
   }
 

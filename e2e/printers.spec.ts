@@ -1,0 +1,69 @@
+import { expect, type Page, test } from '@playwright/test'
+import { builtApplication } from '../backend/application'
+import { type Backend, startTestBackend } from '../backend/testing'
+import { type LoopbackPrinter, startLoopbackPrinter } from '../src/printing/testing/loopbackPrinter'
+import { openTill, SHOP } from './support/cashier'
+
+let backend: Backend
+let kitchen: LoopbackPrinter
+test.beforeAll(async () => {
+  backend = await startTestBackend({
+    site: () => builtApplication(),
+    settings: { TURNSTILE_BYPASS: 'true' },
+  })
+  kitchen = await startLoopbackPrinter()
+})
+test.afterAll(() => Promise.all([backend.close(), kitchen.close()]))
+
+async function openOffice(page: Page) {
+  await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+  await page.goto(`${backend.url}/auth`)
+  await page.getByLabel('Email').fill(SHOP.manager)
+  await page.getByLabel('Password').fill(SHOP.password)
+  await page.keyboard.press('Enter')
+  await page.waitForURL(/dashboard/)
+}
+
+test('a manager sets up a printer on a laptop, and the till prints its test and what had failed', async ({
+  page: till,
+  browser,
+}) => {
+  await openTill(till, backend.url, 'pta-t1')
+  const office = await (await browser.newContext()).newPage()
+  await openOffice(office)
+  await office.goto(`${backend.url}/dashboard?tab=printers`)
+  await office.getByRole('button', { name: 'Add Printer' }).click()
+  const form = office.getByRole('dialog')
+  const choose = async (field: string, choice: string) => {
+    await form.getByLabel(field).click()
+    await office.getByRole('option', { name: choice }).click()
+  }
+  await form.getByLabel('Printer Name').fill('Bakery')
+  await choose('Type', 'Kitchen Printer')
+  await choose('Connection', 'Network (IP)')
+  await choose('Model', 'Epson TM-T88VI')
+  await form.getByLabel('IP Address').fill(kitchen.address)
+  await form.getByRole('button', { name: 'Add Printer' }).click()
+  await expect(office.getByText('Printer added')).toBeVisible()
+
+  kitchen.state = 'out of paper'
+  await office.getByRole('button', { name: 'Test Bakery' }).click()
+  await expect(office.getByText(/Bakery did not print: .*check paper/)).toBeVisible()
+  const card = office.getByRole('listitem').filter({ hasText: 'Bakery' })
+  await expect(card.getByText('error', { exact: true })).toBeVisible()
+  kitchen.state = 'ready'
+  await office.getByRole('button', { name: 'Test Bakery' }).click()
+  await expect(office.getByText('Bakery has printed a test slip')).toBeVisible()
+  expect(kitchen.prints).toHaveLength(1)
+
+  await backend.context.db.query(
+    `insert into print_jobs (branch_id, printer_id, job_type, payload, status, order_number)
+     select branch_id, id, 'kitchen_order', to_jsonb('Rusks'::text), 'failed', 'PTA-7'
+     from branch_printers where name = 'Bakery'`,
+  )
+  await office.goto(`${backend.url}/dashboard?tab=print-queue`)
+  await expect(office.getByText('0 pending • 1 failed')).toBeVisible()
+  await office.getByRole('button', { name: 'Re-queue PTA-7' }).click()
+  await expect.poll(() => kitchen.prints.at(-1), { timeout: 3000 }).toContain('Rusks')
+  await expect(office.getByText('0 pending • 0 failed')).toBeVisible()
+})

@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { BranchPrinter } from '@/printing/branchPrinters'
 import type { QzTrayService } from '@/printing/qz/qzTrayService'
 import { FakeQzTray } from '@/printing/testing/fakeQzTray'
 import { type LoopbackPrinter, startLoopbackPrinter } from '@/printing/testing/loopbackPrinter'
@@ -29,6 +30,7 @@ const loadPrinting = async () => ({
   ...(await vi.importActual<typeof import('@/printing/qz/qzTrayService')>('@/printing/qz/qzTrayService')),
   ...(await import('@/printing/qz/qzSigning')),
   ...(await import('@/printing/kitchen/routeKitchenTicket')),
+  ...(await import('@/printing/printers/printerRemoval')),
   ...(await import('@/printing/queue/printJobs')),
   ...(await import('@/printing/queue/printQueue')),
   ...(await import('@/terminal/session/commands')),
@@ -243,8 +245,21 @@ async function openOffice(backend: Backend, { tenant }: Shop, clock: Clock) {
     return tab.run(() => tab.cancelPrintJobs(branchId, [id], approver))
   }
 
-  async function removePrinter() {
-    await sql.query(`delete from branch_printers where branch_id = $1 and name = 'Kitchen 2'`, [branchId])
+  /** Says why it has to wait. */
+  async function removePrinter(moves: boolean): Promise<string | null> {
+    const { rows } = await clock.during(
+      sql.query<BranchPrinter>(
+        `select * from branch_printers where branch_id = $1 and name like 'Kitchen %' order by name`,
+        [branchId],
+      ),
+    )
+    const removal = { printer: rows[1]!, moveTo: moves ? rows[0]!.id : null }
+    return tab.run(() =>
+      tab.removePrinter(removal).then(
+        () => null,
+        (error: Error) => error.message,
+      ),
+    )
   }
 
   return {
@@ -254,9 +269,9 @@ async function openOffice(backend: Backend, { tenant }: Shop, clock: Clock) {
       while (clock.now() < closing) {
         await clock.sleep(random.upTo(40 * SECOND))
         if (!isRemoved && clock.now() > removesAt) {
-          isRemoved = true
-          await clock.during(removePrinter())
-          tell('the office removes Kitchen 2')
+          const problem = await removePrinter(random.chance(0.7))
+          isRemoved = problem === null
+          tell(`the office removes Kitchen 2: ${problem ?? 'done'}`)
         }
         const jobs = await troubled()
         const job = jobs[0] && random.pick(jobs)

@@ -38,6 +38,7 @@ export function PrinterForm({ branchId, printer }: PrinterFormProps) {
   const { data: stations = [] } = useQuery(stationsOf(branchId))
   const { data: terminals = [] } = useQuery(terminalsOf(branchId))
   const shown = { printer_type: form.watch('printer_type'), connection_type: form.watch('connection_type') }
+  const model = form.watch('model')
   const isReceipt = isSlipPrinter(shown)
   const isKitchen = isKitchenPrinter(shown)
   return (
@@ -55,7 +56,17 @@ export function PrinterForm({ branchId, printer }: PrinterFormProps) {
       <FormField control={control} name="connection_type" label="Connection">
         {(field) => <Select {...field} options={connectionChoices(printer?.connection_type)} />}
       </FormField>
-      <FormField control={control} name="model" label="Model">
+      <FormField
+        control={control}
+        name="model"
+        label="Model"
+        hint={
+          isNetworkPrinter(shown) &&
+          model &&
+          !/epson/i.test(model) &&
+          'By its address only an Epson with ePOS prints. Choose its model, or another connection.'
+        }
+      >
         {(field) => (
           <Select {...field} options={modelChoices(printer?.model)} placeholder="Generic ESC/POS" />
         )}

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react'
+import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import type { BoundField } from '@/ui/Form'
@@ -25,7 +26,7 @@ export function SystemPrinterField({ value, ...field }: BoundField<string>) {
       const found = await findInstalledPrinters()
       setNames(found)
       if (found.length > 0) {
-        notify.success(`Found ${found.length} ${found.length === 1 ? 'printer' : 'printers'}`)
+        notify.success(`Found ${counted(found.length, 'printer')}`)
         return
       }
       setDialog('help')

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '@/shared/counted'
 import { confirm } from '@/ui/confirm'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
@@ -61,8 +62,7 @@ function lossOf(gone: BranchPrinter, printers: readonly BranchPrinter[]): string
 function waitingText(slips: readonly WaitingSlip[]): string {
   const orders = [...new Set(slips.flatMap(({ order_number: order }) => order ?? []))]
   const named = orders.slice(0, MOST_NAMED).join(', ') + (orders.length > MOST_NAMED ? ', ...' : '')
-  const what = slips.length === 1 ? '1 slip still waits' : `${slips.length} slips still wait`
-  return `${what} to be printed on it${named && `: ${named}`}.`
+  return `Still to be printed on it: ${counted(slips.length, 'slip')}${named && ` (${named})`}.`
 }
 
 const NOWHERE = ''

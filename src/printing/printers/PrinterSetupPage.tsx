@@ -68,7 +68,11 @@ export default function PrinterSetupPage({ branchId }: { branchId: string }) {
       <RecordDialog
         name="printer"
         queryKey={[PRINTERS, branchId]}
-        read={(id) => readRow('branch_printers', id)}
+        read={async (id) => {
+          const printer = await readRow('branch_printers', id)
+          // The form offers this branch's stations and terminals.
+          return printer?.branch_id === branchId ? printer : null
+        }}
       >
         {(printer) => <PrinterForm branchId={branchId} printer={printer} />}
       </RecordDialog>

@@ -54,5 +54,6 @@ export async function clearPrintJobs(branchId: string): Promise<void> {
     .delete()
     .eq('branch_id', branchId)
     .in('status', ['printed', 'cancelled'])
+    .select('id')
     .throwOnError()
 }

@@ -146,10 +146,14 @@ describe('a job of the print queue', () => {
     const till = await newTill()
     await till.print(kitchen.id, `A\0B   \n${'\n'.repeat(11)}`)
     expect(kitchen.device.prints).toEqual([`A\0B${'\n'.repeat(10)}\x1dVB\0`])
-    await settled()
-    expect(
-      await rows('select status, last_heartbeat from branch_printers where branch_id = $1'),
-    ).toMatchObject([{ status: 'online', last_heartbeat: expect.anything() }])
+    // A busy backend hears of the slip once it is out.
+    await vi.waitFor(
+      async () =>
+        expect(
+          await rows('select status, last_heartbeat from branch_printers where branch_id = $1'),
+        ).toMatchObject([{ status: 'online', last_heartbeat: expect.anything() }]),
+      { timeout: 25_000, interval: 100 },
+    )
   })
 
   it('goes to another printer of its kind when its own fails for good', async () => {

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { slipText } from '@/printing/testing/printedSlip'
+import { slipText } from '@/printing/paper/printedSlip'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { Clock, nextFriday } from './clock'
 import { type Night, playPrinting } from './printing'

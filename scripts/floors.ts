@@ -29,6 +29,7 @@ const FLOORS: Record<string, readonly string[]> = {
     'terminal/queue/queueRecords',
     'terminal/queue/uploadErrors',
     'terminal/queue/uploadLock',
+    'terminal/session/posSessionCache',
     'terminal/settings',
     'terminal/staff',
     'terminal/terminalAuth',

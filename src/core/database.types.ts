@@ -3427,6 +3427,7 @@ export type Database = {
         is_default: boolean
         name: string | null
         paper_width: number | null
+        updated_at: string | null
       }, 'customer_id' | 'doc_type', never, [
         Link<'print_document_templates_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'print_document_templates_customer_id_fkey', ['customer_id'], 'clients', ['id']>,

@@ -167,5 +167,5 @@ async function changeSeenRow<Table extends TableName>(
   }
 }
 
-const CHANGED_UNDER_FORM =
+export const CHANGED_UNDER_FORM =
   'Somebody else has changed this meanwhile. Your changes are still here: check them, then save again.'

@@ -28,3 +28,6 @@ begin
 end $$;
 create trigger fail_jobs_of_printer before delete on branch_printers
   for each row execute function fail_jobs_of_printer();
+
+create trigger touch_updated_at before update on print_document_templates
+  for each row execute function touch_updated_at();

@@ -127,8 +127,10 @@ create table print_document_templates (
   paper_width integer,
   is_default boolean not null default false,
   created_at timestamptz not null default now(),
+  updated_at timestamptz,
   unique nulls not distinct (customer_id, branch_id, doc_type)
 );
+comment on column print_document_templates.updated_at is 'Says whether somebody else has changed the blocks since they were read.';
 
 create table customer_display_media (
   id uuid primary key default gen_random_uuid(),

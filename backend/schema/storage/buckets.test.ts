@@ -51,3 +51,15 @@ it("lets colleagues, but no neighbour, remove a product's picture", async () => 
   expect((await clients.neighbour.storage.from('product-images').remove(['2-abc.png'])).data).toEqual([])
   expect((await clients.admin.storage.from('product-images').remove(['2-abc.png'])).data).toHaveLength(1)
 })
+
+it('lets the manager of a branch add a receipt logo, but not touch the one of the whole company', async () => {
+  const logos = ({ storage }: SupabaseClient) => storage.from('receipt-logos')
+  const path = `${ours.id}/receipt-logo-2.png`
+  await logos(clients.admin).upload(path, picture)
+  const other = new Blob(['another picture'], { type: 'image/png' })
+  expect((await logos(clients.manager).upload(path, other, { upsert: true })).error).not.toBeNull()
+  expect((await logos(clients.manager).update(path, other)).error).not.toBeNull()
+  expect((await logos(clients.manager).remove([path])).data).toEqual([])
+  expect(await (await logos(clients.admin).download(path)).data?.text()).toBe('picture')
+  expect((await logos(clients.admin).upload(path, other, { upsert: true })).error).toBeNull()
+})

@@ -14,9 +14,13 @@ on conflict (id) do nothing;
 create policy avatars on storage.objects to authenticated
   using (bucket_id = 'avatars' and (storage.foldername(name))[1] = (select access.caller())::text);
 
-create policy receipt_logos on storage.objects to authenticated
-  using (bucket_id = 'receipt-logos'
+-- Managers of a branch add the logo of its own receipts. The others belong to the company, or to another branch.
+create policy receipt_logos_added on storage.objects for insert to authenticated
+  with check (bucket_id = 'receipt-logos'
     and (storage.foldername(name))[1] = any ((select access.tenants('manager'))::text[]));
+create policy receipt_logos on storage.objects to authenticated
+  using (bucket_id = 'receipt-logos' and ((storage.foldername(name))[1] = any ((select access.tenants('office'))::text[])
+    or (storage.foldername(name))[1] = any ((select access.tenants('manager'))::text[]) and owner = (select access.caller())));
 
 create policy company_logos on storage.objects to authenticated
   using (bucket_id = 'public' and (storage.foldername(name))[1] = 'customer-logos'

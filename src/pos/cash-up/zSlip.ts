@@ -5,7 +5,7 @@ import type { Slip } from '@/printing/slips/printSlip'
 import { slipPage } from '@/printing/slips/slipParts'
 import { renderToEscPos } from '@/printing/templates/renderToEscPos'
 import { renderToHtml } from '@/printing/templates/renderToHtml'
-import type { SlipRecord } from '@/printing/templates/slipRecord'
+import type { CashUpRecord } from '@/printing/templates/slipRecord'
 import type { SlipTemplate } from '@/printing/templates/slipTemplates'
 import { clockTime } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
@@ -25,7 +25,7 @@ const localTime = (at: string | Date = new Date()) =>
   `${new Date(at).toLocaleDateString('en-ZA')} ${clockTime(at)}`
 
 /** What the company's own design of the slip refers to. */
-function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInput): SlipRecord {
+function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInput): CashUpRecord {
   const { drawer, methods, refunds } = report
   const { tenders, grand } = result
   const { cash, card } = tenders

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { slipText } from '@/printing/testing/printedSlip'
+import { slipText } from '@/printing/paper/printedSlip'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'

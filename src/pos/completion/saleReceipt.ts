@@ -1,6 +1,4 @@
-import { getPublicOrigin } from '@/auth/publicOrigin'
-import { hasPage } from '@/core/routes/routes'
-import { addressOnReceipt } from '@/printing/receiptTemplate'
+import { businessOnReceipt } from '@/printing/receiptBusiness'
 import { type ReceiptData, receiptItems } from '../sale/receiptData'
 import { isDebtor } from '../sale/saleSnapshot'
 import { amountDue } from '../sale/tender'
@@ -36,33 +34,23 @@ export const shortNumber = (saleId: string) =>
   (saleId.startsWith('pos_') ? `POS_${saleId.slice(-8)}` : saleId.slice(0, 8)).toUpperCase()
 
 /** Who sells, as the branch's template has it. */
-export function businessOf(place: PlaceSlice) {
-  const { session, branchData, customerBranding, receiptTemplate: template, businessName, vatRate } = place
-  const joinPath = [session?.customer_id, session?.branch_id].filter(Boolean).join('/')
-  const showsJoin =
-    hasPage('/join/:customerId') && session?.customer_id && template?.show_loyalty_qr !== false
-  return {
-    businessName,
-    ...addressOnReceipt(template, branchData, session?.branch_id),
-    businessEmail: template?.business_email || undefined,
-    taxNumber: template?.tax_number || branchData?.vat_number || customerBranding?.vat_number || undefined,
-    registrationNumber:
-      template?.registration_number ||
-      branchData?.registration_number ||
-      customerBranding?.registration_number ||
-      undefined,
-    vatRate,
-    headerText: template?.header_text || undefined,
-    footerText: template?.footer_text || undefined,
-    logoUrl:
-      template?.show_logo === false
-        ? undefined
-        : template?.logo_url || customerBranding?.logo_url || undefined,
-    loyaltyJoinUrl: showsJoin ? `${getPublicOrigin()}/join/${joinPath}` : undefined,
-    showBarcode: Boolean(template?.show_barcode),
-    showQRCode: Boolean(template?.show_qr_code),
-  }
-}
+export const businessOf = ({
+  session,
+  branchData,
+  customerBranding,
+  receiptTemplate,
+  ...place
+}: PlaceSlice) => ({
+  ...businessOnReceipt({
+    template: receiptTemplate,
+    branch: branchData,
+    company: customerBranding,
+    tenantId: session?.customer_id,
+    branchId: session?.branch_id,
+  }),
+  businessName: place.businessName,
+  vatRate: place.vatRate,
+})
 
 function memberOf({ snapshot, record }: AcceptedSale): ReceiptData['loyaltyMember'] {
   const { selectedPatron: patron, loyaltySettings } = snapshot

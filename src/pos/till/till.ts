@@ -1,4 +1,5 @@
 import type { MissedDayPlan } from '@/dayend/tradingWindow'
+import { vatRateOf } from '@/printing/receiptBusiness'
 import type { TradingDate } from '@/shared/tradingDay'
 import type { Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
@@ -221,8 +222,6 @@ export const NEW_SALE: SaleSlice = {
   split: null,
 }
 
-export const STANDARD_VAT = 15
-
 /** All that a till knows of its place when it opens. */
 export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => ({
   session,
@@ -235,7 +234,7 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
   shiftStart: new Date(new Date().setHours(0, 0, 0, 0)),
   businessName: 'Point of Sale',
   logoUrl: null,
-  vatRate: STANDARD_VAT,
+  vatRate: vatRateOf(null),
   isOnline: navigator.onLine,
   userId: null,
   permissions: {},

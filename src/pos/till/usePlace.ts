@@ -2,10 +2,11 @@ import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
+import { businessNameOf, vatRateOf } from '@/printing/receiptBusiness'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { useCatalogueNews, useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
 import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
-import { type PlaceSlice, STANDARD_VAT } from './till'
+import type { PlaceSlice } from './till'
 import { TILL_PERMISSION_KEYS } from './tillRights'
 import { useTill, useTillState } from './useTill'
 
@@ -19,14 +20,13 @@ function placeOf(
   return {
     ...known,
     ...user,
-    businessName:
-      branchData?.name ||
-      receiptTemplate?.business_name ||
-      customerBranding?.business_display_name ||
-      customerBranding?.name ||
-      'Point of Sale',
+    businessName: businessNameOf({
+      template: receiptTemplate,
+      branch: branchData,
+      company: customerBranding,
+    }),
     logoUrl: (receiptTemplate?.show_logo && receiptTemplate.logo_url) || null,
-    vatRate: Number(receiptTemplate?.vat_rate) || STANDARD_VAT,
+    vatRate: vatRateOf(receiptTemplate),
     isOnline: offlineStatus.isOnline,
   }
 }

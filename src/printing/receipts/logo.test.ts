@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { rasterCommand, rasterSize } from '../escpos/escposRaster'
-import { readSlip } from '../testing/printedSlip'
+import { readSlip } from '../paper/printedSlip'
 import { LOGO_FIT_DEFAULTS, logoSize } from './receiptLogo'
 
 it.each([

@@ -13,14 +13,18 @@ import {
   slipStart,
 } from '../escpos/lines'
 import { qrCode } from '../escpos/qrCode'
-import { foldToPrintableAscii as folded, printerText } from '../escpos/text'
+import { foldToPrintableAscii, printerText } from '../escpos/text'
 import { VENDOR } from '../vendor'
 
 const { ALIGN_CENTER, ALIGN_LEFT, BOLD_OFF, BOLD_ON } = ESC_POS
 
+/** Tabs and other leftovers of a pasted text would be commands to a printer. */
+const folded = (text: string | null | undefined) => foldToPrintableAscii(printerText(text))
 const bold = (text: string) => BOLD_ON + text + BOLD_OFF
 /** One line, or none for a text that isn't there. */
 const line = (text: string | null | undefined, before = '') => (text ? `${before}${text}\n` : '')
+
+const labelled = (label: string, text: string) => text && label + text
 
 /** What every part of a receipt is drawn with, at the width of this terminal's printer. */
 function pen(width: number) {
@@ -35,8 +39,8 @@ function pen(width: number) {
 type Pen = ReturnType<typeof pen>
 
 /** A receipt, a credit note or a proforma bill as printer commands, one character for each byte. */
-export function generateReceiptCommands(data: ReceiptData): string {
-  const draw = pen(getReceiptWidth())
+export function generateReceiptCommands(data: ReceiptData, width = getReceiptWidth()): string {
+  const draw = pen(width)
   return [
     slipStart(draw.width),
     data.isProforma ? proformaHead(data) : '',
@@ -57,8 +61,8 @@ export function generateReceiptCommands(data: ReceiptData): string {
     `\n${ALIGN_CENTER}Thank you for your business!\n`,
     data.copyLabel ? `\n${ALIGN_CENTER}${bold(`*** ${printerText(data.copyLabel)} ***\n`)}` : '',
     `\n${ALIGN_LEFT}${draw.rule()}${ALIGN_CENTER}`,
-    line(printerText(VENDOR.name), 'Software driven by: '),
-    line(printerText(VENDOR.website)),
+    line(draw.text(labelled('Software driven by: ', printerText(VENDOR.name)))),
+    line(draw.text(printerText(VENDOR.website))),
     !data.isDrawerOpen && /cash|split/i.test(data.paymentMethod ?? '')
       ? ESC_POS.CASH_DRAWER_KICK + ESC_POS.CASH_DRAWER_KICK_PIN5
       : '',
@@ -77,10 +81,10 @@ function business(data: ReceiptData, { text }: Pen): string {
     ALIGN_CENTER,
     bold(line(text(folded(data.businessName).toUpperCase()))),
     line(text(folded(data.businessAddress))),
-    line(folded(data.businessPhone), 'Tel: '),
-    line(folded(data.businessEmail)),
-    line(folded(data.taxNumber), 'VAT No: '),
-    line(folded(data.registrationNumber), 'Reg No: '),
+    line(text(labelled('Tel: ', folded(data.businessPhone)))),
+    line(text(folded(data.businessEmail))),
+    line(text(labelled('VAT No: ', folded(data.taxNumber)))),
+    line(text(labelled('Reg No: ', folded(data.registrationNumber)))),
   ].join('')
 }
 

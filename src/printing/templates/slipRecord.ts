@@ -31,6 +31,20 @@ export interface SlipRecord {
   counts?: readonly CashCount[]
 }
 
+type CashUpField =
+  | 'businessName'
+  | 'dateTime'
+  | 'terminalShort'
+  | 'cashUpByName'
+  | 'txCount'
+  | `${'totalRevenue' | 'cashSales' | 'cardSales' | 'splitSales'}R`
+  | `${'totalVat' | 'totalDiscounts' | 'totalRefunds' | 'openingFloat'}R`
+  | `${'totalCounted' | 'expected' | 'variance'}R`
+  | `${'cardCounted' | 'otherCounted' | 'grandCounted' | 'grandExpected' | 'grandVariance'}R`
+
+/** What designs of the cash-up slip can name. The till fills in all of it, and so does the designer's preview. */
+export type CashUpRecord = Record<CashUpField, string> & { counts: readonly CashCount[] }
+
 export interface RenderOptions {
   /** Characters in a line; 32 when it is left out. */
   width?: number

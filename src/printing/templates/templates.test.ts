@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { slipText } from '../testing/printedSlip'
+import { slipText } from '../paper/printedSlip'
 import { renderToEscPos } from './renderToEscPos'
 import { renderToHtml } from './renderToHtml'
 import { DEFAULT_TEMPLATES, type TemplateBlock } from './slipTemplates'

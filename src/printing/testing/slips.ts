@@ -1,13 +1,13 @@
 import { readTerminalSettings, saveTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { setActivePrinter } from '../activePrinter'
 import { buildEscposLogoRaster } from '../escpos/escposRaster'
+import { slipPicture } from '../paper/slipPicture'
 import { printReceipt } from '../receipts/printReceipt'
 import { generateReceiptCommands } from '../receipts/receiptCommands'
 import { buildPayoutSlipCommands } from '../slips/payoutSlip'
 import { buildVoucherSlipCommands } from '../slips/voucherSlip'
 import { buildWalletSlipCommands } from '../slips/walletSlip'
 import { FULL_RECEIPT, PAYOUT, VOUCHER, WALLET_PAYMENT } from './samples'
-import { slipPicture } from './slipPicture'
 
 /*
  * Shows every slip as it leaves a printer, at all widths: /src/printing/testing/slips.html of the development server.

@@ -120,7 +120,8 @@ const throughNetwork: TakeRoad = async (printer, job, { what, network }) => {
   printDebugLog.append('network.try', `Attempting network printer ${ipAddress}`)
   try {
     const { sendToEpsonEpos } = await import('./networkPrinter')
-    const printed = sendToEpsonEpos({ ipAddress, timeout: network.timeoutMs }, job.commands)
+    const commands = await withLogo(job, 'network', 'Logo raster')
+    const printed = sendToEpsonEpos({ ipAddress, timeout: network.timeoutMs }, commands)
     await (network.waitMs ? withTimeout(printed, network.waitMs, `network ${what} print`) : printed)
   } catch (error) {
     printDebugLog.append('network.fail', 'Network printer failed', error, 'warn')

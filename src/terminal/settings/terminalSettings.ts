@@ -1,3 +1,7 @@
+import { storedJson } from '@/shared/stored'
+import { readSessionPart } from '../session/posSessionCache'
+import { readTerminalSession } from '../terminalSession'
+
 const SETTINGS_KEY = 'terminal_settings_v2'
 const OLDER_SETTINGS_KEY = 'terminal_settings_v1'
 /** Tills moved from a scrolling grid to pages once. Whoever chooses scrolling after that keeps it. */
@@ -45,7 +49,12 @@ export function readTerminalSettings(): TerminalSettings {
   try {
     const current = localStorage.getItem(SETTINGS_KEY)
     const stored = current ?? localStorage.getItem(OLDER_SETTINGS_KEY)
-    const settings: TerminalSettings = { ...DEFAULT_TERMINAL_SETTINGS, ...JSON.parse(stored ?? '{}') }
+    const own: Partial<TerminalSettings> = JSON.parse(stored ?? '{}')
+    const settings: TerminalSettings = {
+      ...DEFAULT_TERMINAL_SETTINGS,
+      ...own,
+      receiptWidth: own.receiptWidth ?? designedWidth(),
+    }
     if (current === null || localStorage.getItem(PAGED_KEY) === null) {
       const scrolls = settings.gridMode === 'auto'
       if (scrolls) settings.gridMode = 'paginated'
@@ -58,12 +67,23 @@ export function readTerminalSettings(): TerminalSettings {
   }
 }
 
+/** Of the paper for which the company has designed its receipts, in millimetres. */
+export const columnsOnPaper = (paperWidth: number | null | undefined): number =>
+  paperWidth === 58 ? 32 : DEFAULT_TERMINAL_SETTINGS.receiptWidth
+
+/** For devices that nobody has given a width of their own. */
+const designedWidth = () =>
+  columnsOnPaper(readSessionPart('receiptTemplate', readTerminalSession()?.customer_id)?.paper_width)
+
 /** Throws when the device can't keep the settings: the till must not seem to have taken them. */
 export function saveTerminalSettings(changes: Partial<TerminalSettings>): TerminalSettings {
   const settings = { ...readTerminalSettings(), ...changes }
-  store(settings)
+  const { receiptWidth: ownWidth } = storedJson<Partial<TerminalSettings>>(SETTINGS_KEY, {})
+  // What comes from the design is no choice of this device, and follows the next design.
+  store({ ...settings, receiptWidth: changes.receiptWidth ?? ownWidth })
   window.dispatchEvent(new CustomEvent(SETTINGS_CHANGED, { detail: settings }))
   return settings
 }
 
-const store = (settings: TerminalSettings) => localStorage.setItem(SETTINGS_KEY, JSON.stringify(settings))
+const store = (settings: Partial<TerminalSettings>) =>
+  localStorage.setItem(SETTINGS_KEY, JSON.stringify(settings))

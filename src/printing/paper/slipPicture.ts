@@ -63,10 +63,13 @@ function drawLine({ characters }: Extract<Piece, { kind: 'line' }>): Drawing {
 
 function drawImage({ bytesPerRow, rows, data }: Extract<Piece, { kind: 'image' }>): Drawing {
   const width = bytesPerRow * 8
+  const isBlack = (dot: number) => data.charCodeAt(dot >> 3) & (0x80 >> (dot & 7))
   let svg = ''
   for (let dot = 0; dot < width * rows; dot++) {
-    const black = data.charCodeAt(dot >> 3) & (0x80 >> (dot & 7))
-    if (black) svg += `M${dot % width} ${Math.floor(dot / width)}h1v1h-1z`
+    if (!isBlack(dot)) continue
+    const start = dot
+    while ((dot + 1) % width > 0 && isBlack(dot + 1)) dot++
+    svg += `M${start % width} ${Math.floor(start / width)}h${dot - start + 1}v1h-${dot - start + 1}z`
   }
   return { svg: `<path d="${svg}"/>`, width, height: rows }
 }

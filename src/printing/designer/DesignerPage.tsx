@@ -1,0 +1,48 @@
+import { useQuery } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { readRights } from '@/backoffice/permissions/rightsWatch'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { type DesignOwner, mayDesign } from './designOwner'
+import { PrinterTabs } from './PrinterTabs'
+import { useAddressChoice } from './useAddressChoice'
+
+const OWNERS = [
+  { value: 'branch', label: 'This branch' },
+  { value: 'company', label: 'Branches without their own' },
+] as const
+
+export interface DesignPlace {
+  owner: DesignOwner
+  userId: string
+  /** The branch that the page was opened in. The company's design is shown as this one prints it. */
+  branchId: string
+  branchName: string
+}
+
+/** What both designers have above their form. Only who works for the whole company chooses whose design it is. */
+export function DesignerPage({ children }: { children: (place: DesignPlace) => ReactNode }) {
+  const { tenantId, branchId, branchName = 'this branch' } = usePortalContext().context
+  const userId = useAuth().user?.id
+  const [chosen, choose] = useAddressChoice('for', ['branch', 'company'])
+  const { data: rights = null } = useQuery({
+    queryKey: ['own-rights', userId],
+    queryFn: () => readRights(userId!),
+    enabled: userId !== undefined,
+  })
+  if (!tenantId || !branchId || !userId) return null
+  const maySeeAll = mayDesign(rights, { tenantId, branchId: null })
+  const owner = { tenantId, branchId: chosen === 'company' ? null : branchId }
+  return (
+    <>
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <PrinterTabs />
+        {(maySeeAll || chosen === 'company') && (
+          <SegmentedToggle label="Design for" options={OWNERS} value={chosen} onChange={choose} />
+        )}
+      </div>
+      {children({ owner, userId, branchId, branchName })}
+    </>
+  )
+}

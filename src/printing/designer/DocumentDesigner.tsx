@@ -1,0 +1,151 @@
+import { RotateCcw } from 'lucide-react'
+import { useDeferredValue, useMemo } from 'react'
+import { Button } from '@/ui/Button'
+import { FormField } from '@/ui/Form'
+import { NumberField } from '@/ui/NumberField'
+import { RecordPage } from '@/ui/record/OpenedRecord'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { notify } from '@/ui/toast'
+import {
+  DEFAULT_SLIP_WIDTH,
+  DEFAULT_TEMPLATES,
+  type SlipType,
+  type TemplateBlock,
+} from '../templates/slipTemplates'
+import { BlockList } from './BlockList'
+import { DesignerPage, type DesignPlace } from './DesignerPage'
+import { PaperPreview } from './PaperPreview'
+import {
+  FIELDS,
+  type FoundSlip,
+  readSlipDesign,
+  SLIP_NAMES,
+  sampleSlip,
+  saveSlipDesign,
+  slipSchema,
+} from './slipDesign'
+import { useAddressChoice } from './useAddressChoice'
+
+const TITLE = 'Document Designer'
+const TYPES = Object.entries(SLIP_NAMES).map(([value, label]) => ({ value: value as SlipType, label }))
+
+export default function DocumentDesigner() {
+  const [type, choose] = useAddressChoice<SlipType>('slip', ['kitchen', 'bar', 'cashup'])
+  return (
+    <DesignerPage>
+      {(place) => {
+        const { owner, userId } = place
+        return (
+          <RecordPage
+            id={`${type} ${owner.branchId}`}
+            name="slip"
+            title={TITLE}
+            queryKey={['print_document_templates', owner.tenantId]}
+            read={() => readSlipDesign(owner, type, userId)}
+          >
+            {(found) =>
+              found && (
+                <SlipForm
+                  found={found}
+                  place={place}
+                  type={type}
+                  choice={<SegmentedToggle options={TYPES} value={type} onChange={choose} />}
+                />
+              )
+            }
+          </RecordPage>
+        )
+      }}
+    </DesignerPage>
+  )
+}
+
+interface SlipFormProps {
+  found: FoundSlip
+  place: DesignPlace
+  type: SlipType
+  choice: React.ReactNode
+}
+
+function SlipForm({ found, place, type, choice }: SlipFormProps) {
+  const { design, stored, mayChange } = found
+  const form = useRecordForm({
+    schema: slipSchema,
+    record: design,
+    save: saveSlipDesign(place.owner, type, stored),
+    success: `${SLIP_NAMES[type]} saved`,
+    failure: 'Save failed',
+  })
+  const blocks = form.watch('blocks') as unknown as readonly TemplateBlock[]
+  const width = form.watch('paper_width')
+  return (
+    <RecordForm
+      form={form}
+      title={TITLE}
+      subtitle={noteOn(place, stored !== null, mayChange)}
+      readOnly={!mayChange}
+    >
+      <section className="grid grid-cols-1 gap-x-12 gap-y-6 py-5 lg:grid-cols-[minmax(0,40rem)_minmax(0,22rem)]">
+        <div className="grid min-w-0 content-start gap-4">
+          {choice}
+          <div className="flex items-start justify-between gap-4">
+            <FormField
+              control={form.control}
+              name="paper_width"
+              label="Width (chars)"
+              hint={`${DEFAULT_SLIP_WIDTH} fit on paper of 58mm, 48 on 80mm`}
+              className="w-64"
+            >
+              {(field) => <NumberField {...field} decimals={0} placeholder={String(DEFAULT_SLIP_WIDTH)} />}
+            </FormField>
+            <Button
+              variant="outline"
+              className="mt-5"
+              onClick={() => {
+                form.setValue('blocks', [...DEFAULT_TEMPLATES[type]] as never, { shouldDirty: true })
+                notify.info('Reset to default layout — click Save to persist')
+              }}
+            >
+              <RotateCcw /> Reset
+            </Button>
+          </div>
+          <FormField control={form.control} name="blocks" label="Blocks">
+            {({ id, onValueChange }) => (
+              <BlockList
+                id={id}
+                blocks={blocks}
+                onChange={(next) => onValueChange(next as never)}
+                fields={FIELDS[type]}
+              />
+            )}
+          </FormField>
+        </div>
+        <SlipPreview type={type} blocks={blocks} width={width} />
+      </section>
+    </RecordForm>
+  )
+}
+
+function SlipPreview(props: { type: SlipType; blocks: readonly TemplateBlock[]; width: number | null }) {
+  const { type, blocks, width } = useDeferredValue(props)
+  const commands = useMemo(() => sampleSlip(type, blocks, width), [type, blocks, width])
+  const isNarrow = (width || DEFAULT_SLIP_WIDTH) <= DEFAULT_SLIP_WIDTH
+  return (
+    <PaperPreview
+      title="Live preview"
+      commands={commands}
+      columns={isNarrow ? 32 : 48}
+      note={`On paper of ${isNarrow ? 58 : 80}mm`}
+    />
+  )
+}
+
+function noteOn({ owner, branchName }: DesignPlace, isStored: boolean, mayChange: boolean): string {
+  if (!mayChange) return 'Only managers can change it'
+  if (!owner.branchId) return 'Used by branches without their own design'
+  return isStored
+    ? `Editing slips of ${branchName} only`
+    : `${branchName} has no design of its own yet. It gets one when you save a change.`
+}

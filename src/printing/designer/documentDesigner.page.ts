@@ -1,0 +1,12 @@
+import { ScrollText } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'document-designer',
+  title: 'Document Designer',
+  icon: ScrollText,
+  portals: ['branch'],
+  needsBranch: true,
+  words: 'kitchen slip bar order cash-up print layout',
+  load: () => import('./DocumentDesigner'),
+})

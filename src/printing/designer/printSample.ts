@@ -1,0 +1,31 @@
+import { backendClient } from '@/core/backendClient'
+import { getClientKind } from '@/core/shell/platform'
+import type { ReceiptData } from '@/pos/sale/receiptData'
+import { isSlipPrinter } from '../branchPrinters'
+import { connectionOf } from '../connection'
+import { chooseReceiptPrinter } from '../receiptPrinter'
+import { printReceiptHtml } from '../receipts/receiptPage'
+import { testPrinter } from '../testPrinter'
+
+/**
+ * Prints on the branch's receipt printer, by the till that reaches it, what its customers would get. A branch that prints
+ * in a browser's dialog gets that one. Says how it ended.
+ */
+export async function printSample(branchId: string, receipt: ReceiptData, commands: string): Promise<string> {
+  const { data: rows } = await backendClient
+    .from('branch_printers')
+    .select()
+    .eq('branch_id', branchId)
+    .eq('is_active', true)
+    .order('name')
+    .throwOnError()
+  const printers = rows.filter(isSlipPrinter)
+  const printer = chooseReceiptPrinter(printers, null, getClientKind()) ?? printers[0]
+  if (!printer || (connectionOf(printer) === 'browser' && !printer.qz_printer_name)) {
+    await printReceiptHtml(receipt)
+    return 'Print dialog opened'
+  }
+  const result = await testPrinter(printer, commands)
+  if (!result.printed) throw new Error(`${printer.name} did not print: ${result.problem}`)
+  return `Printed on ${printer.name}`
+}

@@ -1,0 +1,61 @@
+import { getPublicOrigin } from '@/auth/publicOrigin'
+import { hasPage } from '@/core/routes/routes'
+import type { Row } from '@/core/writes'
+import type { ReceiptData } from '@/pos/sale/receiptData'
+import { addressOnReceipt, type ReceiptTemplate } from './receiptTemplate'
+
+/*
+ * Who sells, as receipts say it. Tills and the preview of whoever designs the receipt ask here, so that both say the same.
+ */
+
+export interface Seller {
+  template: ReceiptTemplate | null
+  branch: Partial<
+    Pick<Row<'branches'>, 'name' | 'address' | 'contact_phone' | 'vat_number' | 'registration_number'>
+  > | null
+  company: Partial<
+    Pick<
+      Row<'customers'>,
+      'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'
+    >
+  > | null
+  tenantId: string | null | undefined
+  branchId: string | null | undefined
+}
+
+/** In per cent. A company that sells without VAT says so of its products. */
+const STANDARD_VAT = 15
+
+export const vatRateOf = (template: Seller['template']): number => Number(template?.vat_rate) || STANDARD_VAT
+
+/** Customers know the shop by its own name, whatever the company is called. */
+export const businessNameOf = ({ template, branch, company }: Omit<Seller, 'tenantId' | 'branchId'>) =>
+  branch?.name ||
+  template?.business_name ||
+  company?.business_display_name ||
+  company?.name ||
+  'Point of Sale'
+
+export function businessOnReceipt(seller: Seller) {
+  const { template, branch, company, tenantId, branchId } = seller
+  const joinPath = [tenantId, branchId].filter(Boolean).join('/')
+  const showsJoin = hasPage('/join/:customerId') && tenantId && template?.show_loyalty_qr !== false
+  return {
+    businessName: businessNameOf(seller),
+    ...addressOnReceipt(template, branch, branchId),
+    businessEmail: template?.business_email || undefined,
+    taxNumber: template?.tax_number || branch?.vat_number || company?.vat_number || undefined,
+    registrationNumber:
+      template?.registration_number ||
+      branch?.registration_number ||
+      company?.registration_number ||
+      undefined,
+    vatRate: vatRateOf(template),
+    headerText: template?.header_text || undefined,
+    footerText: template?.footer_text || undefined,
+    logoUrl: template?.show_logo === false ? undefined : template?.logo_url || company?.logo_url || undefined,
+    loyaltyJoinUrl: showsJoin ? `${getPublicOrigin()}/join/${joinPath}` : undefined,
+    showBarcode: Boolean(template?.show_barcode),
+    showQRCode: Boolean(template?.show_qr_code),
+  } satisfies Partial<ReceiptData>
+}

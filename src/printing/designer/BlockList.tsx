@@ -17,15 +17,17 @@ interface BlockListProps {
   fields: readonly string[]
 }
 
-const CONTROLS = 'input, button[role=combobox], button:enabled'
-
 export function BlockList({ id, blocks, onChange, fields }: BlockListProps) {
   const list = useRef<HTMLOListElement>(null)
   const names = useId()
 
   /** The button that was pressed may be gone, or stand for another block now. */
   const focusBlock = (place: number) =>
-    requestAnimationFrame(() => list.current?.children[place]?.querySelector<HTMLElement>(CONTROLS)?.focus())
+    requestAnimationFrame(() => {
+      const block = list.current?.children[place]
+      const control = block?.querySelector<HTMLElement>('input') ?? block?.querySelector('button:enabled')
+      if (control instanceof HTMLElement) control.focus()
+    })
   function move(from: number, to: number) {
     const moved = [...blocks]
     moved.splice(to, 0, ...moved.splice(from, 1))
@@ -43,7 +45,7 @@ export function BlockList({ id, blocks, onChange, fields }: BlockListProps) {
         ref={list}
         id={id}
         aria-label="Blocks"
-        className="max-h-[36rem] divide-y overflow-y-auto border-y max-lg:max-h-none"
+        className="relative max-h-[36rem] divide-y overflow-y-auto border-y max-lg:max-h-none"
       >
         {blocks.map((block, place) => (
           <li key={block.id} aria-label={`Block ${place + 1}, ${block.type}`} className="grid gap-2 py-3">
@@ -260,7 +262,7 @@ function StyleControls({ block, change }: Omit<FieldsProps<StyledBlock>, 'names'
       />
       <Select
         aria-label="Size"
-        className="w-32"
+        className="w-36"
         options={SIZES}
         value={size}
         onValueChange={(size) => change({ size })}

@@ -46,3 +46,19 @@ export function DesignerPage({ children }: { children: (place: DesignPlace) => R
     </>
   )
 }
+
+/** What stands beside the heading: whom a change reaches. */
+export function reachOfDesign(
+  { owner, branchName }: DesignPlace,
+  { isStored, mayChange }: { isStored: boolean; mayChange: boolean },
+): string {
+  if (!owner.branchId) {
+    return mayChange
+      ? 'Used by branches without their own design'
+      : 'Only who works for the whole company can change it'
+  }
+  if (!mayChange) return 'Only managers can change it'
+  return isStored
+    ? `Editing slip for ${branchName} only — changes apply to this branch.`
+    : `${branchName} has no design of its own yet. It gets one when you save a change.`
+}

@@ -15,7 +15,7 @@ import {
   type TemplateBlock,
 } from '../templates/slipTemplates'
 import { BlockList } from './BlockList'
-import { DesignerPage, type DesignPlace } from './DesignerPage'
+import { DesignerPage, type DesignPlace, reachOfDesign } from './DesignerPage'
 import { PaperPreview } from './PaperPreview'
 import {
   FIELDS,
@@ -81,14 +81,9 @@ function SlipForm({ found, place, type, choice }: SlipFormProps) {
   const blocks = form.watch('blocks') as unknown as readonly TemplateBlock[]
   const width = form.watch('paper_width')
   return (
-    <RecordForm
-      form={form}
-      title={TITLE}
-      subtitle={noteOn(place, stored !== null, mayChange)}
-      readOnly={!mayChange}
-    >
+    <RecordForm form={form} title={TITLE} subtitle={reachOfDesign(place, found)} readOnly={!mayChange}>
       <section className="grid grid-cols-1 gap-x-12 gap-y-6 py-5 lg:grid-cols-[minmax(0,40rem)_minmax(0,22rem)]">
-        <div className="grid min-w-0 content-start gap-4">
+        <div className="grid min-w-0 grid-cols-1 content-start gap-4">
           {choice}
           <div className="flex items-start justify-between gap-4">
             <FormField
@@ -96,7 +91,7 @@ function SlipForm({ found, place, type, choice }: SlipFormProps) {
               name="paper_width"
               label="Width (chars)"
               hint={`${DEFAULT_SLIP_WIDTH} fit on paper of 58mm, 48 on 80mm`}
-              className="w-64"
+              className="max-w-64 grow"
             >
               {(field) => <NumberField {...field} decimals={0} placeholder={String(DEFAULT_SLIP_WIDTH)} />}
             </FormField>
@@ -140,12 +135,4 @@ function SlipPreview(props: { type: SlipType; blocks: readonly TemplateBlock[]; 
       note={`On paper of ${isNarrow ? 58 : 80}mm`}
     />
   )
-}
-
-function noteOn({ owner, branchName }: DesignPlace, isStored: boolean, mayChange: boolean): string {
-  if (!mayChange) return 'Only managers can change it'
-  if (!owner.branchId) return 'Used by branches without their own design'
-  return isStored
-    ? `Editing slips of ${branchName} only`
-    : `${branchName} has no design of its own yet. It gets one when you save a change.`
 }

@@ -22,7 +22,7 @@ export function PaperPreview({ title, commands, columns, note, action }: PaperPr
   return (
     <section
       aria-label={title}
-      className="flex min-w-0 flex-col lg:sticky lg:top-4 lg:max-h-[calc(100dvh-8rem)] lg:self-start"
+      className="flex min-w-0 flex-col lg:sticky lg:top-16 lg:max-h-[calc(100dvh-8rem)] lg:self-start"
     >
       <div className="mb-2 flex items-center justify-between gap-4">
         <div>

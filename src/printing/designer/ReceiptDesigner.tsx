@@ -4,7 +4,7 @@ import { Button } from '@/ui/Button'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { DesignerPage, type DesignPlace } from './DesignerPage'
+import { DesignerPage, type DesignPlace, reachOfDesign } from './DesignerPage'
 import { ReceiptFields } from './ReceiptFields'
 import { ReceiptPreview } from './ReceiptPreview'
 import { type FoundDesign, readReceiptDesign, receiptSchema, saveReceiptDesign } from './receiptDesign'
@@ -34,7 +34,7 @@ export default function ReceiptDesigner() {
 
 function DesignForm({ found, place }: { found: FoundDesign; place: DesignPlace }) {
   const { owner, branchName } = place
-  const { design, isStored, shop, mayChange } = found
+  const { design, shop, mayChange } = found
   const [isPreviewOpen, setPreviewOpen] = useState(false)
   const form = useRecordForm({
     schema: receiptSchema,
@@ -50,7 +50,7 @@ function DesignForm({ found, place }: { found: FoundDesign; place: DesignPlace }
     <RecordForm
       form={form}
       title={TITLE}
-      subtitle={noteOn(place, isStored, mayChange)}
+      subtitle={reachOfDesign(place, found)}
       readOnly={!mayChange}
       saveLabel="Save Template"
     >
@@ -72,11 +72,4 @@ function DesignForm({ found, place }: { found: FoundDesign; place: DesignPlace }
       </section>
     </RecordForm>
   )
-}
-
-function noteOn({ owner, branchName }: DesignPlace, isStored: boolean, mayChange: boolean): string {
-  if (!mayChange) return 'Only managers can change it'
-  if (!owner.branchId) return 'Used by branches without their own design'
-  if (isStored) return `Editing slip for ${branchName} only — changes apply to this branch.`
-  return `${branchName} has no design of its own yet. It gets one when you save a change.`
 }

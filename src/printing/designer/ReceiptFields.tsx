@@ -4,7 +4,7 @@ import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { Select } from '@/ui/Select'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { Textarea } from '@/ui/Textarea'
 import { ReceiptLogoUpload } from './ReceiptLogoUpload'
 import type { ReceiptControl } from './ReceiptPreview'
@@ -110,13 +110,7 @@ function Content({ control, shop, showsLogo }: FieldsProps & { showsLogo: boolea
         className="sm:col-span-2"
       />
       {showsLogo && (
-        <FormField
-          control={control}
-          name="logo_url"
-          label="Logo"
-          hint={!hasLogo && 'Max 2 MB. PNG or JPG recommended.'}
-          className="sm:col-span-2"
-        >
+        <FormField control={control} name="logo_url" label="Logo" className="sm:col-span-2">
           {(field) => <ReceiptLogoUpload {...field} tenantId={shop.tenantId!} />}
         </FormField>
       )}
@@ -191,17 +185,27 @@ export function ReceiptFields({ showsLogo, preview, ...fields }: ReceiptFieldsPr
   const page = (children: ReactNode) => (
     <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">{children}</div>
   )
+  const pages = [
+    { value: FIRST, label: 'Business Info', content: page(<BusinessInfo {...fields} />) },
+    { value: 'content', label: 'Content', content: page(<Content {...fields} showsLogo={showsLogo} />) },
+    { value: 'settings', label: 'Settings', content: page(<Settings {...fields} />) },
+    { value: 'preview', label: 'Preview', content: preview() },
+  ]
   return (
-    <TabbedSections
-      value={open}
-      onValueChange={setOpen}
-      tabs={[
-        { value: FIRST, label: 'Business Info', content: page(<BusinessInfo {...fields} />) },
-        { value: 'content', label: 'Content', content: page(<Content {...fields} showsLogo={showsLogo} />) },
-        { value: 'settings', label: 'Settings', content: page(<Settings {...fields} />) },
-        { value: 'preview', label: 'Preview', content: open === 'preview' && preview() },
-      ]}
-    />
+    <Tabs value={open} onValueChange={setOpen}>
+      <TabsList className="grid w-full grid-cols-4">
+        {pages.map(({ value, label }) => (
+          <TabsTrigger key={value} value={value} className="max-sm:px-0 max-sm:text-xs">
+            {label}
+          </TabsTrigger>
+        ))}
+      </TabsList>
+      {pages.map(({ value, content }) => (
+        <TabsContent key={value} value={value}>
+          {content}
+        </TabsContent>
+      ))}
+    </Tabs>
   )
 }
 

@@ -70,6 +70,7 @@ export function ReceiptLogoUpload({
       >
         <Upload /> {upload.isPending ? 'Uploading...' : 'Upload Logo'}
       </Button>
+      <p className="mt-1.5 text-muted-foreground text-xs">Max 2 MB. PNG or JPG recommended.</p>
     </div>
   )
 }

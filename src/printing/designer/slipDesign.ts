@@ -40,6 +40,7 @@ type Template = Row<'print_document_templates'>
 export interface FoundSlip {
   /** Null until somebody has designed one. */
   stored: Template | null
+  isStored: boolean
   /** What the owner's branches print now. */
   design: { id: string; blocks: TemplateBlock[]; paper_width: number }
   mayChange: boolean
@@ -61,6 +62,7 @@ export async function readSlipDesign(owner: DesignOwner, type: SlipType, userId:
   const blocks = Array.isArray(printed?.blocks) ? (printed.blocks as unknown as TemplateBlock[]) : []
   return {
     stored,
+    isStored: stored !== null,
     design: {
       id: stored?.id ?? newId(),
       // Printers pass over a design without blocks too.

@@ -47,6 +47,15 @@ describe('a receipt', () => {
     expect(lines).toContain(`${'VAT (15%):'.padEnd(width - 7)}R 97.30`)
   })
 
+  it('sends the narrow paper no line that it would have to break', () => {
+    useWidth(32)
+    const businessEmail = 'accounts.and.complaints@cafezoe.co.za'
+    const headerText = 'Tuesdays:\ttwo for one, all evening long'
+    const onWidePaper = slipText(generateReceiptCommands({ ...FULL_RECEIPT, businessEmail, headerText }), 48)
+    const printed = onWidePaper.split('\n').filter((line) => !line.includes('[QR code'))
+    expect(Math.max(...printed.map((line) => line.trim().length))).toBe(32)
+  })
+
   it('tears no amount and no word in two on the narrow paper', () => {
     useWidth(32)
     const refundReason = 'The steak came back cold, and the customer wants no other'

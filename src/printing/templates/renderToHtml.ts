@@ -14,7 +14,7 @@ import { DEFAULT_SLIP_WIDTH, type TemplateBlock } from './slipTemplates'
 
 const FONT_SIZES = { normal: 12, large: 18, xlarge: 26 }
 
-/** Shows the slip to whoever designs it, with every letter as it was typed. */
+/** For terminals that print in the browser's dialog, with every letter as it was typed. */
 export function renderToHtml(
   blocks: readonly TemplateBlock[],
   { width = DEFAULT_SLIP_WIDTH, data }: RenderOptions,

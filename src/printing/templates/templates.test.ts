@@ -79,7 +79,7 @@ it.each<[string, TemplateBlock, string]>([
   expect(slipText(renderToEscPos([block], { width: 0, data }), 32).trimEnd()).toBe(line)
 })
 
-it('shows the designer’s preview as typed, and runs nothing in it', () => {
+it('makes a page of the slip as it was typed, and runs nothing in it', () => {
   const blocks: TemplateBlock[] = [
     { id: '1', type: 'text', text: '<img src=x onerror=alert(1)>', size: 'large' },
     { id: '2', type: 'items', upper: true },

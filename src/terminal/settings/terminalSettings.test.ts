@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { beforeEach, describe, expect, it } from 'vitest'
+import { keepSessionPart, type SessionParts } from '../session/posSessionCache'
 import { DEFAULT_TERMINAL_SETTINGS, readTerminalSettings, saveTerminalSettings } from './terminalSettings'
 import { useTerminalSettings } from './useTerminalSettings'
 
@@ -42,6 +43,22 @@ describe("a device's settings", () => {
     localStorage.setItem(NOW, '{"scanOnly":')
     expect(readTerminalSettings()).toEqual(DEFAULT_TERMINAL_SETTINGS)
     expect({ ...localStorage }).toEqual({ [NOW]: '{"scanOnly":' })
+  })
+
+  it('have the paper of the receipt’s design until somebody chooses one here', () => {
+    const design = (paper_width: number) =>
+      keepSessionPart('receiptTemplate', 'c1', { paper_width } as SessionParts['receiptTemplate'])
+    localStorage.setItem('terminal_session', '{"terminal_id":"t1","customer_id":"c1"}')
+    design(58)
+    expect(readTerminalSettings().receiptWidth).toBe(32)
+    // Another setting is no word on the paper.
+    expect(saveTerminalSettings({ scanOnly: true }).receiptWidth).toBe(32)
+    design(80)
+    expect(readTerminalSettings().receiptWidth).toBe(42)
+    saveTerminalSettings({ receiptWidth: 48 })
+    saveTerminalSettings({ scanOnly: false })
+    design(58)
+    expect(readTerminalSettings().receiptWidth).toBe(48)
   })
 
   it('reach an open till when they change', () => {

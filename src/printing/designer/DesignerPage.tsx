@@ -4,8 +4,8 @@ import { readRights } from '@/backoffice/permissions/rightsWatch'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { PrinterTabs } from '../printers/PrinterTabs'
 import { type DesignOwner, mayDesign } from './designOwner'
-import { PrinterTabs } from './PrinterTabs'
 import { useAddressChoice } from './useAddressChoice'
 
 const OWNERS = [

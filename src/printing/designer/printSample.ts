@@ -1,8 +1,8 @@
-import { backendClient } from '@/core/backendClient'
 import { getClientKind } from '@/core/shell/platform'
 import type { ReceiptData } from '@/pos/sale/receiptData'
 import { isSlipPrinter } from '../branchPrinters'
 import { connectionOf } from '../connection'
+import { printersOf } from '../printers/printerRecord'
 import { chooseReceiptPrinter } from '../receiptPrinter'
 import { printReceiptHtml } from '../receipts/receiptPage'
 import { testPrinter } from '../testPrinter'
@@ -12,14 +12,8 @@ import { testPrinter } from '../testPrinter'
  * in a browser's dialog gets that one. Says how it ended.
  */
 export async function printSample(branchId: string, receipt: ReceiptData, commands: string): Promise<string> {
-  const { data: rows } = await backendClient
-    .from('branch_printers')
-    .select()
-    .eq('branch_id', branchId)
-    .eq('is_active', true)
-    .order('name')
-    .throwOnError()
-  const printers = rows.filter(isSlipPrinter)
+  const all = await printersOf(branchId).queryFn()
+  const printers = all.filter((printer) => printer.is_active && isSlipPrinter(printer))
   const printer = chooseReceiptPrinter(printers, null, getClientKind()) ?? printers[0]
   if (!printer || (connectionOf(printer) === 'browser' && !printer.qz_printer_name)) {
     await printReceiptHtml(receipt)

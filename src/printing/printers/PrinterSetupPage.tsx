@@ -10,6 +10,7 @@ import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { Skeleton } from '@/ui/Skeleton'
 import { PrinterCard } from './PrinterCard'
 import { PrinterForm } from './PrinterForm'
+import { PrinterTabs } from './PrinterTabs'
 import { PRINTERS, printersOf } from './printerRecord'
 import { RoutingHelp } from './RoutingHelp'
 import { SetupGuides } from './SetupGuides'
@@ -21,6 +22,7 @@ export default function PrinterSetupPage({ branchId }: { branchId: string }) {
   const { open, openNew } = useOpenRecord()
   return (
     <>
+      <PrinterTabs />
       <PageHeader
         title="Printer Setup"
         subtitle={

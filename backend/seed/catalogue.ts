@@ -174,6 +174,7 @@ export async function seedCatalogue(sql: Sql): Promise<void> {
         product_id: product.id,
         price: priceAt(branch, product),
         button_position: index,
+        is_kiosk_visible: product.group.name !== 'Ingredients',
       })),
     ),
   )

@@ -1,10 +1,10 @@
 import { PublicTerminal } from '@/terminal/session/PublicTerminal'
-import { TerminalHome } from '@/terminal/session/TerminalHome'
+import { KioskPage } from './KioskPage'
 
 export default function KioskRoute() {
   return (
     <PublicTerminal>
-      <TerminalHome />
+      <KioskPage />
     </PublicTerminal>
   )
 }

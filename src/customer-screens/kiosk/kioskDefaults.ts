@@ -8,3 +8,6 @@ export const KIOSK_ATTRACT_IMAGES: readonly string[] = [pizza, salad, coffee, bu
 
 /** Somebody has walked away. The next customer must not find his order, or his name. */
 export const KIOSK_IDLE_TIMEOUT_MS = 60_000
+
+/** Somebody may be reading, or looking for his card: for the last part of that time he is asked. */
+export const KIOSK_QUESTION_MS = 15_000

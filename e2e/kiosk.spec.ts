@@ -3,8 +3,9 @@ import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { SEEDED_TERMINALS } from '../backend/seed/terminals'
 import { type Backend, startTestBackend } from '../backend/testing'
+import { openTill, order, payCash, RESTAURANT } from './support/cashier'
 
-const { code, username } = SEEDED_TERMINALS.find(({ kind }) => kind === 'kiosk')!
+const { code, username, branchId } = SEEDED_TERMINALS.find(({ kind }) => kind === 'kiosk')!
 
 let backend: Backend
 test.beforeAll(async () => {
@@ -56,4 +57,61 @@ test('a kiosk leads strangers nowhere, not even back to who has set it up, and s
   await expect(page.getByText('This PIN does not belong to an authorized manager')).toBeVisible()
   await enter('7391')
   await expect(page.getByRole('button', { name: 'Sign In' })).toBeVisible()
+})
+
+test('a guest pays at the till what the kiosk has told him', async ({ page, browser }) => {
+  const { db } = backend.context
+  const price = (name: string, amount: number) =>
+    db.query(
+      `update branch_products l set price = $3 from products p where p.id = product_id and p.name = $1 and branch_id = $2`,
+      [name, branchId, amount],
+    )
+  await price('Flat white', 42)
+  await price('Rooibos tea', 27)
+
+  await page.goto(`${backend.url}/terminal-login`)
+  await page.getByRole('link', { name: 'Sign In' }).click()
+  await page.getByLabel('Email').fill(RESTAURANT.manager)
+  await page.getByLabel('Password').fill(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Terminal Username').fill(username)
+  await page.getByLabel('Terminal Password').fill(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+
+  const touch = (name: string | RegExp) => page.getByRole('button', { name }).click()
+  await touch(/TOUCH TO START/)
+  await touch('Take Away')
+  await touch(/^Continue as Guest/)
+  await touch('Barista')
+  await touch(/^Flat white R42.00/)
+  await touch(/^Oat milk/)
+  await touch('Add to Order')
+  await touch(/^Rooibos tea R27.00/)
+  await touch(/^Rooibos tea R27.00/)
+  await touch(/^Review Order · 3 items R104.00/)
+  await touch(/^Continue to Payment/)
+  await touch(/^No thanks — Pay R104.00/)
+  await page.keyboard.type('thandi')
+  await touch(/^Pay Cash at Counter/)
+  await expect(page.getByText('R104.00')).toBeVisible()
+  await expect(page.getByAltText('Voucher QR code')).toBeVisible()
+
+  const waiting = await db.query<{ id: string; code: string }>(
+    `select id, voucher_code as code from held_orders where customer_name = 'Thandi' and source = 'kiosk'`,
+  )
+  expect(waiting.rows).toHaveLength(1)
+  const [voucher] = waiting.rows
+  await expect(page.getByText(voucher!.code)).toBeVisible()
+  await touch('Done')
+  await expect(page.getByText('TOUCH TO START')).toBeVisible()
+
+  const till = await (await browser.newContext()).newPage()
+  await openTill(till, backend.url, 'cpt-t1', RESTAURANT)
+  await expect(order(till).getByText('No items in order')).toBeVisible()
+  await till.keyboard.type(JSON.stringify({ t: 'kv', h: voucher!.id, c: voucher!.code, b: branchId }))
+  await till.keyboard.press('Enter')
+  await expect(order(till).getByText('R104.00')).toBeVisible()
+  await payCash(till)
+  const receipt = till.frameLocator('iframe').locator('body')
+  await expect(receipt).toContainText(/TOTAL \(incl. VAT\):\s+R 104.00/)
 })

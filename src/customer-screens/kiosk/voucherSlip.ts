@@ -1,11 +1,11 @@
 import { getClientKind, isAndroidTerminal } from '@/core/shell/platform'
 import { canNativePrint } from '@/core/shell/printBridge'
 import { lineAmount, type SaleTotals } from '@/pos/cart/totals'
-import { chooseReceiptPrinter, type ReceiptPrinter } from '@/pos/till/receiptPrinter'
 import { ESC_POS } from '@/printing/escpos/commands'
 import { formatReceiptMoney } from '@/printing/escpos/lines'
 import { qrCode } from '@/printing/escpos/qrCode'
 import { reachOf } from '@/printing/printer'
+import { chooseReceiptPrinter, type ReceiptPrinter } from '@/printing/receiptPrinter'
 import {
   large,
   rule,
@@ -56,9 +56,11 @@ export function voucherPrinter(
   const printer = chooseReceiptPrinter(printers, terminalId, getClientKind())
   if (!printer) return undefined
   const { connection, ipAddress, systemName } = reachOf(printer)
+  // Browsers let no page that came encrypted open the plain connections that printers speak.
+  const mayConnect = globalThis.location?.protocol !== 'https:'
   const isReached =
     isAndroidTerminal() ||
-    (connection === 'network_ip' && ipAddress !== null) ||
+    (connection === 'network_ip' && ipAddress !== null && mayConnect) ||
     (systemName !== null && canNativePrint())
   return isReached ? printer : undefined
 }

@@ -34,6 +34,8 @@ export interface ProductGridProps {
   searchQuery: string
   onSearchChange: (text: string) => void
   onAddToCart: (line: NewCartLine) => void
+  /** True for a code that stands for something else than goods, and has been seen to. */
+  takesOtherCode?: (code: string) => Promise<boolean>
   /** Where every product must be scanned: whether this one may go without. */
   allowWithoutScan: ScanToSellDialogProps['allowWithoutScan']
   tenantId: string | null | undefined
@@ -59,6 +61,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const combos = useCombos(tenantId, branchId, searchQuery)
 
   async function sellScanned(text: string): Promise<boolean> {
+    if (await props.takesOtherCode?.(text)) return true
     const match = await findByBarcode(catalogProducts, { tenantId, branchId }, text)
     if (match) adding.addScanned(match)
     return match !== null

@@ -5,9 +5,9 @@ import { isAmount } from '../payment/amounts'
 const SHORTEST_CODE = 4
 /** Even a slow wireless scanner types faster. What came before a longer pause belongs to something else. */
 const LONGEST_PAUSE_MS = 500
-/** In a field, keys may be somebody's typing: slower than this, or a word. */
+/** In a field, keys may be somebody's typing: slower than this, or a word. A kiosk's voucher begins with a bracket. */
 const SCANNER_PACE_MS = 100
-const SCANNED_IN_FIELD = /^(?=.*\d{4}).{6,}$/
+const SCANNED_IN_FIELD = /^(?=.*\d{4}|\{").{6,}$/
 
 const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
 const DIALOG = '[role="dialog"], [role="alertdialog"]'

@@ -1,12 +1,15 @@
 import { Ticket } from 'lucide-react'
 import { useState } from 'react'
 import { clearProblem, showProblem } from '@/auth/problem'
+import { backendNow } from '@/terminal/backendClock'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
 import { HeldOrderCard } from './HeldOrderCard'
 import type { HeldOrder } from './heldOrders'
+import { NO_SUCH_VOUCHER } from './loadVoucher'
 import { type CardActions, OrderList } from './OrderList'
+import { isVoucherCode, readVoucherCode } from './voucherCode'
 
 interface VoucherTabProps extends CardActions {
   orders: HeldOrder[] | undefined
@@ -53,8 +56,8 @@ const placeOf = ({ order_type }: HeldOrder) => (order_type === 'dinein' ? 'Dine 
 
 function expiryOf({ voucher_expires_at: expiry }: HeldOrder): string | null {
   if (!expiry) return null
-  const minutes = Math.max(0, Math.round((Date.parse(expiry) - Date.now()) / 60_000))
-  return `expires in ${minutes}m`
+  const minutes = Math.max(0, Math.round((Date.parse(expiry) - backendNow().getTime()) / 60_000))
+  return `expires in ${minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h`}`
 }
 
 const LONGEST_CODE = 12
@@ -63,10 +66,10 @@ const SHORTEST_CODE = 4
 function VoucherCode({ orders, onFound }: { orders: HeldOrder[]; onFound: (order: HeldOrder) => void }) {
   const [text, setText] = useState('')
   function load() {
-    const code = text.trim()
+    const code = readVoucherCode(text)?.code ?? text.trim()
     if (code.length < SHORTEST_CODE) return showProblem('Enter a voucher code')
     const voucher = orders.find(({ voucher_code }) => voucher_code?.toUpperCase() === code)
-    if (!voucher) return showProblem('Voucher not found or already paid/expired')
+    if (!voucher) return showProblem(NO_SUCH_VOUCHER)
     clearProblem()
     setText('')
     onFound(voucher)
@@ -84,10 +87,12 @@ function VoucherCode({ orders, onFound }: { orders: HeldOrder[]; onFound: (order
         spellCheck={false}
         aria-label="Voucher code"
         placeholder="Enter voucher code (e.g. K7XQ2M9P)"
-        maxLength={LONGEST_CODE}
         className="h-control-lg font-mono text-lg"
         value={text}
-        onValueChange={(typed) => setText(typed.toUpperCase())}
+        // A scanner types all that the QR code says.
+        onValueChange={(typed) =>
+          setText(isVoucherCode(typed) || typed === '{' ? typed : typed.toUpperCase().slice(0, LONGEST_CODE))
+        }
       />
       <Button type="submit" size="lg">
         Load

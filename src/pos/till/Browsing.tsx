@@ -8,6 +8,7 @@ import { AT_START, DepartmentDrillDown } from '../grid/DepartmentDrillDown'
 import { DepartmentRail } from '../grid/DepartmentRail'
 import { ProductGrid } from '../grid/ProductGrid'
 import { SearchBox } from '../grid/SearchRow'
+import { isVoucherCode } from '../held/voucherCode'
 import { addLineToSale } from './addLine'
 import { onChange } from './background'
 import { allowAtTill } from './tillRights'
@@ -29,6 +30,12 @@ export function Browsing() {
         title: 'Manager override',
         description: `Authorise selling "${productName}" without a barcode scan.`,
       }),
+    [till],
+  )
+
+  const loadVoucher = useCallback(
+    async (code: string) =>
+      isVoucherCode(code) && (await import('../held/loadVoucher')).loadVoucher(till, code),
     [till],
   )
 
@@ -92,6 +99,7 @@ export function Browsing() {
             searchQuery={searchQuery}
             onSearchChange={setSearchQuery}
             onAddToCart={add}
+            takesOtherCode={loadVoucher}
             allowWithoutScan={allowWithoutScan}
             sortMode={catalogue.sortMode}
             onSortModeChange={catalogue.setSortMode}

@@ -133,7 +133,7 @@ function PayButton({ icon: Icon, name, text, disabled, onPress }: PayButtonProps
       disabled={disabled}
       onClick={onPress}
     >
-      <span className="flex items-center gap-3 font-semibold text-2xl leading-7">
+      <span className="flex items-center gap-3 font-semibold text-xl leading-6">
         <Icon aria-hidden className="size-7!" />
         {name}
       </span>

@@ -4,7 +4,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import { lineAmount, saleTotals } from '@/pos/cart/totals'
 import type { ReceiptPrinter } from '@/printing/receiptPrinter'
 import { clockTime } from '@/shared/clockTime'
-import { failureText } from '@/shared/failures/failures'
+import { failureText, isNoReply } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { backendNow } from '@/terminal/backendClock'
 import { Button } from '@/ui/Button'
@@ -72,7 +72,9 @@ export function KioskCounterVoucher(props: KioskCounterVoucherProps) {
           <div className="grid gap-3">
             <h1 className="text-balance font-semibold text-4xl">Your order is not at the till yet</h1>
             <p className="text-balance text-muted-foreground text-xl">
-              Could not create voucher: {failureText(failure)}
+              {isNoReply(failure)
+                ? 'The till does not answer. Nothing is lost: try again in a moment, or order at the counter.'
+                : `Could not create voucher: ${failureText(failure)}`}
             </p>
           </div>
           <div className="grid w-full grid-cols-2 gap-3">

@@ -63,7 +63,7 @@ export const MenuTile = memo(function MenuTile({ row, count, tone, drawing, onPr
   return (
     <button
       type="button"
-      className={`pressable-tile focus-ring relative flex h-60 flex-col rounded-xl p-3 text-left ${tone}`}
+      className={`pressable-tile focus-ring relative flex h-60 flex-col rounded-xl p-3 text-left [content-visibility:auto] ${tone}`}
       onClick={() => onPress(row)}
     >
       <ProductPicture

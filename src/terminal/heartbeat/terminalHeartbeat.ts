@@ -9,7 +9,7 @@ import { hearCount } from '../catalogue/catalogueNews'
 import { readSessionPart } from '../session/posSessionCache'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
-import { readTerminalSession } from '../terminalSession'
+import { isKiosk, readTerminalSession } from '../terminalSession'
 
 const START_INTERVAL_MS = 60_000
 const LONGEST_INTERVAL_MS = 300_000
@@ -211,6 +211,8 @@ async function measureLatency(): Promise<number> {
 }
 
 async function readPrinterStatus(branchId: string): Promise<TerminalMetrics['printer_status']> {
+  // It learns nothing of the branch's printers but where its own vouchers go.
+  if (isKiosk()) return 'unknown'
   try {
     const rows = await selectWithProxyFallback('branch_printers', branchId, () =>
       backendClient.from('branch_printers').select().eq('branch_id', branchId).eq('is_active', true),

@@ -31,6 +31,8 @@ function OwnNameOnly({ children }: { children: ReactNode }) {
     if (isOwn && !isAlone) signOutPerson().then(() => setAlone(true))
   }, [isOwn, isAlone])
 
+  useWithoutContextMenu()
+
   // A till has more rights than a device may have that nobody watches.
   if (!isOwn)
     return <Navigate to={session?.branch_id ? workplaceOf(session.kind) : TERMINAL_SIGN_IN} replace />
@@ -41,4 +43,13 @@ function OwnNameOnly({ children }: { children: ReactNode }) {
       <StaffCorner />
     </>
   )
+}
+
+/** A finger that rests on a picture would else open the browser's menu, and that another page. */
+function useWithoutContextMenu(): void {
+  useEffect(() => {
+    const refuse = (event: Event) => event.preventDefault()
+    window.addEventListener('contextmenu', refuse)
+    return () => window.removeEventListener('contextmenu', refuse)
+  }, [])
 }

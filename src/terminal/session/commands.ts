@@ -1,6 +1,7 @@
 import { printQueue } from '@/printing/queue/printQueue'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
 import { syncOfflineSales } from '../queue/offlineQueue'
+import { isKiosk } from '../terminalSession'
 import { onTillLine, onTillMessage } from './tillLine'
 
 /**
@@ -8,7 +9,10 @@ import { onTillLine, onTillMessage } from './tillLine'
  * printers that it reaches. Returns what ends it.
  */
 export function followCommands(branchId: string): () => void {
-  const print = (printerId?: unknown) => void printQueue.answerCall(branchId, printerId)
+  const print = (printerId?: unknown) => {
+    // What a kiosk prints is its own vouchers.
+    if (!isKiosk()) void printQueue.answerCall(branchId, printerId)
+  }
   const stopListening = onTillMessage('commands', async (event, payload) => {
     if (event === 'print-now') print((payload as { printerId?: unknown } | null)?.printerId)
     if (event !== 'sync-now') return

@@ -220,6 +220,9 @@ describe('a scanner', () => {
     await userEvent.type(search, 'col')
     await scan('6001000000002')
     expect(scanned).toHaveBeenCalledExactlyOnceWith('6001000000002')
+    const voucher = '{"t":"kv","c":"K7XQ2M9P"}'
+    await scan(voucher)
+    expect(scanned).toHaveBeenLastCalledWith(voucher)
     expect(search).toHaveValue('col')
   })
 })

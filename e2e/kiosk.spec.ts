@@ -114,4 +114,10 @@ test('a guest pays at the till what the kiosk has told him', async ({ page, brow
   await payCash(till)
   const receipt = till.frameLocator('iframe').locator('body')
   await expect(receipt).toContainText(/TOTAL \(incl. VAT\):\s+R 104.00/)
+  const { rows: sales } = await db.query(
+    `select s.total_amount::float as total, s.customer_name as name
+     from sales s join held_orders h on h.sale_id = s.id where h.id = $1`,
+    [voucher!.id],
+  )
+  expect(sales).toEqual([{ total: 104, name: 'Thandi' }])
 })

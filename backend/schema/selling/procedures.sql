@@ -156,6 +156,10 @@ begin
     from sales
     where sales.id = _sale_id and held_orders.id = any (_held) and held_orders.branch_id = sales.branch_id
       and sale_id is null;
+    -- A guest at a kiosk was told that he is called by it.
+    update sales set customer_name = held.customer_name
+    from held_orders as held
+    where sales.id = _sale_id and sales.customer_name is null and held.sale_id = _sale_id and held.source = 'kiosk';
     select array_agg('Its held order was paid before, as order ' || coalesce(paid.order_number, paid.id::text))
     into _warnings
     from held_orders join sales as paid on paid.id = sale_id join sales as own on own.id = _sale_id

@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { queryClient } from '@/core/routes/queryClient'
-import { lineAmount, saleTotals } from '@/pos/cart/totals'
+import { goodsAmount, lineAmount, saleTotals } from '@/pos/cart/totals'
 import type { ReceiptPrinter } from '@/printing/receiptPrinter'
 import { clockTime } from '@/shared/clockTime'
 import { failureText, isNoReply } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { backendNow } from '@/terminal/backendClock'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import {
@@ -168,6 +169,9 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
               </li>
             ))}
           </ul>
+          {data.totals.total !== goodsAmount(props.lines) && (
+            <Alert variant="warning" title="A price has changed since you chose" />
+          )}
           <OrderTotals totals={data.totals} name="TOTAL DUE" />
         </section>
       </main>

@@ -1,5 +1,5 @@
 import { LayoutGrid, UtensilsCrossed } from 'lucide-react'
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import type { Place } from '@/core/place'
 import { itemsText } from '@/pos/cart/itemsText'
 import type { Cart } from '@/pos/cart/useCart'
@@ -10,7 +10,6 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { Skeleton } from '@/ui/Skeleton'
-import { notify } from '@/ui/toast'
 import { ChoiceDialog } from './ChoiceDialog'
 import { forgottenExtras } from './extras'
 import { ForgottenSomething } from './ForgottenSomething'
@@ -18,6 +17,7 @@ import { type Business, KioskHeader } from './KioskHeader'
 import { type KioskGuest, ORDER_TYPE_NAMES } from './kioskOrder'
 import { MenuTiles } from './MenuTiles'
 import { OrderDrawer } from './OrderDrawer'
+import { useCurrentGoods } from './useCurrentGoods'
 import { useMenuLooks } from './useMenuLooks'
 
 interface KioskMenuScreenProps extends Pick<Place, 'branchId'> {
@@ -45,7 +45,7 @@ export function KioskMenuScreen(props: KioskMenuScreenProps) {
   const { itemCount, total } = cart.totals
   const counts = useMemo(() => countsOf(cart.cart), [cart.cart])
   const extras = useMemo(() => forgottenExtras(shown, new Set(counts.keys())), [shown, counts])
-  useWithoutGoneGoods(cart, catalogue)
+  useCurrentGoods(cart, catalogue)
   const close = useCallback(() => setOpened(null), [])
   const isEmpty = itemCount === 0
   const member = guest.member ? ` · ${guest.member.firstName}` : ''
@@ -154,23 +154,6 @@ function countsOf(lines: Cart['cart']): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
   for (const { productId, quantity } of lines) counts.set(productId, (counts.get(productId) ?? 0) + quantity)
   return counts
-}
-
-/** What was taken off the menu meanwhile can't be paid for. */
-function useWithoutGoneGoods(cart: Cart, catalogue: ReturnType<typeof usePOSCatalog>): void {
-  const { cart: lines, setCart } = cart
-  const { products, isUsingOfflineCatalog } = catalogue
-  const isCurrent = products.length > 0 && !isUsingOfflineCatalog
-  useEffect(() => {
-    if (!isCurrent) return
-    const offered = new Set(products.map(({ product }) => product.id))
-    const gone = lines.filter(({ productId }) => !offered.has(productId))
-    if (gone.length === 0) return
-    setCart((present) => present.filter((line) => !gone.includes(line)))
-    notify.warning(`${gone.map(({ name }) => name).join(', ')}: not available any more`, {
-      description: 'It was taken off your order.',
-    })
-  }, [isCurrent, products, lines, setCart])
 }
 
 interface CategoryButtonProps {

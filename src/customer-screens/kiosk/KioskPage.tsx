@@ -2,6 +2,7 @@ import { useCallback, useRef, useState } from 'react'
 import { useCart } from '@/pos/cart/useCart'
 import { newId } from '@/shared/ids'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
+import { useCatalogueNews } from '@/terminal/catalogue/useCatalogueRows'
 import { usePOSSession } from '@/terminal/session/usePOSSession'
 import { KioskAttractScreen } from './KioskAttractScreen'
 import { KioskCardPayment } from './KioskCardPayment'
@@ -19,10 +20,14 @@ type KioskStage = 'attract' | 'type' | 'menu' | 'checkout' | 'card' | 'cash-slip
 
 const NOBODY: KioskGuest = { orderType: 'takeaway', member: null, name: '' }
 
+/** A guest finds goods by their pictures, and what he can't have any more must not stand there. */
+const NOBODY_SERVED = { isServing: () => false, subscribe: () => () => {} }
+
 /** Guests order here by themselves. Nothing of an order is kept on the device, and nothing of one guest for the next. */
 export function KioskPage() {
   useKioskScreen()
   const { session, branchData, customerBranding, receiptPrinters } = usePOSSession()
+  useCatalogueNews(session?.branch_id, NOBODY_SERVED)
   const cart = useCart()
   const [stage, setStage] = useState<KioskStage>('attract')
   const [guest, setGuest] = useState(NOBODY)

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { catalogueRow } from '@/pos/grid/testRows'
 import { forgottenExtras } from './extras'
 import { KIOSK_IDLE_TIMEOUT_MS, KIOSK_QUESTION_MS } from './kioskDefaults'
+import { currentLines } from './useCurrentGoods'
 import { useIdleReset } from './useIdleReset'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -44,4 +45,21 @@ it('reminds a guest of extras that he lacks, and of anything else where there ar
   expect(names(menu, 'Juice')).toEqual(['Chips', 'Cookie', 'Cheesecake', 'Iced tea'])
   expect(names(menu.slice(0, 5), 'Burger')).toEqual(['Pizza', 'Chips', 'Juice', 'Wrap'])
   expect(names(menu.slice(0, 1), 'Burger')).toEqual([])
+})
+
+it('brings an order to the prices of the moment, with what was chosen, and takes off what is gone', () => {
+  const line = (name: string, price: number, extra = 0) => ({
+    key: name,
+    productId: name,
+    name,
+    price,
+    basePrice: price,
+    quantity: 1,
+    choices: [{ modifierItemId: 'oat', name: 'Oat', priceAdjustment: extra, groupName: 'Milk', quantity: 1 }],
+  })
+  const lines = [line('Latte', 50, 8), line('Tea', 28), line('Soup', 60)]
+  const { current, gone } = currentLines(lines, [catalogueRow('Latte', 45), catalogueRow('Tea', 28)])
+  expect(current).toMatchObject([{ price: 53, basePrice: 53 }, { price: 28 }])
+  expect(current[1]).toBe(lines[1])
+  expect(gone).toEqual([lines[2]])
 })

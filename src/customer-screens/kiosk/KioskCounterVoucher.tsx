@@ -78,14 +78,20 @@ export function KioskCounterVoucher(props: KioskCounterVoucherProps) {
                 : `Could not create voucher: ${failureText(failure)}`}
             </p>
           </div>
-          <div className="grid w-full grid-cols-2 gap-3">
-            <Button variant="outline" className="h-20 text-xl" onClick={onBack}>
+          {isOffTheMenu(failure) ? (
+            <Button className="h-20 w-full max-w-sm text-xl" onClick={onBack}>
               Back to Menu
             </Button>
-            <Button className="h-20 text-xl" onClick={() => void ask()}>
-              Try Again
-            </Button>
-          </div>
+          ) : (
+            <div className="grid w-full grid-cols-2 gap-3">
+              <Button variant="outline" className="h-20 text-xl" onClick={onBack}>
+                Back to Menu
+              </Button>
+              <Button className="h-20 text-xl" onClick={() => void ask()}>
+                Try Again
+              </Button>
+            </div>
+          )}
         </>
       ) : (
         <h1 className="animate-pulse font-semibold text-4xl motion-reduce:animate-none">

@@ -17,6 +17,7 @@ import {
   slipTitle,
 } from '@/printing/slips/slipParts'
 import { type PrintKind, sendToPrinter } from '@/printing/transports/sendToPrinter'
+import { clockTime } from '@/shared/clockTime'
 import { type KioskVoucher, wishesOf } from './kioskOrder'
 
 export interface VoucherToPay {
@@ -83,6 +84,7 @@ export function voucherCommands(data: VoucherToPay): string {
     qrCode(voucherContent(data), QR_DOTS),
     large('PAY AT COUNTER\n'),
     slipLine('Order goes to kitchen only after payment'),
+    slipLine(`Voucher valid until ${clockTime(voucher.expiresAt)}`),
     ESC_POS.ALIGN_LEFT,
     rule(),
     slipRows([

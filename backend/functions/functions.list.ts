@@ -21,6 +21,7 @@ export interface ServerFunctions {
   'process-pos-refund': typeof import('./process-pos-refund').default
   'qz-sign': typeof import('./qz-sign').default
   'qz-signing-key': typeof import('./qz-signing-key').default
+  'recipe-import': typeof import('./recipe-import').default
   'reconcile-late-sales': typeof import('./reconcile-late-sales').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default

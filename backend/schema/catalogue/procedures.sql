@@ -101,6 +101,8 @@ begin
     where p.customer_id = _customer_id
       and p.is_active
       and p.product_type is distinct from 'ingredient'
+      -- Tills sell it as the choice of a combo.
+      and not exists (select from combo_group_items choice where choice.product_id = p.id)
       and not exists (
         select from branch_products l join branches b on b.id = l.branch_id where l.product_id = p.id and b.is_active)
     order by p.name, p.id;

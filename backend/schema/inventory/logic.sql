@@ -126,6 +126,11 @@ create function internal.in_stock_units(
   ),
   used as (select * from unit where name = coalesce(nullif(lower(trim(p_unit)), ''), 'each'))
   select round(coalesce(
+    -- A pack of what is stocked by the pack.
+    case
+      when lower(trim(p_unit)) = lower(trim(p_sold_unit)) and not exists (select from unit where name = lower(trim(p_unit)))
+      then p_quantity
+    end,
     (
       select p_quantity * used.factor / sold.factor
       from used join unit sold using (family)

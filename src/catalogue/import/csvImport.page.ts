@@ -1,19 +1,24 @@
 import { Database } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
+// Both keys keep the page open when the user goes from one to the other.
+const load = () => import('./ImportModule')
+
 export default [
   officePage({
     key: 'csv-import',
     title: 'Import Module',
     icon: Database,
     portals: ['branch', 'customer'],
-    words: 'upload spreadsheet excel products',
+    words: 'upload spreadsheet excel products recipes',
+    load,
   }),
   officePage({
     key: 'import-module',
     title: 'Import Module',
     icon: Database,
     portals: ['branch', 'customer'],
-    words: 'upload spreadsheet excel products',
+    words: 'upload spreadsheet excel products recipes',
+    load,
   }),
 ]

@@ -191,7 +191,7 @@ export function parseCostingWorkbook(
   readSauces(sheetCalled(MODIFIER_SHEET), data)
   const others = [COSTING_SHEET, REVIEW_SHEET, MODIFIER_SHEET, ...OTHER_SHEETS]
   for (const sheet of sheets) {
-    if (others.includes(sheet.name) || isMenuSheet(sheet) || sheet.rows.length < 5) continue
+    if (others.includes(sheet.name) || isMenuSheet(sheet)) continue
     const items = readItems(sheet, data)
     readRecipeBlocks(sheet, items, data)
     for (const [name, item] of items) {
@@ -270,7 +270,8 @@ function menuHeadings(sheet: Sheet): { headings: string[]; next: number } | unde
 function doubleHeadings({ rows, merged }: Sheet, index: number): string[] {
   const above = (rows[index] ?? []).map(lowerText)
   for (const { row, column, columns } of merged) {
-    if (row === index) above.fill(above[column] ?? '', column, column + columns)
+    if (row !== index) continue
+    for (let at = 1; at < columns; at++) above[column + at] = above[column] ?? ''
   }
   const below = (rows[index + 1] ?? []).map(lowerText)
   return Array.from({ length: Math.max(above.length, below.length) }, (_, column) =>
@@ -304,6 +305,9 @@ function readItems(sheet: Sheet, data: RecipeWorkbookData): ItemsByName {
     const name = nameAt(index)
     if (!name && !nameAt(index + 1) && !nameAt(index + 2)) break
     if (/detailed/i.test(name)) break
+    // A recipe may follow at once: the name of an item, alone, and the headings of its lines.
+    const cells = filledCells(sheet.rows[index])
+    if (isRecipeHeader(cells) || (cells.length === 1 && items.has(cells[0]!))) break
     if (!name || isGroupHeading(sheet, index)) continue
     const row = sheet.rows[index]!
     const item: MenuItem = { category: sheet.name, name, lines: [] }

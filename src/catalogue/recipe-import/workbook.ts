@@ -142,7 +142,7 @@ function readCellValue({ t: type, v: value, w: shown, z: format }: CellObject): 
   // Its value is the fault's number, which would be read as a price.
   if (type === 'e') return shown ?? '#N/A'
   // 000123 is stored as 123, and a price that was typed as 12.05 may have become the twelfth of May, which is 45789.
-  const isShown = /^0{2,}$/.test(String(format)) || SSF.is_date(format)
+  const isShown = format !== undefined && (/^0{2,}$/.test(String(format)) || SSF.is_date(String(format)))
   if (type === 'n' && isShown) return shown ?? null
   return value instanceof Date ? value.toISOString() : (value ?? null)
 }

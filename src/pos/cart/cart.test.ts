@@ -74,6 +74,18 @@ describe('a price level', () => {
       { prices: { bun: 20 } },
       32,
     ],
+    [
+      'for a combo of one product what that costs',
+      { productId: 'lunch', price: 25, comboSelections: [{ productId: 'bun', isWhole: true }] },
+      { prices: { bun: 20 } },
+      20,
+    ],
+    [
+      'for other combos their own',
+      { productId: 'lunch', price: 25, comboSelections: [{ productId: 'bun' }] },
+      { prices: { bun: 20 } },
+      25,
+    ],
     ['a quoted price as it is', { price: 25, fixedPrice: true }, { prices: { bun: 20 } }, 25],
     ['a refund as it was paid', { price: -25, refundRef: 'A → B' }, { prices: { bun: 20 } }, -25],
   ])('asks %s, and gives the line back as it was', (_, line, changes, price) => {

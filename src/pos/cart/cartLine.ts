@@ -18,6 +18,8 @@ export interface ComboSelection {
   productId: string
   productName?: string
   priceAdjustment?: number
+  /** The combo has nothing else: it is this product under a name and a price of its own. */
+  isWhole?: true
 }
 
 /** What a line that came back knows of its refund. Each line of one refund holds the same. */

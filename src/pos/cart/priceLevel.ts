@@ -13,16 +13,18 @@ export interface ActivePriceLevel {
 
 type PricedLine = Pick<
   CartLine,
-  'productId' | 'basePrice' | 'stockMultiplier' | 'variantAdjustment' | 'modifiers'
+  'productId' | 'basePrice' | 'stockMultiplier' | 'variantAdjustment' | 'modifiers' | 'comboSelections'
 >
 
 /**
  * The level knows one price a product: that of a single item, as it comes. A pack costs as many of them, and
- * what a variant and the modifiers add is added to it as to the ordinary price.
+ * what a variant and the modifiers add is added to it as to the ordinary price. Combos have no price in a level; one that
+ * is a single product takes that product's.
  */
 function levelPrice(level: ActivePriceLevel | null, line: PricedLine): number {
   if (!level || !line.productId) return line.basePrice
-  const itemPrice = Object.hasOwn(level.prices, line.productId) ? level.prices[line.productId] : undefined
+  const productId = line.comboSelections?.find(({ isWhole }) => isWhole)?.productId ?? line.productId
+  const itemPrice = Object.hasOwn(level.prices, productId) ? level.prices[productId] : undefined
   if (itemPrice !== undefined) {
     const extras = (line.modifiers ?? []).reduce(
       (sum, modifier) => sum + Number(modifier.priceAdjustment ?? modifier.price ?? 0),

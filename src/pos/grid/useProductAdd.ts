@@ -2,6 +2,8 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } fr
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { playAddToCartSound, prepareSounds } from '../alertSounds'
 import type { NewCartLine } from '../cart/cartLine'
+import { comboLine } from '../lines/chosenLine'
+import { onlyPick } from '../lines/combos'
 import { lineOf, scannedLine } from './catalogueLine'
 import type { Combo } from './combos'
 import type { BarcodeMatch } from './findByBarcode'
@@ -78,9 +80,11 @@ export function useProductAdd(rules: AddRules) {
       /** The code of a pack, a unit or a variant has said already what is sold. */
       addScanned: (match: BarcodeMatch) =>
         sell(scannedLine(match), match.packQuantity === 1 && !match.variant && !match.unit),
-      pressCombo(combo: Combo) {
+      async pressCombo(combo: Combo) {
         playAddToCartSound()
-        setStep({ ask: 'combo', combo })
+        const picks = await onlyPick(combo.id).catch(() => undefined)
+        if (picks) latest.current.onAddToCart(comboLine(combo, picks))
+        else setStep({ ask: 'combo', combo })
       },
     }
   }, [])

@@ -20,7 +20,9 @@ export interface ComboGroup extends Pick<Row<'combo_groups'>, 'id'> {
   items: ComboItem[]
 }
 
-export interface ComboPick extends Required<ComboSelection> {
+export interface ComboPick
+  extends Required<Omit<ComboSelection, 'isWhole'>>,
+    Pick<ComboSelection, 'isWhole'> {
   groupId: string
 }
 
@@ -36,7 +38,7 @@ export const useComboGroups = (comboId: string) =>
 type GroupRow = Row<'combo_groups'>
 type ItemRow = Row<'combo_group_items'>
 
-export async function readKeptGroups(comboId: string): Promise<ComboGroup[]> {
+export async function readKeptGroups(comboId: string, readListed = listedNames): Promise<ComboGroup[]> {
   const [groups, items, products] = await Promise.all([
     readExtras<GroupRow>('combo_groups'),
     readExtras<ItemRow>('combo_group_items'),
@@ -44,7 +46,7 @@ export async function readKeptGroups(comboId: string): Promise<ComboGroup[]> {
   ])
   const own = groups.filter((group) => group.combo_id === comboId)
   const names = new Map(products.map(({ id, name }) => [id, name]))
-  return joinGroups(own, items, new Map([...names, ...(await listedNames())]))
+  return joinGroups(own, items, new Map([...names, ...(await readListed())]))
 }
 
 export async function readComboGroups(comboId: string): Promise<ComboGroup[]> {
@@ -97,6 +99,19 @@ function joinGroups(groups: GroupRow[], items: ItemRow[], names: Map<string, str
 export const hasEnough = (group: ComboGroup, picks: ComboPicks) =>
   (picks[group.id]?.length ?? 0) >= group.min_select
 
+/** A combo with one product in one group, such as a burger's meal, leaves nothing to ask. */
+const isOneProduct = (groups: readonly Pick<ComboGroup, 'items'>[]) =>
+  groups.length === 1 && groups[0]!.items.length === 1
+
+/** What such a combo holds, as far as the device knows; undefined where somebody has to choose. */
+export async function onlyPick(comboId: string): Promise<ComboPick[] | undefined> {
+  // The branch needn't sell it by itself, so its name isn't looked for in the large list of what it sells.
+  const groups = await readKeptGroups(comboId, async () => new Map())
+  return isOneProduct(groups)
+    ? picksOf(groups, { [groups[0]!.id]: [groups[0]!.items[0]!.product_id] })
+    : undefined
+}
+
 /** In the order in which they are shown. */
 export const picksOf = (groups: readonly ComboGroup[], picks: ComboPicks): ComboPick[] =>
   groups.flatMap((group) =>
@@ -108,5 +123,6 @@ export const picksOf = (groups: readonly ComboGroup[], picks: ComboPicks): Combo
         productId: item.product_id,
         productName: item.name,
         priceAdjustment: item.price_adjustment,
+        ...(isOneProduct(groups) && { isWhole: true as const }),
       })),
   )

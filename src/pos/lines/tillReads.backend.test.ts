@@ -11,7 +11,7 @@ import {
   startTestBackend,
   trustDevice,
 } from '../../../backend/testing'
-import { readComboGroups, readKeptGroups } from './combos'
+import { onlyPick, readComboGroups, readKeptGroups } from './combos'
 import { readSellUnits } from './sellUnits'
 import { readStockUnits } from './serials'
 
@@ -88,4 +88,5 @@ it('learns what a product comes in and holds, and never offers a serial unit tha
   till.isCut = true
   expect(await numbers()).toEqual(['SN-10', 'SN-1'])
   expect(await readKeptGroups(combo_id)).toMatchObject([{ name: 'Device', items: [{ name: 'Phone' }] }])
+  expect(await onlyPick(combo_id)).toMatchObject([{ productName: 'Phone', isWhole: true }])
 })

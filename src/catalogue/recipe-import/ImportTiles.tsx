@@ -51,8 +51,8 @@ export function FoundTiles({ data }: { data: RecipeWorkbookData }) {
 }
 
 type Counted = Exclude<keyof RecipeImportResult, 'ok' | 'errors'>
-/** A new row in the company's lists stands out. */
-export type ResultTile = [label: string, count: Counted, accent?: 'accent']
+/** What is new in the company's lists stands out. */
+export type ResultTile = [label: string, count: Counted, accent?: true]
 
 interface ImportResultProps {
   title: string
@@ -67,7 +67,11 @@ export function ImportResult({ title, result, tiles }: ImportResultProps) {
       <h2 className="font-semibold">{title}</h2>
       <ImportTiles
         stats={[
-          ...tiles.map(([label, name, accent]) => ({ label, value: result[name], accent: Boolean(accent) })),
+          ...tiles.map(([label, name, accent]) => ({
+            label,
+            value: result[name],
+            accent: accent && result[name] > 0,
+          })),
           { label: 'Errors', value: errors.length, danger: errors.length > 0 },
         ]}
       />

@@ -21,17 +21,17 @@ import { namesOf, WorkbookChooser } from './WorkbookChooser'
 
 const TILES: readonly ResultTile[] = [
   ['Ingredients matched', 'ingredients_matched'],
-  ['Ingredients created', 'ingredients_created', 'accent'],
+  ['Ingredients created', 'ingredients_created', true],
   ['Costs updated', 'ingredients_updated'],
-  ['Categories created', 'categories_created', 'accent'],
-  ['Menu items created', 'menu_items_created', 'accent'],
+  ['Categories created', 'categories_created', true],
+  ['Menu items created', 'menu_items_created', true],
   ['Menu items updated', 'menu_items_updated'],
-  ['Combos created', 'combos_created', 'accent'],
+  ['Combos created', 'combos_created', true],
   ['Recipe lines', 'recipe_lines'],
-  ['Modifier groups', 'modifier_groups_created', 'accent'],
+  ['Modifier groups', 'modifier_groups_created', true],
   ['Modifier items', 'modifier_items_created'],
   ['Delivery prices set', 'delivery_prices_set'],
-  ['Locations created', 'locations_created', 'accent'],
+  ['Locations created', 'locations_created', true],
   ['Inventory rows seeded', 'location_inventory_rows'],
   ['Branches seeded', 'branches_seeded'],
 ]

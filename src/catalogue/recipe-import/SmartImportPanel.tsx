@@ -15,16 +15,16 @@ import { DEFAULT_IMPORT_LOCATIONS, IMPORTED_QUERIES, importRecipes } from './rec
 import { namesOf, WorkbookChooser } from './WorkbookChooser'
 
 const TILES: readonly ResultTile[] = [
-  ['Ingredients created', 'ingredients_created', 'accent'],
+  ['Ingredients created', 'ingredients_created', true],
   ['Ingredients matched', 'ingredients_matched'],
-  ['Categories', 'categories_created', 'accent'],
-  ['Menu items', 'menu_items_created', 'accent'],
-  ['Combos', 'combos_created', 'accent'],
+  ['Categories', 'categories_created', true],
+  ['Menu items', 'menu_items_created', true],
+  ['Combos', 'combos_created', true],
   ['Recipe lines', 'recipe_lines'],
-  ['Modifier groups', 'modifier_groups_created', 'accent'],
+  ['Modifier groups', 'modifier_groups_created', true],
   ['Modifier items', 'modifier_items_created'],
   ['Delivery prices', 'delivery_prices_set'],
-  ['Locations', 'locations_created', 'accent'],
+  ['Locations', 'locations_created', true],
   ['Inventory rows', 'location_inventory_rows'],
   ['Branches seeded', 'branches_seeded'],
 ]

@@ -19,6 +19,9 @@ export type LocationRow = ImportLocation & { id: string }
 export const defaultLocations = (): LocationRow[] =>
   DEFAULT_IMPORT_LOCATIONS.map((location) => ({ ...location, id: newId() }))
 
+/** Where the rows stand under each other like a table's, the first has the headings. */
+const HEADED_ONCE = 'lg:group-not-first:[&_label]:sr-only'
+
 const KINDS = Object.entries(LOCATION_KINDS).map(([value, label]) => ({ value, label }))
 
 interface StockLocationsProps {
@@ -38,9 +41,9 @@ export function StockLocations({ locations, onChange }: StockLocationsProps) {
         {locations.map((location, index) => (
           <li
             key={location.id}
-            className="grid grid-cols-2 items-end gap-2 max-lg:border-hairline max-lg:border-b max-lg:pb-3 lg:grid-cols-[minmax(0,1fr)_8rem_10rem_auto_auto_auto] lg:gap-4"
+            className="group grid grid-cols-[minmax(0,1fr)_minmax(0,1fr)_auto] items-end gap-2 max-lg:border-hairline max-lg:border-b max-lg:pb-3 lg:grid-cols-[minmax(0,1fr)_8rem_10rem_auto_auto_auto] lg:gap-4"
           >
-            <Field label="Name" className="max-lg:col-span-2">
+            <Field label="Name" className={`max-lg:col-span-3 ${HEADED_ONCE}`}>
               {(aria) => (
                 <Input
                   {...aria}
@@ -49,7 +52,7 @@ export function StockLocations({ locations, onChange }: StockLocationsProps) {
                 />
               )}
             </Field>
-            <Field label="Code">
+            <Field label="Code" className={HEADED_ONCE}>
               {(aria) => (
                 <Input
                   {...aria}
@@ -58,7 +61,7 @@ export function StockLocations({ locations, onChange }: StockLocationsProps) {
                 />
               )}
             </Field>
-            <Field label="Kind">
+            <Field label="Kind" className={`max-lg:col-span-2 ${HEADED_ONCE}`}>
               {(aria) => (
                 <Select
                   {...aria}
@@ -69,7 +72,7 @@ export function StockLocations({ locations, onChange }: StockLocationsProps) {
               )}
             </Field>
             {DEFAULTS.map(({ kind, label }) => (
-              <Field key={kind} label={label} inline className="h-control items-center">
+              <Field key={kind} label={label} inline className="h-control content-center gap-y-0">
                 {(aria) => (
                   <Checkbox
                     {...aria}

@@ -100,9 +100,11 @@ test('names the products that ask a changed question, and the lists beside the p
   const beside = await told(async () => {
     await insert(db, 'department_groups', { tenant_id: company, name: 'Hot' })
     await insert(db, 'product_units', { product_id: pie, unit_name: 'Box' })
+    await insert(db, 'combos', { tenant_id: company, name: 'Pie Meal' })
   })
   expect(beside[1]).toEqual([
     [[], ['department_groups']],
     [[], ['product_units']],
+    [[], ['combos']],
   ])
 })

@@ -116,6 +116,22 @@ test('a queued sale that arrives completed takes its goods as its lines arrive',
   expect(await onHand(cola)).toBe(7)
 })
 
+test.each([
+  [150, 'g', 'kg', 'g', 1000, 0.15],
+  [3, 'each', 'pack', 'each', 6, 0.5],
+  [2, 'Pack', 'pack', 'each', 6, 2],
+  [50, 'g', 'each', 'each', 1, null],
+])('takes %s %s of what is stocked by the %s', async (quantity, unit, soldUnit, baseUnit, yields, taken) => {
+  const { rows } = await db.query('select internal.in_stock_units($1, $2, $3, $4, $5)::float as taken', [
+    quantity,
+    unit,
+    soldUnit,
+    baseUnit,
+    yields,
+  ])
+  expect(rows).toEqual([{ taken }])
+})
+
 test('takes what leaves the shelf: parts of a combo, singles of a pack, ingredients, stocked extras', async () => {
   const burger = await product(5)
   const combo = await insert('combos', { tenant_id: company, name: 'Burger and chips' })

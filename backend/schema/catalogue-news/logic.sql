@@ -86,6 +86,7 @@ begin
         join modifier_items i on i.id = c.modifier_item_id
         join product_modifier_groups g on g.modifier_group_id = i.group_id', '{}'),
       ('department_groups', 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.tenant_id', '{}'),
+      ('combos', 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.tenant_id', '{}'),
       ('product_units', _beside, '{}')
     ) watched (name, news, ignored)
   loop

@@ -1,16 +1,16 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
 import { FootBar } from '@/ui/FootBar'
 import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
 import { useMenuLock } from '../products/useMenuLock'
+import { DEFAULT_CHOICES, ImportChoices, useMaySetPriceLevels } from './ImportChoices'
 import { FoundTiles, ImportResult, type ResultTile } from './ImportTiles'
 import { NothingFound } from './NothingFound'
 import { parseRecipeWorkbooks } from './parseRecipeWorkbooks'
@@ -40,9 +40,11 @@ const TILES: readonly ResultTile[] = [
 export function RecipeImportPanel() {
   const { tenantId, branchId } = usePortalContext().context
   const { locked, reason } = useMenuLock(tenantId)
+  const { mayManage, isAsking } = useMayManage('manage_products', tenantId ?? '')
+  const refusal = reason ?? (mayManage || isAsking ? undefined : 'Only managers may import products')
   const [locations, setLocations] = useState(defaultLocations)
-  const [updatesCosts, setUpdatesCosts] = useState(true)
-  const [setsDeliveryPrices, setSetsDeliveryPrices] = useState(true)
+  const maySetPriceLevels = useMaySetPriceLevels(tenantId)
+  const [choices, setChoices] = useState(DEFAULT_CHOICES)
   const parsing = useMutation({
     mutationFn: parseRecipeWorkbooks,
     onError: (error) => notify.error(`Failed to parse: ${failureText(error)}`),
@@ -69,8 +71,8 @@ export function RecipeImportPanel() {
       tenantId,
       branchId: branchId ?? null,
       locations,
-      updatesCosts,
-      setsDeliveryPrices,
+      updatesCosts: choices.updatesCosts,
+      setsDeliveryPrices: choices.setsDeliveryPrices && maySetPriceLevels,
       fileName: namesOf(parsing.variables).join(', '),
     })
   }
@@ -114,36 +116,20 @@ export function RecipeImportPanel() {
           <NothingFound data={data} />
           <StockLocations locations={locations} onChange={setLocations} />
           <Section title="Preview & options">
-            <div className="mb-4 grid gap-2">
-              <Field label="Update unit costs on existing ingredients" inline>
-                {(aria) => (
-                  <Checkbox
-                    {...aria}
-                    checked={updatesCosts}
-                    onCheckedChange={(checked) => setUpdatesCosts(checked === true)}
-                  />
-                )}
-              </Field>
-              {data.has_delivery_pricing && (
-                <Field label='Create "Delivery (Mr D & Uber)" price level with uplifted prices' inline>
-                  {(aria) => (
-                    <Checkbox
-                      {...aria}
-                      checked={setsDeliveryPrices}
-                      onCheckedChange={(checked) => setSetsDeliveryPrices(checked === true)}
-                    />
-                  )}
-                </Field>
-              )}
-            </div>
+            <ImportChoices
+              maySetPriceLevels={maySetPriceLevels}
+              hasDeliveryPrices={data.has_delivery_pricing}
+              choices={choices}
+              onChange={setChoices}
+            />
             <RecipePreview data={data} />
           </Section>
           <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
-            <p className="mr-auto min-w-0 truncate text-muted-foreground">{reason}</p>
+            <p className="mr-auto min-w-0 truncate text-muted-foreground">{refusal}</p>
             <Button variant="outline" onClick={reset}>
               Back
             </Button>
-            <Button disabled={locked} onClick={submitRecipeImport}>
+            <Button disabled={locked || !mayManage} onClick={submitRecipeImport}>
               Import everything
             </Button>
           </FootBar>

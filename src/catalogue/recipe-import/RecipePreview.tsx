@@ -17,7 +17,7 @@ const price = <Row,>(
   key,
   header,
   numeric: true,
-  width: 110,
+  width: 135,
   value,
   cell: (row) => priceText(value(row)),
   hideOnPhone: key !== 'meal',
@@ -27,7 +27,7 @@ const recipe = (variant: string, header: string): DataColumn<Listed<MenuItem>> =
   key: `${variant}-lines`,
   header,
   numeric: true,
-  width: 90,
+  width: 105,
   value: ({ lines }) => lines.filter((line) => line.variant.toLowerCase() === variant).length,
   hideOnPhone: 'entirely',
 })

@@ -89,18 +89,21 @@ it('makes a menu of an old workbook whose sales take from the shelf what the rec
   expect(errors.map(({ context }) => context)).toEqual(['ask Thabo about the wings', 'Bun'])
   const listed = 'select p.name, l.price as value from branch_products l join products p on p.id = product_id'
   expect(await valuesOf(`${listed} where branch_id = $1`, tenant.branchId)).toEqual({
-    'Beef Burger': 72.5,
+    'Braai Burger': 72.5,
     'Cola 330ml': 18,
   })
   expect(await valuesOf('select name, price as value from combos where tenant_id = $1', tenant.id)).toEqual({
-    'Beef Burger Meal': 95,
+    'Braai Burger Meal': 95,
   })
 
+  // Its own button is the combo's, so nobody is told to list it.
+  expect(await rows('select * from unlisted_products($1)', tenant.id)).toEqual([])
+
   await rows(`update products set pack_qty_base = 6 where customer_id = $1 and name = 'Bun'`, tenant.id)
-  await sell('Beef Burger', 2)
+  await sell('Braai Burger', 2)
   expect(await onHand()).toEqual({ Beef: -0.3, Bun: -0.333333 })
   // The cola of a meal and that of the fridge are one.
-  await sell('Beef Burger Meal', 1)
+  await sell('Braai Burger Meal', 1)
   await sell('Cola 330ml', 1)
   expect(await onHand()).toEqual({ Beef: -0.45, Bun: -0.5, 'Cola 330ml': -2 })
 })
@@ -140,7 +143,7 @@ it('finds again what it has made, and changes what has changed in the workbook',
   })
   expect(await count()).toEqual(before)
   expect(await cost()).toEqual([{ cost_excl: 130 }])
-  const listing = `select l.price from branch_products l join products p on p.id = product_id where p.name = 'Beef Burger' and customer_id = $1`
+  const listing = `select l.price from branch_products l join products p on p.id = product_id where p.name = 'Braai Burger' and customer_id = $1`
   expect(await rows(listing, tenant.id)).toEqual([{ price: 79 }])
 })
 

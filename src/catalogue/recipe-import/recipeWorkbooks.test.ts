@@ -96,15 +96,15 @@ it.each([
 })
 
 describe('a menu workbook', () => {
-  const costing = { Ingredients: INGREDIENTS, Burgers: [HEADINGS, ['Beef Burger', _, 95], [], [], []] }
+  const costing = { Ingredients: INGREDIENTS, Burgers: [HEADINGS, ['Braai Burger', _, 95], [], [], []] }
   const online: Rows = [
     ['BURGERS'],
-    ['beef burger', _, 95, _, 72, 'No onion', 'Extra cheese', 12, _, 'R 115,00', _, 90],
+    ['braai burger', _, 95, _, 72, 'No onion', 'Extra cheese', 12, _, 'R 115,00', _, 90],
     ['Wrap', _, 60, _, _, 'no  onion', 'Egg', 8],
   ]
 
   it('brings modifiers by section, and delivery prices for what is on the menu by then', () => {
-    const menu = { 'Menu POS and Online': online, 'Mr D': [['Beef Burger', _, _, 1, _, 1]] }
+    const menu = { 'Menu POS and Online': online, 'Mr D': [['Braai Burger', _, _, 1, _, 1]] }
     const { menu_items, modifier_items, has_delivery_pricing } = read(costing, menu)
     expect(menu_items[0]).toMatchObject({ delivery_meal_price: 115, delivery_only_price: 90 })
     expect(modifier_items).toEqual([
@@ -113,7 +113,9 @@ describe('a menu workbook', () => {
       { group: 'BURGERS - Adds', name: 'Egg', price: 8 },
     ])
     expect(has_delivery_pricing).toBe(true)
-    expect(read(menu, costing).menu_items[0]).not.toHaveProperty('delivery_meal_price')
+    const tooEarly = read(menu, costing)
+    expect(tooEarly.menu_items[0]).not.toHaveProperty('delivery_meal_price')
+    expect(tooEarly.review_warnings).toMatchObject([{ item: 'braai burger' }])
   })
 
   it('has its modifiers on the plain sheet where no other has them', () => {

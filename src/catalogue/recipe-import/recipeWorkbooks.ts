@@ -413,7 +413,17 @@ export function parseMenuWorkbook(
 
   function setDeliveryPrices(sheet: Sheet, row: readonly Cell[], meal: number, only: number): void {
     const item = itemsByName.get(lowerText(row[0]))
-    if (!item) return
+    if (!item) {
+      if (cellText(row[0]) && (cellNumber(row[meal]) || cellNumber(row[only]))) {
+        data.review_warnings.push({
+          section: sheet.name,
+          item: cellText(row[0]),
+          issue: 'Delivery prices of an item that is on no menu',
+          action: 'Give it the name that it has in the costing workbook, and choose that one first.',
+        })
+      }
+      return
+    }
     const place = { section: sheet.name, item: item.name }
     const mealPrice = numberAt(data, row[meal], { ...place, what: 'Delivery meal price' })
     const onlyPrice = numberAt(data, row[only], { ...place, what: 'Delivery only price' })

@@ -8,7 +8,7 @@ import { ErrorState } from '@/ui/ErrorState'
 import { Skeleton } from '@/ui/Skeleton'
 import { Adjustment } from './Adjustment'
 import { ChoiceTile } from './ChoiceTile'
-import { type ComboPick, type ComboPicks, hasEnough, picksOf, useComboGroups } from './combos'
+import { type ComboPick, type ComboPicks, hasEnough, picksAtFirst, picksOf, useComboGroups } from './combos'
 import { sumAdjustments, toggled } from './modifiers'
 
 interface ComboDialogProps {
@@ -39,7 +39,8 @@ interface ComboStepsProps extends Omit<ComboDialogProps, 'open' | 'onOpenChange'
 function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: ComboStepsProps) {
   const { rows: groups, isFailed, retry } = useComboGroups(comboId)
   const [at, setAt] = useState(0)
-  const [picks, setPicks] = useState<ComboPicks>({})
+  const [changed, setPicks] = useState<ComboPicks>()
+  const picks = changed ?? picksAtFirst(groups ?? [])
 
   const group = groups?.[at]
   const chosen = picksOf(groups ?? [], picks)

@@ -103,13 +103,15 @@ export const hasEnough = (group: ComboGroup, picks: ComboPicks) =>
 const isOneProduct = (groups: readonly Pick<ComboGroup, 'items'>[]) =>
   groups.length === 1 && groups[0]!.items.length === 1
 
-/** What such a combo holds, as far as the device knows; undefined where somebody has to choose. */
+/** What is chosen before anybody has chosen. */
+export const picksAtFirst = (groups: readonly ComboGroup[]): ComboPicks =>
+  isOneProduct(groups) ? { [groups[0]!.id]: [groups[0]!.items[0]!.product_id] } : {}
+
+/** What a combo of one product holds, as far as the device knows; undefined where somebody has to choose. */
 export async function onlyPick(comboId: string): Promise<ComboPick[] | undefined> {
   // The branch needn't sell it by itself, so its name isn't looked for in the large list of what it sells.
   const groups = await readKeptGroups(comboId, async () => new Map())
-  return isOneProduct(groups)
-    ? picksOf(groups, { [groups[0]!.id]: [groups[0]!.items[0]!.product_id] })
-    : undefined
+  return isOneProduct(groups) ? picksOf(groups, picksAtFirst(groups)) : undefined
 }
 
 /** In the order in which they are shown. */

@@ -143,6 +143,7 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
   const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })
   if (changedLists.includes('product_units')) for (const list of OF_UNITS) refresh(list)
   if (changedLists.includes('department_groups')) betweenCustomers(() => refresh('pos-departments-check'))
+  if (changedLists.includes('combos')) betweenCustomers(() => refresh('pos-combos'))
   // A till that can't keep them still sells them.
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),

@@ -159,7 +159,7 @@ export async function writeRecipes(
   for (const { name, unit, soldUnit } of unclear) {
     faults.push({
       context: name,
-      message: `Recipes take it by "${unit}" and its stock is counted by "${soldUnit}". Say on its stock card how many of the one are in the other, or what is sold leaves the wrong amount on the shelf.`,
+      message: `Recipes take it by "${unit}" and its stock is counted by "${soldUnit}". Fill in "Base units per pack" on its stock card: until then sales take the wrong amount off the shelf.`,
     })
   }
   return { count: lines.length, faults }

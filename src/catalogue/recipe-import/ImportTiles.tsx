@@ -1,7 +1,7 @@
 import { count } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
+import type { RecipeWorkbookData } from './recipeData'
 import type { RecipeImportResult } from './recipeImport'
-import type { RecipeWorkbookData } from './recipeWorkbooks'
 
 export interface ImportStat {
   label: string

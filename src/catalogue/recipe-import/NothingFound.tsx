@@ -1,5 +1,5 @@
 import { Alert } from '@/ui/Alert'
-import type { RecipeWorkbookData } from './recipeWorkbooks'
+import type { RecipeWorkbookData } from './recipeData'
 
 /** A sheet that has another name than the expected is passed over, so a whole workbook may bring nothing. */
 export function NothingFound({ data }: { data: RecipeWorkbookData }) {

@@ -1,7 +1,7 @@
 import { formatMoney } from '@/shared/money'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { TabbedSections } from '@/ui/TabbedSections'
-import type { Ingredient, MenuItem, ModifierItem, RecipeWorkbookData, ReviewWarning } from './recipeWorkbooks'
+import type { Ingredient, MenuItem, ModifierItem, RecipeWorkbookData, ReviewWarning } from './recipeData'
 
 /** Rows of a workbook have no ids. */
 const listed = <Row,>(rows: readonly Row[]) => rows.map((row, index) => ({ ...row, id: String(index) }))

@@ -1,6 +1,6 @@
 import { callServerFunction, type FunctionInput, type FunctionReply } from '@/core/serverFunctions'
 import { PRODUCT_QUERIES } from '../products/products'
-import type { RecipeWorkbookData } from './recipeWorkbooks'
+import type { RecipeWorkbookData } from './recipeData'
 
 export type ImportLocation = FunctionInput<'recipe-import'>['locations'][number]
 export type RecipeImportResult = FunctionReply<'recipe-import'>

@@ -98,6 +98,7 @@ it.each([
 describe('a menu workbook', () => {
   const costing = { Ingredients: INGREDIENTS, Burgers: [HEADINGS, ['Braai Burger', _, 95], [], [], []] }
   const online: Rows = [
+    ['Menu Item', _, 'Meal', _, 'Only', 'Prompts', 'Adds', 'Price'],
     ['BURGERS'],
     ['braai burger', _, 95, _, 72, 'No onion', 'Extra cheese', 12, _, 'R 115,00', _, 90],
     ['Wrap', _, 60, _, _, 'no  onion', 'Egg', 8],

@@ -1,4 +1,6 @@
-import { isCostingWorkbook, isMenuWorkbook, readRecipes } from './recipeWorkbooks'
+import { isCostingWorkbook } from './costingWorkbook'
+import { isMenuWorkbook } from './menuWorkbook'
+import { readRecipes } from './recipeWorkbooks'
 import { readWorkbook } from './workbook'
 
 const answer = (files: readonly Uint8Array[]) => {

@@ -50,6 +50,7 @@ export const ROUTES: AppRoute[] = [
   { path: '/terminal-login', load: () => import('@/terminal/signin/TerminalLoginRoute') },
   { path: '/pos', load: () => import('@/pos/till/POSRoute') },
   { path: '/kiosk', load: () => import('@/customer-screens/kiosk/KioskRoute') },
+  { path: '/customer-display', load: () => import('@/customer-screens/display/CustomerDisplayPage') },
   { path: '/lookup', load: () => import('@/customer-screens/lookup/LookupRoute') },
   { path: '/desktop-update', load: () => import('@/terminal/device/DesktopUpdatePage') },
   { path: '/terminal/diagnostics', load: () => import('@/terminal/device/TerminalDiagnosticsPage') },

@@ -1,18 +1,3 @@
-/** What the display shows before the till has sent anything. */
-export const CUSTOMER_DISPLAY_DEFAULT_STATE = {
-  businessName: 'Tillora',
-  logoUrl: null,
-  cart: [],
-  subtotal: 0,
-  taxAmount: 0,
-  discountAmount: 0,
-  total: 0,
-  isProcessing: false,
-  lastSaleComplete: false,
-  welcomePulse: 0,
-  tender: null,
-} as const
-
 export const CUSTOMER_DISPLAY_SLIDE_INTERVAL_MS = 6000
 
 /** A cashier who removes the last line and scans the next one must not make the screen flicker. */

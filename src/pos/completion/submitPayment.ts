@@ -21,7 +21,7 @@ import { buildSaleRows } from '../sale/saleRows'
 import type { SaleSnapshot } from '../sale/saleSnapshot'
 import { isLastBill, joinTenders } from '../sale/splitSale'
 import type { PaymentChoice } from '../sale/tender'
-import { resetTillAfterSale } from '../till/afterSale'
+import { resetTillAfterSale, thankCustomer } from '../till/afterSale'
 import { addedSince } from '../till/holdCart'
 import type { Till } from '../till/till'
 import { answeredVoucher } from '../vouchers/applyVoucher'
@@ -95,6 +95,7 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
     resetTillAfterSale(till, sale.tender.method)
     if (next.length > 0) till.cart.setCart(next)
     tellChange(snapshot.clientSaleId, sale.change, changeWords(snapshot))
+    thankCustomer(till, sale.change)
     terminalHeartbeat.recordSale()
     return accepted
   } catch (error) {

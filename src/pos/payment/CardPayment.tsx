@@ -3,14 +3,15 @@ import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { AmountInput } from './AmountInput'
-import { amountOf, type StepProps } from './tenderChoice'
+import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 const QUICK_TIPS = [5, 10, 20, 50]
 
-export function CardPayment({ total, isBusy, complete, back }: StepProps) {
+export function CardPayment({ total, isBusy, complete, back, onTender }: StepProps) {
   const [tipText, setTipText] = useState('')
   const [receivedText, setReceivedText] = useState('')
   const tip = amountOf(tipText)
+  useTenderShown({ total, onTender }, { method: 'card', tendered: roundCents(total + tip) })
 
   /** The last word counts: a tip that was typed is no longer what the total received says. */
   function setTip(text: string) {

@@ -10,17 +10,18 @@ import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { OverTender } from './OverTender'
 import { QUICK_CASH_AMOUNTS } from './paymentChoices'
-import { amountOf, type StepProps } from './tenderChoice'
+import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 /** Nobody pays or gets back a single cent. */
 const CENT = 0.01
 
-export function CashPayment({ total, isBusy, complete, back }: StepProps) {
+export function CashPayment({ total, isBusy, complete, back, onTender }: StepProps) {
   const [text, setText] = useState('')
   const [isAsking, setIsAsking] = useState(false)
   const tendered = amountOf(text)
   const change = roundCents(tendered - total)
   const isEnough = change >= -CENT
+  useTenderShown({ total, onTender }, { method: 'cash', tendered, change: Math.max(0, change) })
 
   if (isAsking) {
     return <OverTender {...{ total, tendered, change, isBusy, complete }} back={() => setIsAsking(false)} />

@@ -8,7 +8,7 @@ import { PayingBack } from './PayingBack'
 import { SplitPayment } from './SplitPayment'
 import { SHEET } from './sheet'
 import { type TenderProps, TenderStep } from './TenderStep'
-import { type OnComplete, useSubmitOnce } from './tenderChoice'
+import { type OnComplete, useSubmitOnce, useTenderShown } from './tenderChoice'
 
 interface PaymentDialogProps extends Omit<TenderProps, 'isBusy' | 'complete' | 'choose'> {
   open: boolean
@@ -75,8 +75,24 @@ export type PaymentStep = keyof typeof STEPS
 function PaymentSteps(props: Omit<TenderProps, 'choose'>) {
   const [step, setStep] = useState<PaymentStep | null>(null)
   const { paidBack, isBusy, complete } = props
-  if (paidBack) return <PayingBack {...paidBack} isBusy={isBusy} complete={complete} />
-  if (!step) return <TenderStep {...props} choose={setStep} />
+  if (paidBack || !step) {
+    return (
+      <>
+        <TotalShown {...props} />
+        {paidBack ? (
+          <PayingBack {...paidBack} isBusy={isBusy} complete={complete} />
+        ) : (
+          <TenderStep {...props} choose={setStep} />
+        )}
+      </>
+    )
+  }
   const Step = STEPS[step]
   return <Step {...props} back={() => setStep(null)} />
+}
+
+/** Until the customer has said how he pays. */
+function TotalShown(props: Pick<TenderProps, 'total' | 'onTender'>) {
+  useTenderShown(props, {})
+  return null
 }

@@ -5,16 +5,23 @@ import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
 import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
-import { amountOf, type StepProps } from './tenderChoice'
+import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 const AMOUNT = 'h-18 text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14'
 
-export function SplitPayment({ total, isBusy, complete, back }: StepProps) {
+export function SplitPayment({ total, isBusy, complete, back, onTender }: StepProps) {
   const [cashText, setCashText] = useState('')
   const [cardText, setCardText] = useState('')
   const [cash, card] = [amountOf(cashText), amountOf(cardText)]
   const sum = roundCents(cash + card)
   const isWhole = sum === total
+  const typed = {
+    tendered: sum,
+    change: Math.max(0, roundCents(sum - total)),
+    splitCash: cash,
+    splitCard: card,
+  }
+  useTenderShown({ total, onTender }, { method: 'split', ...typed })
 
   function setCash(text: string) {
     setCashText(text)

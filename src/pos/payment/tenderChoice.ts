@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { typedNumber } from '@/ui/numberText'
+import type { CustomerDisplayTender } from '../customer-display/messages'
 import type { PaymentChoice } from '../sale/tender'
 
 /** Takes the customer's payment. Rejects when the sale could not be accepted; whoever rejects has told the cashier. */
@@ -11,6 +12,15 @@ export interface StepProps {
   isBusy: boolean
   complete: OnComplete
   back: () => void
+  /** Hears of each amount that is typed: the customer reads along. */
+  onTender?: (tender: CustomerDisplayTender) => void
+}
+
+export function useTenderShown(
+  { total, onTender }: Pick<StepProps, 'total' | 'onTender'>,
+  typed: Partial<CustomerDisplayTender>,
+): void {
+  useEffect(() => onTender?.({ method: null, total, tendered: 0, change: 0, ...typed }))
 }
 
 /** An empty field counts as nothing. */

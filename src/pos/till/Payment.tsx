@@ -42,6 +42,7 @@ export function Payment() {
             }
       }
       onComplete={(choice) => submitPayment(till, choice)}
+      onTender={(tender) => till.change('screen', { tender })}
       patronAccount={mayPayBy('account') ? patronAccount : null}
       patronWallet={mayPayBy('wallet') ? patronWallet : null}
       chargedTender={chargedTender}

@@ -1,6 +1,5 @@
 import { notify } from '@/ui/toast'
 import { playAddToCartSound } from '../alertSounds'
-import { addToTillCart } from '../cart/addToTillCart'
 import type { CartLine, NewCartLine } from '../cart/cartLine'
 import { priceUnder } from '../cart/priceLevel'
 import { addQuantities } from '../cart/typedQuantity'
@@ -37,16 +36,7 @@ export async function retypeQuantity(till: Till, { key }: Pick<CartLine, 'key'>)
 }
 
 function addToCart(till: Till, line: NewCartLine): void {
-  const { session, businessName, logoUrl } = till.read().place
-  addToTillCart(
-    {
-      cart: till.cart,
-      terminalId: session?.terminal_id ?? null,
-      businessName,
-      logoUrl,
-    },
-    line,
-  )
+  till.cart.addToCart(line)
   keepToStock(till, line)
 }
 

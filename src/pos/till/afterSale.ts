@@ -24,6 +24,9 @@ function dropFocus(): void {
   focused?.blur()
 }
 
+/** On the customer's own screen. What he gets back is counted out meanwhile. */
+export const thankCustomer = (till: Till, change: number): void => till.change('screen', { sold: { change } })
+
 /** Search, category and department go back to their start. */
 export function resetBrowsing(till: Till): void {
   till.change('screen', { resetSignal: till.read().screen.resetSignal + 1 })

@@ -17,6 +17,7 @@ import { resumeDayEnd } from '../cash-up/dayEnd'
 import { watchMissedDays } from '../cash-up/missedDays'
 import { printOwedSlips } from '../completion/owedSlips'
 import { resumePayment } from '../completion/paymentUnderWay'
+import { showCustomer } from '../customer-display/showCustomer'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
 import { printVouchersOfEarlierSales } from '../vouchers/owedVouchers'
 import { resetBrowsing } from './afterSale'
@@ -46,6 +47,7 @@ const WATCHES: Watch[] = [
   ignoreSecondTaps,
   followPatronWallet,
   keepCart,
+  showCustomer,
   resumeCount,
   resumeDayEnd,
   watchMissedDays,

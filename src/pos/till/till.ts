@@ -14,6 +14,7 @@ import { type SaleTotals, saleTotals } from '../cart/totals'
 import type { TypedUnit } from '../cart/typedQuantity'
 import type { Compared } from '../cash-up/count'
 import type { MissedDaysDecision } from '../cash-up/missedDays'
+import type { CustomerDisplayTender } from '../customer-display/messages'
 import type { PaidSale } from '../documents/paymentType'
 import type { OpenOrder } from '../sale/openOrder'
 import type {
@@ -124,6 +125,10 @@ export interface ScreenSlice {
   /** What this till has sold in its shift. */
   saleCount: number
   syncSummary: OfflineSyncSummary
+  /** What the customer reads on his display while the payment dialog is open. */
+  tender: CustomerDisplayTender | null
+  /** The latest sale, for whoever thanks its customer: a record of its own each time. */
+  sold: { change: number } | null
 }
 
 /** What each dialog is opened with, and what it answers. */
@@ -259,6 +264,8 @@ const OPENED: Omit<TillState, 'place'> = {
     resetSignal: 0,
     saleCount: 0,
     syncSummary: { queued: 0, retrying: 0, failed: 0, needsReview: 0, total: 0 },
+    tender: null,
+    sold: null,
   },
   dialogs: {},
 }

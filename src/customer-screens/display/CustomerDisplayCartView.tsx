@@ -1,0 +1,103 @@
+import { ShoppingCart } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { lineAmount } from '@/pos/cart/totals'
+import { quantityText } from '@/pos/cart/typedQuantity'
+import type { CustomerDisplayCartLine } from '@/pos/customer-display/messages'
+import { BusinessLogo, DisplayScreen, displayAmount } from './DisplayScreen'
+import type { FollowedTill } from './followTill'
+
+const ADDED_SHOWN_MS = 2200
+
+/** What the customer buys, and what it costs. The total stays in sight whatever lies over the lines. */
+export function CustomerDisplayCartView({ businessName, logoUrl, sale, added, products }: FollowedTill) {
+  const { cart = [], total = 0, discountAmount = 0 } = sale ?? {}
+  return (
+    <DisplayScreen className="pb-0">
+      <header className="flex items-end justify-between gap-[1em] border-foreground/40 border-b pb-[0.8em] portrait:flex-col portrait:items-stretch">
+        <div className="flex min-w-0 items-center gap-[0.6em]">
+          {logoUrl && <BusinessLogo businessName={businessName} logoUrl={logoUrl} />}
+          <h1 className="line-clamp-2 font-semibold text-[1.1em]">{businessName}</h1>
+        </div>
+        {cart.length > 0 && (
+          <p className="shrink-0 text-right text-muted-foreground">
+            Total
+            <output className="block font-semibold text-[4em] text-foreground tabular-nums leading-none tracking-tight">
+              {displayAmount(total)}
+            </output>
+          </p>
+        )}
+      </header>
+      <div className="relative -mx-[1.5em] flex min-h-0 flex-1 flex-col px-[1.5em]">
+        <CartLines cart={cart} />
+        {discountAmount > 0 && (
+          <p className="flex justify-between border-foreground/40 border-t py-[0.5em] tabular-nums">
+            Discount <span>{displayAmount(-discountAmount)}</span>
+          </p>
+        )}
+        <CustomerDisplayEventOverlay added={added} products={products} />
+      </div>
+    </DisplayScreen>
+  )
+}
+
+function CartLines({ cart }: { cart: CustomerDisplayCartLine[] }) {
+  const list = useRef<HTMLUListElement>(null)
+  const count = cart.length
+  // Nobody can scroll here: the newest line is the one that is looked for.
+  useEffect(() => {
+    if (count > 0) list.current?.lastElementChild?.scrollIntoView?.({ block: 'end' })
+  }, [count])
+  return (
+    <ul ref={list} className="min-h-0 overflow-hidden">
+      {cart.map((line) => (
+        <li
+          key={line.key}
+          className="flex items-baseline justify-between gap-[1em] border-hairline border-b py-[0.45em] last:border-0"
+        >
+          <span className="min-w-0">
+            <span className="font-medium">{line.name}</span>
+            {line.variantName && ` (${line.variantName})`}
+            <span className="ml-[0.6em] whitespace-nowrap text-muted-foreground tabular-nums">
+              {quantityOf(line)}
+            </span>
+          </span>
+          <span className="whitespace-nowrap tabular-nums">{displayAmount(lineAmount(line))}</span>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function quantityOf({ quantity, typedUnit }: CustomerDisplayCartLine): string {
+  const text = quantityText(quantity, typedUnit)
+  return typedUnit && typedUnit !== 'each' ? text : `x${text}`
+}
+
+/** Names what has just been rung up, in the place of the lines. */
+function CustomerDisplayEventOverlay({ added, products }: Pick<FollowedTill, 'added' | 'products'>) {
+  const [gone, setGone] = useState(added)
+  useEffect(() => {
+    const timer = setTimeout(setGone, ADDED_SHOWN_MS, added)
+    return () => clearTimeout(timer)
+  }, [added])
+  if (!added || added === gone) return null
+  const picture = products.find(({ name }) => name === added.name)?.image_url
+  return (
+    <div className="absolute inset-0 flex animate-fade-in items-center gap-[1.5em] bg-background p-[1.5em] portrait:flex-col portrait:justify-center portrait:text-center">
+      <div className="grid aspect-square h-full max-h-[14em] shrink-0 place-content-center overflow-hidden rounded-[0.8em] bg-card portrait:h-auto portrait:w-3/5">
+        {picture ? (
+          <img src={picture} alt="" className="size-full object-cover" />
+        ) : (
+          <ShoppingCart aria-hidden strokeWidth={1.25} className="size-[4em] text-muted-foreground" />
+        )}
+      </div>
+      <div className="min-w-0">
+        <p className="text-muted-foreground">Added to your order</p>
+        <p className="my-[0.1em] line-clamp-2 text-balance font-semibold text-[2em] leading-[1.15]">
+          {added.name}
+        </p>
+        <p className="text-[1.6em] tabular-nums">{displayAmount(added.price)}</p>
+      </div>
+    </div>
+  )
+}

@@ -1,12 +1,10 @@
 import { ShoppingCart } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { lineAmount } from '@/pos/cart/totals'
-import { quantityText } from '@/pos/cart/typedQuantity'
+import { perUnit, quantityText } from '@/pos/cart/typedQuantity'
 import type { CustomerDisplayCartLine } from '@/pos/customer-display/messages'
-import { BusinessLogo, DisplayScreen, displayAmount } from './DisplayScreen'
+import { BusinessLogo, DisplayFigure, DisplayScreen, displayAmount } from './DisplayScreen'
 import type { FollowedTill } from './followTill'
-
-const ADDED_SHOWN_MS = 2200
 
 /** What the customer buys, and what it costs. The total stays in sight whatever lies over the lines. */
 export function CustomerDisplayCartView({ businessName, logoUrl, sale, added, products }: FollowedTill) {
@@ -21,8 +19,8 @@ export function CustomerDisplayCartView({ businessName, logoUrl, sale, added, pr
         {cart.length > 0 && (
           <p className="shrink-0 text-right text-muted-foreground">
             Total
-            <output className="block font-semibold text-[4em] text-foreground tabular-nums leading-none tracking-tight">
-              {displayAmount(total)}
+            <output className="block">
+              <DisplayFigure amount={total} size={4} className="text-foreground" />
             </output>
           </p>
         )}
@@ -75,15 +73,13 @@ function quantityOf({ quantity, typedUnit }: CustomerDisplayCartLine): string {
 
 /** Names what has just been rung up, in the place of the lines. */
 function CustomerDisplayEventOverlay({ added, products }: Pick<FollowedTill, 'added' | 'products'>) {
-  const [gone, setGone] = useState(added)
-  useEffect(() => {
-    const timer = setTimeout(setGone, ADDED_SHOWN_MS, added)
-    return () => clearTimeout(timer)
-  }, [added])
-  if (!added || added === gone) return null
+  if (!added) return null
   const picture = products.find(({ name }) => name === added.name)?.image_url
   return (
-    <div className="absolute inset-0 flex animate-fade-in items-center gap-[1.5em] bg-background p-[1.5em] portrait:flex-col portrait:justify-center portrait:text-center">
+    <div
+      key={added.key}
+      className="absolute inset-0 flex animate-fade-in items-center gap-[1.5em] bg-background p-[1.5em] portrait:flex-col portrait:justify-center portrait:text-center"
+    >
       <div className="grid aspect-square h-full max-h-[14em] shrink-0 place-content-center overflow-hidden rounded-[0.8em] bg-card portrait:h-auto portrait:w-3/5">
         {picture ? (
           <img src={picture} alt="" className="size-full object-cover" />
@@ -96,7 +92,7 @@ function CustomerDisplayEventOverlay({ added, products }: Pick<FollowedTill, 'ad
         <p className="my-[0.1em] line-clamp-2 text-balance font-semibold text-[2em] leading-[1.15]">
           {added.name}
         </p>
-        <p className="text-[1.6em] tabular-nums">{displayAmount(added.price)}</p>
+        <p className="text-[1.6em] tabular-nums">{displayAmount(added.price) + perUnit(added.typedUnit)}</p>
       </div>
     </div>
   )

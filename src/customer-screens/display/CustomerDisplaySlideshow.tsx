@@ -58,24 +58,35 @@ export function CustomerDisplaySlideshow({ slides, count, ...business }: Custome
 function Pictures({ slides, count }: Pick<CustomerDisplaySlideshowProps, 'slides' | 'count'>) {
   const turns = slides.length > 1 ? [count - 1, count, count + 1] : [count]
   return turns.map((turn) => {
-    const slide = slides[turn % slides.length]
+    const slide = slides.at(turn % slides.length)
     return (
       slide && (
-        <img
+        <div
           key={turn}
-          src={slide.image}
-          alt=""
           className={cn(
-            'absolute inset-0 size-full object-cover transition-opacity duration-700',
-            turn % 2 === 0 ? 'origin-center' : 'origin-top-right',
-            turn <= count && 'display-zoom',
+            'absolute overflow-hidden transition-opacity duration-700',
+            slide.name ? PRODUCT_PLACE : 'inset-0',
             turn !== count && 'opacity-0',
           )}
-        />
+        >
+          <img
+            src={slide.image}
+            alt=""
+            className={cn(
+              'size-full object-cover',
+              turn % 2 === 0 ? 'origin-center' : 'origin-top-right',
+              turn <= count && 'display-zoom',
+            )}
+          />
+        </div>
       )
     )
   })
 }
+
+/** Pictures of goods are small and square: over the whole screen they would be blurred, and half of them cut off. */
+const PRODUCT_PLACE =
+  'top-[5em] right-[1.5em] bottom-[3.5em] w-[40vw] rounded-[1em] bg-white/10 portrait:bottom-[11em] portrait:left-[1.5em] portrait:w-auto'
 
 interface SlideFrameProps extends Pick<FollowedTill, 'businessName' | 'logoUrl'> {
   slides: CustomerDisplaySlide[]
@@ -86,7 +97,7 @@ function SlideFrame({ slides, position, businessName, logoUrl }: SlideFrameProps
   const { name, price = 0 } = slides[position]!
   return (
     <>
-      <div className="absolute inset-0 bg-linear-to-b from-black/65 via-black/10 to-black/80" />
+      {!name && <div className="absolute inset-0 bg-linear-to-b from-black/65 via-black/10 to-black/80" />}
       <header className="relative flex items-start justify-between gap-[1em]">
         <div className="flex min-w-0 items-center gap-[0.7em]">
           <BusinessLogo {...{ businessName, logoUrl }} />
@@ -99,9 +110,9 @@ function SlideFrame({ slides, position, businessName, logoUrl }: SlideFrameProps
       </header>
       <div className="relative mt-auto">
         {name ? (
-          <div key={name} className="display-rise">
+          <div key={name} className="display-rise landscape:w-[50vw]">
             <p>✦ Featured</p>
-            <p className="line-clamp-2 font-semibold text-[2.8em] leading-[1.1]">{name}</p>
+            <p className="wrap-anywhere line-clamp-3 font-semibold text-[2.2em] leading-[1.15]">{name}</p>
             {price > 0 && <p className="text-[1.4em] tabular-nums">from {displayAmount(price)}</p>}
           </div>
         ) : (

@@ -1,6 +1,5 @@
 import type { CustomerDisplayTender } from '@/pos/customer-display/messages'
-import { cn } from '@/ui/cn'
-import { DisplayScreen, displayAmount } from './DisplayScreen'
+import { DisplayFigure, DisplayScreen } from './DisplayScreen'
 
 const TITLES = { cash: 'Cash Payment', card: 'Card Payment', split: 'Split Payment' }
 
@@ -19,7 +18,7 @@ export function CustomerDisplayTenderOverlay({ businessName, tender }: CustomerD
         </p>
         <h1 className="font-semibold text-[1.4em]">{method ? TITLES[method] : 'Payment'}</h1>
       </header>
-      <dl className="grid gap-[0.5em]">
+      <dl className="grid gap-[0.5em] portrait:gap-[1.5em]">
         {total < 0 ? (
           <TenderAmountRow label="You get back" amount={-total} size="largest" />
         ) : (
@@ -58,7 +57,7 @@ function PaidRows({ method, tendered, change, splitCash = 0, splitCard = 0 }: Cu
   }
 }
 
-const SIZES = { largest: 'text-[4.4em]', large: 'text-[3.4em]', small: 'text-[1.8em] text-muted-foreground' }
+const SIZES = { largest: 4.4, large: 3.4, small: 1.8 }
 
 interface TenderAmountRowProps {
   label: string
@@ -67,12 +66,14 @@ interface TenderAmountRowProps {
 }
 
 const TenderAmountRow = ({ label, amount, size = 'small' }: TenderAmountRowProps) => (
-  <div className="flex items-baseline justify-between gap-[1em]">
+  <div className="flex items-baseline justify-between gap-[1em] portrait:block">
     <dt>{label}</dt>
-    <dd
-      className={cn('whitespace-nowrap font-semibold tabular-nums leading-none tracking-tight', SIZES[size])}
-    >
-      {displayAmount(amount)}
+    <dd className="portrait:text-right">
+      <DisplayFigure
+        amount={amount}
+        size={SIZES[size]}
+        className={size === 'small' ? 'text-muted-foreground' : ''}
+      />
     </dd>
   </div>
 )

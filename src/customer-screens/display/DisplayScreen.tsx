@@ -15,11 +15,34 @@ export const DisplayScreen = ({ className, ...props }: ComponentProps<'div'>) =>
   <div
     {...props}
     className={cn(
-      'dark fixed inset-0 flex cursor-none select-none flex-col overflow-hidden bg-background p-[1.5em] text-[max(1.5rem,min(3.4vw,4.2vh))] text-foreground leading-[1.25]',
+      'dark fixed inset-0 flex cursor-none select-none flex-col overflow-hidden bg-background p-[1.5em] text-[max(1.5rem,min(3.4vw,4.2vh))] [--figures:95vw] portrait:text-[4.2vw] portrait:[--figures:130vw] text-foreground leading-[1.25]',
       className,
     )}
   />
 )
+
+interface DisplayFigureProps {
+  amount: number
+  /** How many lines of text it is high. */
+  size: number
+  className?: string
+}
+
+/** An amount that is read from afar. A long one is written smaller, so that it stays on its line. */
+export function DisplayFigure({ amount, size, className }: DisplayFigureProps) {
+  const text = displayAmount(amount)
+  return (
+    <span
+      className={cn(
+        'inline-block whitespace-nowrap font-semibold tabular-nums leading-none tracking-tight',
+        className,
+      )}
+      style={{ fontSize: `min(${size}em, calc(var(--figures) / ${text.length}))` }}
+    >
+      {text}
+    </span>
+  )
+}
 
 interface BusinessLogoProps {
   businessName: string

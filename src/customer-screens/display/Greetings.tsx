@@ -1,4 +1,4 @@
-import { BusinessLogo, DisplayScreen, displayAmount, Glow } from './DisplayScreen'
+import { BusinessLogo, DisplayFigure, DisplayScreen, Glow } from './DisplayScreen'
 
 interface GreetingProps {
   businessName: string
@@ -28,8 +28,8 @@ export const CustomerDisplayWelcomeOverlay = ({ businessName, logoUrl }: Greetin
 
 /** The change is being counted out while this shows. */
 export const ThankYou = ({ businessName, change }: { businessName: string; change: number }) => (
-  <DisplayScreen className="animate-fade-in items-center justify-center gap-[0.8em] bg-success text-center text-success-foreground">
-    <div className="relative size-[4.5em]">
+  <DisplayScreen className="animate-fade-in items-center justify-center gap-[1em] bg-success text-center text-success-foreground">
+    <div className="relative size-[4em]">
       <span aria-hidden className="display-ring absolute inset-0 rounded-full border-2 border-current" />
       <span
         aria-hidden
@@ -42,11 +42,9 @@ export const ThankYou = ({ businessName, change }: { businessName: string; chang
     </div>
     <h1 className="font-semibold text-[2.6em] leading-none">Thank you</h1>
     {change > 0 && (
-      <p className="flex items-baseline gap-[0.6em]">
-        Change
-        <output className="font-semibold text-[3.6em] tabular-nums leading-none tracking-tight">
-          {displayAmount(change)}
-        </output>
+      <p className="flex items-baseline gap-[0.6em] portrait:flex-col portrait:items-center">
+        <span className="text-[1.4em]">Change</span>
+        <DisplayFigure amount={change} size={3.6} />
       </p>
     )}
     <p>

@@ -27,7 +27,7 @@ export interface FollowedTill extends Pairing {
   refusal: string | null
   /** What the till shows its customer. Null while it is silent. */
   sale: CustomerDisplaySnapshot | null
-  /** What was rung up last. Another record each time, also for one more of the same. */
+  /** What has just been rung up. */
   added: CustomerDisplayCartLine | null
   pictures: string[]
   products: Extras['products']
@@ -35,6 +35,7 @@ export interface FollowedTill extends Pairing {
 
 const PAIRING_KEY = 'tillora.customerDisplay'
 const SILENCE_CHECK_MS = 1000
+const ADDED_SHOWN_MS = 2200
 /**
  * Each reply has new addresses for the same pictures, good for eight hours. Loaded anew with each of them, they would
  * cost a tablet on mobile data gigabytes a month.
@@ -64,6 +65,7 @@ export function followTill(code: string, show: (till: FollowedTill) => void) {
   let latest: CustomerDisplayMessage | null = null
   let heardAt = 0
   let picturesAt = 0
+  let adding: ReturnType<typeof setTimeout> | undefined
 
   function change(changes: Partial<FollowedTill>): void {
     state = { ...state, ...changes }
@@ -87,7 +89,11 @@ export function followTill(code: string, show: (till: FollowedTill) => void) {
     if (businessName !== state.businessName || logoUrl !== state.logoUrl) pair({ businessName, logoUrl })
     // Most answers say what is known.
     if (before?.page === message.page && before.changedAt === message.changedAt) return
-    change({ sale: message, added: (before && addedLine(before.cart, message.cart)) ?? state.added })
+    const added = before && addedLine(before.cart, message.cart)
+    change(added ? { sale: message, added } : { sale: message })
+    if (!added) return
+    clearTimeout(adding)
+    adding = setTimeout(() => change({ added: null }), ADDED_SHOWN_MS)
   }
   function fallSilent(): void {
     latest = null
@@ -147,6 +153,7 @@ export function followTill(code: string, show: (till: FollowedTill) => void) {
     retry: line.renew,
     close() {
       for (const timer of timers) clearInterval(timer)
+      clearTimeout(adding)
       line.close()
       relay?.close()
     },
@@ -168,5 +175,5 @@ function addedLine(
 ): CustomerDisplayCartLine | undefined {
   const quantities = new Map(before.map(({ key, quantity }) => [key, quantity]))
   const grown = cart.filter(({ key, quantity, price }) => price >= 0 && quantity > (quantities.get(key) ?? 0))
-  return grown.length === 1 ? { ...grown[0]! } : undefined
+  return grown.length === 1 ? grown[0] : undefined
 }

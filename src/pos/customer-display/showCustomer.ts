@@ -80,9 +80,11 @@ export function showCustomer(till: Till): () => void {
     till.subscribe(changed),
     till.cart.subscribe(changed),
     onTillMessage('present', answer),
-    // A display whose own line held has heard nothing of what happened meanwhile.
-    onTillLine(() => send(true)),
+    // A display whose own line held says nothing of itself, and has heard nothing of what happened meanwhile.
+    onTillLine(answer),
   ]
+  // One on this device may have waited for the page to come back.
+  answer()
   return () => {
     for (const end of ends) end()
     clearTimeout(settling)

@@ -32,7 +32,7 @@ export interface CustomerDisplaySnapshot {
   tender: CustomerDisplayTender | null
   /** Set while the customer who has just paid is thanked: what he gets back. */
   thanks: { change: number } | null
-  /** Somebody has signed in at the till and has sold nothing yet. */
+  /** Somebody has just signed in at the till, and waits for a customer. */
   isWelcoming: boolean
 }
 

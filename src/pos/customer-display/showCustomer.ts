@@ -14,6 +14,11 @@ import {
 /** By then the till has drawn the line itself. A quick scanner causes no more messages than this. */
 const CUSTOMER_DISPLAY_SNAPSHOT_COALESCE_MS = 80
 const THANKS_MS = 6500
+/** Nobody has come meanwhile: the shop's own pictures say more. */
+const WELCOME_MS = 60_000
+
+type Greeting = Pick<CustomerDisplaySnapshot, 'thanks' | 'isWelcoming'>
+const NO_GREETING: Greeting = { thanks: null, isWelcoming: false }
 
 /** Keeps the customer's displays up to date, as long as there are any. */
 export function showCustomer(till: Till): () => void {
@@ -21,38 +26,39 @@ export function showCustomer(till: Till): () => void {
   if (!terminalId) return () => {}
   const page = newId()
   const relay = openRelay()
-  const moment: Moment = { thanks: null, isWelcoming: till.read().staff.welcomeCounter > 0 }
-  let { sold, staff } = pulseOf(till)
+  let greeting = NO_GREETING
+  let signIns = 0
+  let { sold } = till.read().screen
   let displayHeardAt = Number.NEGATIVE_INFINITY
   let changedAt = Date.now()
   let number = 0
   let shown = ''
   let settling: ReturnType<typeof setTimeout> | undefined
-  let thanking: ReturnType<typeof setTimeout> | undefined
+  let greeted: ReturnType<typeof setTimeout> | undefined
 
-  function followMoment(): void {
-    const now = pulseOf(till)
-    // Who signs in for the next customer doesn't cut short what this one reads.
-    if (now.staff !== staff && !moment.thanks) moment.isWelcoming = true
-    if (now.sold !== sold) {
-      Object.assign(moment, { thanks: now.sold, isWelcoming: false })
-      clearTimeout(thanking)
-      thanking = setTimeout(() => {
-        moment.thanks = null
-        changed()
-      }, THANKS_MS)
-    }
-    ;({ sold, staff } = now)
+  function greet(next: Greeting, ms: number): void {
+    greeting = next
+    clearTimeout(greeted)
+    greeted = setTimeout(() => {
+      greeting = NO_GREETING
+      changed()
+    }, ms)
   }
   function changed(): void {
-    followMoment()
+    const { screen, staff } = till.read()
+    if (screen.sold !== sold) greet({ thanks: screen.sold, isWelcoming: false }, THANKS_MS)
+    // Who signs in for the next customer doesn't cut short what this one reads.
+    else if (staff.welcomeCounter !== signIns && !greeting.thanks)
+      greet({ thanks: null, isWelcoming: true }, WELCOME_MS)
+    sold = screen.sold
+    signIns = staff.welcomeCounter
     const isWatched = Date.now() - displayHeardAt < CUSTOMER_DISPLAY_PRESENCE_WINDOW_MS
     if (isWatched) settling ??= setTimeout(send, CUSTOMER_DISPLAY_SNAPSHOT_COALESCE_MS)
   }
   function send(isAnswer = false): void {
     clearTimeout(settling)
     settling = undefined
-    const snapshot = snapshotOf(till, moment)
+    const snapshot = { ...snapshotOf(till), ...greeting }
     const text = JSON.stringify(snapshot)
     if (text !== shown) changedAt = Date.now()
     else if (!isAnswer) return
@@ -83,25 +89,18 @@ export function showCustomer(till: Till): () => void {
     // A display whose own line held says nothing of itself, and has heard nothing of what happened meanwhile.
     onTillLine(answer),
   ]
+  changed()
   // One on this device may have waited for the page to come back.
   answer()
   return () => {
     for (const end of ends) end()
     clearTimeout(settling)
-    clearTimeout(thanking)
+    clearTimeout(greeted)
     relay?.close()
   }
 }
 
-type Moment = Pick<CustomerDisplaySnapshot, 'thanks' | 'isWelcoming'>
-
-/** Each sale and each sign-in changes these. */
-function pulseOf(till: Till) {
-  const { screen, staff } = till.read()
-  return { sold: screen.sold, staff: staff.welcomeCounter }
-}
-
-function snapshotOf(till: Till, moment: Moment): CustomerDisplaySnapshot {
+function snapshotOf(till: Till): Omit<CustomerDisplaySnapshot, keyof Greeting> {
   const { place, dialogs, screen } = till.read()
   const { total, discountAmount, loyaltyDiscount } = till.readTotals()
   return {
@@ -118,6 +117,5 @@ function snapshotOf(till: Till, moment: Moment): CustomerDisplaySnapshot {
     discountAmount: roundCents(discountAmount + loyaltyDiscount),
     total,
     tender: dialogs.payment ? screen.tender : null,
-    ...moment,
   }
 }

@@ -10,7 +10,7 @@ import type { FollowedTill } from './followTill'
 export function CustomerDisplayCartView({ businessName, logoUrl, sale, added, products }: FollowedTill) {
   const { cart = [], total = 0, discountAmount = 0 } = sale ?? {}
   return (
-    <DisplayScreen className="pb-0">
+    <DisplayScreen className="pb-[0.4em]">
       <header className="flex items-end justify-between gap-[1em] border-foreground/40 border-b pb-[0.8em] portrait:flex-col portrait:items-stretch">
         <div className="flex min-w-0 items-center gap-[0.6em]">
           {logoUrl && <BusinessLogo businessName={businessName} logoUrl={logoUrl} />}
@@ -43,10 +43,16 @@ function CartLines({ cart }: { cart: CustomerDisplayCartLine[] }) {
   const count = cart.length
   // Nobody can scroll here: the newest line is the one that is looked for.
   useEffect(() => {
-    if (count > 0) list.current?.lastElementChild?.scrollIntoView?.({ block: 'end' })
+    const { current } = list
+    if (!current) return
+    current.scrollTop = count > 0 ? current.scrollHeight : 0
+    current.toggleAttribute('data-scrolled', current.scrollTop > 0)
   }, [count])
   return (
-    <ul ref={list} className="min-h-0 overflow-hidden">
+    <ul
+      ref={list}
+      className="min-h-0 overflow-hidden data-scrolled:[mask-image:linear-gradient(transparent,black_2em)]"
+    >
       {cart.map((line) => (
         <li
           key={line.key}

@@ -97,13 +97,17 @@ function SlideFrame({ slides, position, businessName, logoUrl }: SlideFrameProps
   const { name, price = 0 } = slides[position]!
   return (
     <>
-      {!name && <div className="absolute inset-0 bg-linear-to-b from-black/65 via-black/10 to-black/80" />}
+      {!name && (
+        <div className="absolute inset-0 bg-linear-to-b from-black/65 via-35% via-black/20 to-black/85" />
+      )}
       <header className="relative flex items-start justify-between gap-[1em]">
         <div className="flex min-w-0 items-center gap-[0.7em]">
           <BusinessLogo {...{ businessName, logoUrl }} />
           <p className="min-w-0 text-[0.8em]">
             Welcome to
-            <span className="line-clamp-2 font-semibold text-[1.5em] leading-[1.15]">{businessName}</span>
+            <span className="line-clamp-2 font-semibold text-[1.5em] leading-[1.15] portrait:text-[1.1em]">
+              {businessName}
+            </span>
           </p>
         </div>
         <Clock />
@@ -185,7 +189,7 @@ function CustomerDisplayBrandScreen({
       <div className="relative grid justify-items-center gap-[0.5em]">
         <p className="text-white/80">{businessName} runs on</p>
         <p className="flex items-center gap-[0.4em] font-semibold text-[2.6em] leading-none">
-          <BusinessLogo businessName="Tillora" logoUrl={null} className="size-[1.4em] text-[0.7em]" />
+          <BusinessLogo businessName="Tillora" logoUrl={null} className="size-[1.8em] text-[0.55em]" />
           Tillora
         </p>
         <p className="text-[1.1em]">Smart POS for modern hospitality</p>

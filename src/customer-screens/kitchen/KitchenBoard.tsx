@@ -8,6 +8,7 @@ import { counted } from '@/shared/counted'
 import type { KitchenBump } from '@/shared/kitchenMove'
 import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
+import { keepAwake } from '@/ui/keepAwake'
 import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
 import { useBoardLines } from './boardLines'
@@ -47,6 +48,7 @@ export function KitchenBoard({
   children,
 }: KitchenBoardProps) {
   useTillDensity()
+  useEffect(keepAwake, [])
   const userId = useAuth().user?.id
   const link = useMemo(
     (): StationLink | undefined =>

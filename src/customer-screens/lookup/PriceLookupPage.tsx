@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { ScanBarcode } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { failureText } from '@/shared/failures/failures'
 import { usePOSSession } from '@/terminal/session/usePOSSession'
@@ -8,6 +8,7 @@ import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
 import { Input } from '@/ui/Input'
+import { keepAwake } from '@/ui/keepAwake'
 import { Skeleton } from '@/ui/Skeleton'
 import { useKeptFocus } from '@/ui/useKeptFocus'
 import { PricedProduct, type PricedProductProps } from './PricedProduct'
@@ -18,6 +19,7 @@ const ASK_AGAIN_MS = 60_000
 /** Shows customers what an item costs and whether there is more of it. */
 export function PriceLookupPage() {
   useTillDensity()
+  useEffect(keepAwake, [])
   const { session } = usePOSSession()
   const branchId = session!.branch_id!
   const client = useQueryClient()

@@ -9,7 +9,7 @@ import { categoryChoices } from './productLookups'
 export function CategoryField({ control, tenantId }: { control: ProductControl; tenantId: string }) {
   const { data } = useQuery(categoryChoices(tenantId))
   return (
-    <FormField control={control} name="category_id" label="Category" className="sm:col-span-3">
+    <FormField control={control} name="category_id" label="Category" className="sm:col-span-2">
       {(field) => <CategorySelect field={field} rows={data} tenantId={tenantId} />}
     </FormField>
   )

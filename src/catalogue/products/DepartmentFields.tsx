@@ -35,7 +35,7 @@ export function DepartmentFields({ control, tenantId }: { control: ProductContro
 
   return (
     <>
-      <Field label="Major Department" className="sm:col-span-3">
+      <Field label="Major Department" className="sm:col-span-2">
         {(aria) => (
           <OptionalSelect
             {...aria}
@@ -52,7 +52,7 @@ export function DepartmentFields({ control, tenantId }: { control: ProductContro
           />
         )}
       </Field>
-      <Field label="Minor Department" className="sm:col-span-3">
+      <Field label="Minor Department" className="sm:col-span-2">
         {(aria) => (
           <OptionalSelect
             {...aria}

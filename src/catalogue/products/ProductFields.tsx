@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
 import type { Control } from 'react-hook-form'
 import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -10,6 +11,7 @@ import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
 import { CategoryField } from './CategoryField'
 import { DepartmentFields } from './DepartmentFields'
+import { MarginFigures } from './MarginFigures'
 import { OptionalSelect } from './OptionalSelect'
 import { ProductImageField } from './ProductImageField'
 import type { NewProductValues, ProductField, StockCardValues } from './productFields'
@@ -24,13 +26,20 @@ interface ProductFieldsProps {
   fields: readonly ProductField[]
 }
 
+/** In a grid of six columns. */
+export const THIRD = 'sm:col-span-2'
+const WIDE: Partial<Record<string, string>> = { name: 'sm:col-span-4', description: 'sm:col-span-6' }
+
 const REQUIRED: ReadonlySet<string> = new Set(['sku', 'name', 'retail_incl'])
 
-export function ProductFields({ control, tenantId, fields }: ProductFieldsProps) {
+/** Stands in a grid of six columns. Switches come last, so that the fields make full lines. */
+export function ProductFields({ control, tenantId, fields }: ProductFieldsProps): ReactNode {
   const { branchId } = usePortalContext().context
   const { isEnabled } = useCompanyOptions()
+  const isSwitch = ({ kind }: ProductField) => kind === 'switch'
   return fields
     .filter(({ option }) => !option || isEnabled(option, branchId))
+    .toSorted((one, other) => Number(isSwitch(one)) - Number(isSwitch(other)))
     .map((field) => <OneField key={field.name} control={control} tenantId={tenantId} field={field} />)
 }
 
@@ -43,28 +52,18 @@ function OneField({ control, tenantId, field }: OneFieldProps) {
   if (name === 'category_id') return <CategoryField control={control} tenantId={tenantId} />
   if (kind === 'image') return <ProductImageField control={control} />
   if (kind === 'switch') {
-    return <FormSwitch {...props} name={name as 'is_active'} className="sm:col-span-3" />
+    return <FormSwitch {...props} name={name as 'is_active'} className={THIRD} />
   }
   return (
     <FormField
       {...props}
       name={name as 'cost_excl'}
       was={kind === 'money' ? money : undefined}
-      className={kind === 'lines' ? 'sm:col-span-6' : WIDTHS[kind]}
+      className={WIDE[name] ?? THIRD}
     >
       {(bound) => <ControlOf bound={bound as never} tenantId={tenantId} field={field} />}
     </FormField>
   )
-}
-
-const WIDTHS: Partial<Record<ProductField['kind'], string>> = {
-  money: 'sm:col-span-2',
-  percent: 'sm:col-span-2',
-  whole: 'sm:col-span-2',
-  decimal: 'sm:col-span-2',
-  text: 'sm:col-span-3',
-  choice: 'sm:col-span-3',
-  lookup: 'sm:col-span-3',
 }
 
 interface ControlProps {
@@ -119,5 +118,19 @@ function StationSelect({ bound, tenantId }: LookupProps) {
       nothing="No stations"
       none="None (shows on all stations)"
     />
+  )
+}
+
+const IN_MARGIN: ReadonlySet<string> = new Set(['retail_incl', 'cost_excl', 'base_price'])
+
+/** What the margins follow from stands beside them. */
+export function PricingFields({ control, tenantId, fields }: ProductFieldsProps) {
+  const props = { control, tenantId }
+  return (
+    <>
+      <ProductFields {...props} fields={fields.filter(({ name }) => IN_MARGIN.has(name))} />
+      <MarginFigures control={control} />
+      <ProductFields {...props} fields={fields.filter(({ name }) => !IN_MARGIN.has(name))} />
+    </>
   )
 }

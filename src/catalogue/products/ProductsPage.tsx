@@ -1,20 +1,93 @@
+import { Suspense, useState } from 'react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { pathAt } from '@/core/portal/addressedPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { Alert } from '@/ui/Alert'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { AddProduct } from './AddProduct'
+import { ProductList } from './ProductList'
 import { readProduct } from './products'
+import { PRODUCTS_TABS } from './productsTabs'
 import { StockCard } from './StockCard'
 import { useMenuLock } from './useMenuLock'
 
+const LIST = 'products'
+
+const TABS = PRODUCTS_TABS.flatMap(({ load, ...tab }) =>
+  load ? [{ ...tab, Content: loadedOnDemand(load) }] : [],
+)
+
 export default function ProductsPage() {
-  const { tenantId } = usePortalContext().context
-  const { locked } = useMenuLock(tenantId)
+  const { context } = usePortalContext()
+  const navigate = useNavigate()
+  const view = useSearchParams()[0].get('view')
+  const open = TABS.find(({ key }) => key === view)
+  const { locked } = useMenuLock(context.tenantId)
+
+  /** Nothing else of the address goes along: search, filters and records are those of one tab. */
+  function go(key: string) {
+    void navigate(pathAt(tabPath(LIST) + (key === LIST ? '' : `&view=${key}`), context))
+  }
+
   return (
-    <RecordDialog
-      name="product"
-      queryKey={['products', tenantId]}
-      read={readProduct}
-      className="h-[calc(100dvh-2rem)] sm:max-w-5xl"
-    >
-      {(product) => product && <StockCard product={product} readOnly={locked} />}
-    </RecordDialog>
+    <>
+      {locked && (
+        <Alert title="Menu locked by Head Office">
+          Products, prices and availability are managed centrally by your franchisor. This view is read-only.
+        </Alert>
+      )}
+      <Tabs value={open?.key ?? LIST} onValueChange={go} className="shrink-0 print:hidden">
+        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+          {[{ key: LIST, label: 'Products' }, ...TABS].map(({ key, label }) => (
+            <TabsTrigger key={key} value={key}>
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      {open ? (
+        <Suspense fallback={<PageSkeleton />}>
+          <open.Content />
+        </Suspense>
+      ) : (
+        <Products locked={locked} />
+      )}
+    </>
+  )
+}
+
+function Products({ locked }: { locked: boolean }) {
+  const { tenantId = '' } = usePortalContext().context
+  const { open, openNew } = useOpenRecord()
+  const [cardTab, setCardTab] = useState<string>()
+
+  function openCard(id: string, tab?: string) {
+    setCardTab(tab)
+    open(id)
+  }
+
+  return (
+    <>
+      <ProductList locked={locked} onOpen={openCard} onAdd={openNew} />
+      <RecordDialog
+        name="product"
+        queryKey={['products', tenantId]}
+        read={readProduct}
+        className="h-[calc(100dvh-2rem)] sm:max-w-4xl"
+      >
+        {(product) =>
+          product ? (
+            <StockCard product={product} readOnly={locked} firstTab={cardTab} />
+          ) : (
+            <AddProduct tenantId={tenantId} />
+          )
+        }
+      </RecordDialog>
+    </>
   )
 }

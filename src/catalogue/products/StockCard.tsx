@@ -1,60 +1,92 @@
-import { type ComponentType, type LazyExoticComponent, lazy, Suspense, useState } from 'react'
+import { type ReactNode, Suspense, useMemo, useRef, useState } from 'react'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { money } from '@/shared/officeText'
+import { confirm } from '@/ui/confirm'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { MarginFigures } from './MarginFigures'
-import { type ProductControl, ProductFields } from './ProductFields'
+import { notify } from '@/ui/toast'
+import { ProductBarcodes } from './ProductBarcodes'
+import { PricingFields, type ProductControl, ProductFields } from './ProductFields'
 import { type CardTab, fieldsOfCard, stockCardSchema } from './productFields'
-import { PRODUCT_QUERIES, type Product, saveStockCard } from './products'
-import { STOCK_CARD_TABS, type StockCardTab, type StockCardTabProps } from './stockCardTabs'
+import {
+  type OwnPrice,
+  PRODUCT_QUERIES,
+  type Product,
+  readOwnPrices,
+  saveStockCard,
+  stockCardRecord,
+} from './products'
+import { STOCK_CARD_TABS } from './stockCardTabs'
+import { useFaultInSight } from './useFaultInSight'
 
-const FIELD_TABS: readonly { key: CardTab; label: string }[] = [
-  { key: 'general', label: 'General' },
-  { key: 'pricing', label: 'Pricing' },
-  { key: 'stock', label: 'Stock & Pack' },
-  { key: 'codes', label: 'Codes & Barcodes' },
-  { key: 'attributes', label: 'Attributes' },
+const FIELD_TABS: readonly { key: CardTab; label: string; Fields: typeof ProductFields }[] = [
+  { key: 'general', label: 'General', Fields: ProductFields },
+  { key: 'pricing', label: 'Pricing', Fields: PricingFields },
+  { key: 'stock', label: 'Stock & Pack', Fields: ProductFields },
+  { key: 'codes', label: 'Codes & Barcodes', Fields: ProductFields },
+  { key: 'attributes', label: 'Attributes', Fields: ProductFields },
 ]
 
-type Panel = StockCardTab & { Content: LazyExoticComponent<ComponentType<StockCardTabProps>> }
-
-const PANELS: readonly Panel[] = STOCK_CARD_TABS.flatMap((tab) =>
-  tab.load ? [{ ...tab, Content: lazy(tab.load) }] : [],
+/** What has tables of its own. */
+const PANELS = STOCK_CARD_TABS.flatMap(({ load, ...tab }) =>
+  load ? [{ ...tab, Content: loadedOnDemand(load) }] : [],
 )
+
+const TABS = [...FIELD_TABS, ...PANELS]
 
 interface StockCardProps {
   product: Product
   /** Head office keeps the menu to itself. */
   readOnly: boolean
+  firstTab?: string
 }
 
-export function StockCard({ product, readOnly }: StockCardProps) {
-  const [tab, setTab] = useState<string>('general')
+export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
+  const [tab, setTab] = useState(TABS.find(({ key }) => key === firstTab)?.key ?? 'general')
   const panel = PANELS.find(({ key }) => key === tab)
-  const tenantId = product.customer_id
+  const record = useMemo(() => stockCardRecord(product), [product])
+  const ending = useRef<readonly OwnPrice[]>([])
   const form = useRecordForm({
     schema: stockCardSchema,
-    record: product,
-    save: (change) => saveStockCard(change),
+    record,
+    save: (change) => saveStockCard({ ...change, seen: asStored(change.seen, product) }, ending.current),
     success: 'Product updated successfully',
     failure: 'Failed to update',
     refresh: PRODUCT_QUERIES,
   })
   const control = form.control as unknown as ProductControl
+
+  useFaultInSight(form.control, (names) => {
+    const isAtFault = (key: CardTab) => fieldsOfCard(key).some(({ name }) => names.has(name))
+    const first = FIELD_TABS.find(({ key }) => isAtFault(key))
+    if (first && !FIELD_TABS.some(({ key }) => key === tab && isAtFault(key))) setTab(first.key)
+  })
+
+  async function submit() {
+    const price = form.watch('retail_incl')
+    try {
+      ending.current = price === null || price === record.retail_incl ? [] : await readOwnPrices(product)
+    } catch (error) {
+      return notify.error(error)
+    }
+    if (ending.current.length === 0 || (await agreesToEnd(ending.current, price!))) return form.submit()
+  }
+
   return (
     <Tabs value={tab} onValueChange={setTab} className="contents">
       <RecordForm
-        form={form}
+        form={{ ...form, submit }}
         title={`Stock Card – ${product.name}`}
         state={!product.is_active && <State>Inactive</State>}
         readOnly={readOnly}
         saveLabel="Save Stock Card"
         tabs={
-          <TabsList>
-            {[...FIELD_TABS, ...PANELS].map(({ key, label }) => (
+          <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+            {TABS.map(({ key, label }) => (
               <TabsTrigger key={key} value={key}>
                 {label}
               </TabsTrigger>
@@ -73,12 +105,17 @@ export function StockCard({ product, readOnly }: StockCardProps) {
           )
         }
       >
-        {FIELD_TABS.map(({ key }) => (
+        {FIELD_TABS.map(({ key, Fields }) => (
           // What was typed on one tab is checked and saved from any other.
           <TabsContent key={key} value={key} forceMount className="data-[state=inactive]:hidden">
             <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
-              <ProductFields control={control} tenantId={tenantId} fields={fieldsOfCard(key)} />
-              {key === 'pricing' && <MarginFigures control={control} />}
+              <Fields control={control} tenantId={product.customer_id} fields={fieldsOfCard(key)} />
+              {key === 'codes' && <ProductBarcodes product={product} />}
+              {key === 'stock' && (
+                <Note>
+                  Min/Max quantities and reorder levels are managed per-branch in the Stock Management screen.
+                </Note>
+              )}
             </div>
           </TabsContent>
         ))}
@@ -86,3 +123,34 @@ export function StockCard({ product, readOnly }: StockCardProps) {
     </Tabs>
   )
 }
+
+/** What the card shows for nothing is compared as nothing. */
+const asStored = <Seen extends object>(seen: Seen, product: Product): Seen =>
+  Object.fromEntries(
+    Object.entries(seen).map(([name, value]) => [
+      name,
+      product[name as keyof Product] === null ? null : value,
+    ]),
+  ) as Seen
+
+const Note = ({ children }: { children: ReactNode }) => (
+  <p className="text-muted-foreground text-xs sm:col-span-6">{children}</p>
+)
+
+const agreesToEnd = (ending: readonly OwnPrice[], price: number) =>
+  confirm({
+    title: 'Some branches have a price of their own',
+    consequence: (
+      <>
+        The new price takes its place:
+        <span className="mt-2 block max-h-60 overflow-y-auto text-foreground">
+          {ending.map((own) => (
+            <span key={own.listingId} className="block tabular-nums">
+              {own.branchName}: {money(own.price)} becomes {money(price)}
+            </span>
+          ))}
+        </span>
+      </>
+    ),
+    action: 'Change Prices',
+  })

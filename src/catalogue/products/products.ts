@@ -96,6 +96,16 @@ export async function readOwnPrices(product: PricedProduct & { id: string }): Pr
     .sort((one, other) => one.branchName.localeCompare(other.branchName))
 }
 
+/** A product as its stock card begins: what older rows leave open is shown as it counts. */
+export const stockCardRecord = (product: Product): Product => ({
+  ...product,
+  vat_type: product.vat_type ?? 'standard',
+  sold_unit: product.sold_unit ?? 'each',
+  base_unit: product.base_unit ?? 'each',
+  pack_qty_base: product.pack_qty_base ?? 1,
+  retail_incl: product.retail_incl ?? listingPrice(product),
+})
+
 /**
  * Saves what was changed on a stock card. Branches without a price of their own follow the new one by themselves; those in
  * `ending` give theirs up, so the user has agreed to that: a corrected description costs no branch its price.

@@ -195,7 +195,7 @@ function DialogLayout({
         </div>
         {subtitle && <DialogDescription>{subtitle}</DialogDescription>}
       </DialogHeader>
-      {tabs && <div className="shrink-0 px-4 pb-3 sm:px-6">{tabs}</div>}
+      {tabs && <div className="flex shrink-0 px-4 pb-3 sm:px-6">{tabs}</div>}
       <DialogBody>
         {children}
         {aside && <aside className="mt-6 grid gap-8 border-t pt-5">{aside}</aside>}

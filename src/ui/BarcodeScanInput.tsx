@@ -5,7 +5,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { notify } from '@/ui/toast'
-import { AT_THE_KEYS, useKeptFocus } from '@/ui/useKeptFocus'
+import { useKeptFocus, useStrayTyping } from '@/ui/useKeptFocus'
 
 /** What the last code has found, for a look before the next one. */
 export interface LastScannedItem {
@@ -44,7 +44,8 @@ export function BarcodeScanInput({
   const [isReading, setIsReading] = useState(false)
   const [hasNumpad, setHasNumpad] = useState(false)
   const quiet = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useKeptFocus(field, autoFocus, compact ? AT_THE_KEYS : undefined)
+  useKeptFocus(compact ? null : field, autoFocus)
+  useStrayTyping(compact ? field : null)
   useEffect(() => () => clearTimeout(quiet.current), [])
 
   function change(next: string) {

@@ -17,13 +17,13 @@ import { UnlistedProducts } from './UnlistedProducts'
 import { useProductRemoval } from './useProductRemoval'
 
 interface ProductListProps {
-  /** Head office keeps the menu to itself. */
-  locked: boolean
+  /** For whoever may look at the products and change none. */
+  closed: boolean
   onOpen: (id: string, cardTab?: string) => void
   onAdd: () => void
 }
 
-export function ProductList({ locked, onOpen, onAdd }: ProductListProps) {
+export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
   const { context, isDemoMode } = usePortalContext()
   const { tenantId = '', branchId } = context
   const isPhone = useMediaQuery(PHONE)
@@ -53,12 +53,12 @@ export function ProductList({ locked, onOpen, onAdd }: ProductListProps) {
   const menuOf = (product: ProductListRow) => [
     { label: 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
     { label: 'Edit Product', onSelect: () => onOpen(product.id) },
-    !locked && { label: 'Delete Product', onSelect: () => remove(product), destructive: true },
+    !closed && { label: 'Delete Product', onSelect: () => remove(product), destructive: true },
   ]
 
   return (
     <>
-      {!locked && <UnlistedProducts tenantId={tenantId} />}
+      {!closed && <UnlistedProducts tenantId={tenantId} />}
       <DataTable
         title="Products"
         rows={rows}
@@ -80,7 +80,7 @@ export function ProductList({ locked, onOpen, onAdd }: ProductListProps) {
           </>
         }
         actions={
-          <Button disabled={locked} onClick={onAdd}>
+          <Button disabled={closed} onClick={onAdd}>
             <Plus />
             <span>
               Add<span className="max-sm:sr-only"> Product</span>

@@ -1,5 +1,6 @@
 import { Suspense, useState } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { pathAt } from '@/core/portal/addressedPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -28,6 +29,7 @@ export default function ProductsPage() {
   const view = useSearchParams()[0].get('view')
   const open = TABS.find(({ key }) => key === view)
   const { locked } = useMenuLock(context.tenantId)
+  const { mayManage, isAsking } = useMayManage('manage_products', context.tenantId ?? '')
 
   /** Nothing else of the address goes along: search, filters and records are those of one tab. */
   function go(key: string) {
@@ -55,13 +57,14 @@ export default function ProductsPage() {
           <open.Content />
         </Suspense>
       ) : (
-        <Products locked={locked} />
+        <Products closed={locked || !(mayManage || isAsking)} />
       )}
     </>
   )
 }
 
-function Products({ locked }: { locked: boolean }) {
+/** `closed` for whoever may look at the products and change none. */
+function Products({ closed }: { closed: boolean }) {
   const { tenantId = '' } = usePortalContext().context
   const { open, openNew } = useOpenRecord()
   const [cardTab, setCardTab] = useState<string>()
@@ -73,7 +76,7 @@ function Products({ locked }: { locked: boolean }) {
 
   return (
     <>
-      <ProductList locked={locked} onOpen={openCard} onAdd={openNew} />
+      <ProductList closed={closed} onOpen={openCard} onAdd={openNew} />
       <RecordDialog
         name="product"
         queryKey={['products', tenantId]}
@@ -82,7 +85,7 @@ function Products({ locked }: { locked: boolean }) {
       >
         {(product) =>
           product ? (
-            <StockCard product={product} readOnly={locked} firstTab={cardTab} />
+            <StockCard product={product} readOnly={closed} firstTab={cardTab} />
           ) : (
             <AddProduct tenantId={tenantId} />
           )

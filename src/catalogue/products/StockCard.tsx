@@ -1,4 +1,5 @@
-import { type ReactNode, Suspense, useMemo, useRef, useState } from 'react'
+import { Suspense, useMemo, useRef, useState } from 'react'
+import { useFormState } from 'react-hook-form'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { money } from '@/shared/officeText'
@@ -20,13 +21,14 @@ import {
   saveStockCard,
   stockCardRecord,
 } from './products'
+import { StockPackFields } from './StockPackFields'
 import { STOCK_CARD_TABS } from './stockCardTabs'
 import { useFaultInSight } from './useFaultInSight'
 
 const FIELD_TABS: readonly { key: CardTab; label: string; Fields: typeof ProductFields }[] = [
   { key: 'general', label: 'General', Fields: ProductFields },
   { key: 'pricing', label: 'Pricing', Fields: PricingFields },
-  { key: 'stock', label: 'Stock & Pack', Fields: ProductFields },
+  { key: 'stock', label: 'Stock & Pack', Fields: StockPackFields },
   { key: 'codes', label: 'Codes & Barcodes', Fields: ProductFields },
   { key: 'attributes', label: 'Attributes', Fields: ProductFields },
 ]
@@ -40,7 +42,7 @@ const TABS = [...FIELD_TABS, ...PANELS]
 
 interface StockCardProps {
   product: Product
-  /** Head office keeps the menu to itself. */
+  /** For whoever may look at the product and not change it. */
   readOnly: boolean
   firstTab?: string
 }
@@ -60,20 +62,29 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
   })
   const control = form.control as unknown as ProductControl
 
-  useFaultInSight(form.control, (names) => {
-    const isAtFault = (key: CardTab) => fieldsOfCard(key).some(({ name }) => names.has(name))
-    const first = FIELD_TABS.find(({ key }) => isAtFault(key))
-    if (first && !FIELD_TABS.some(({ key }) => key === tab && isAtFault(key))) setTab(first.key)
+  const { errors } = useFormState({ control: form.control })
+  const atFault = FIELD_TABS.flatMap(({ key }) =>
+    fieldsOfCard(key).some(({ name }) => name in errors) ? [key as string] : [],
+  )
+  useFaultInSight(form.control, () => {
+    if (atFault[0] && !atFault.includes(tab)) setTab(atFault[0])
   })
 
+  const isAsking = useRef(false)
   async function submit() {
-    const price = form.watch('retail_incl')
+    if (isAsking.current) return
+    isAsking.current = true
     try {
-      ending.current = price === null || price === record.retail_incl ? [] : await readOwnPrices(product)
+      const price = form.watch('retail_incl')
+      const isNewPrice = price !== null && price !== record.retail_incl
+      ending.current = isNewPrice ? await readOwnPrices(product) : []
+      if (ending.current.length > 0 && !(await agreesToEnd(ending.current, price!))) return
     } catch (error) {
       return notify.error(error)
+    } finally {
+      isAsking.current = false
     }
-    if (ending.current.length === 0 || (await agreesToEnd(ending.current, price!))) return form.submit()
+    return form.submit()
   }
 
   return (
@@ -89,6 +100,13 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
             {TABS.map(({ key, label }) => (
               <TabsTrigger key={key} value={key}>
                 {label}
+                {atFault.includes(key) && (
+                  <span
+                    role="img"
+                    aria-label="has a fault"
+                    className="size-1.5 rounded-full bg-destructive"
+                  />
+                )}
               </TabsTrigger>
             ))}
           </TabsList>
@@ -111,11 +129,6 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
             <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
               <Fields control={control} tenantId={product.customer_id} fields={fieldsOfCard(key)} />
               {key === 'codes' && <ProductBarcodes product={product} />}
-              {key === 'stock' && (
-                <Note>
-                  Min/Max quantities and reorder levels are managed per-branch in the Stock Management screen.
-                </Note>
-              )}
             </div>
           </TabsContent>
         ))}
@@ -132,10 +145,6 @@ const asStored = <Seen extends object>(seen: Seen, product: Product): Seen =>
       product[name as keyof Product] === null ? null : value,
     ]),
   ) as Seen
-
-const Note = ({ children }: { children: ReactNode }) => (
-  <p className="text-muted-foreground text-xs sm:col-span-6">{children}</p>
-)
 
 const agreesToEnd = (ending: readonly OwnPrice[], price: number) =>
   confirm({

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { deleteRow, type Row, readRow, saveRow, updateExpected } from '@/core/writes'
-import { isOwnPrice, listingPrice, type PricedProduct, resolveRetailPrice } from '@/shared/prices'
+import { isOwnPrice, listingPrice, resolveRetailPrice } from '@/shared/prices'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import type { NewProductValues, StockCardValues } from './productFields'
 
@@ -79,17 +79,20 @@ export interface OwnPrice {
 }
 
 /** The branches that ask a price of their own for a product, as far as the caller may see them. */
-export async function readOwnPrices(product: PricedProduct & { id: string }): Promise<OwnPrice[]> {
+export async function readOwnPrices({ id }: Pick<Product, 'id'>): Promise<OwnPrice[]> {
+  // Its price may have changed since the caller read it, and the listings that followed would pass for the branches' own.
+  const product = await readProduct(id)
+  if (!product) return []
   const { data } = await backendClient
     .from('branch_products')
     .select('id, price, branches(name)')
-    .eq('product_id', product.id)
+    .eq('product_id', id)
     .order('id')
     .throwOnError()
   return data
     .filter(({ price }) => isOwnPrice(product, price))
-    .map(({ id, price, branches }) => ({
-      listingId: id,
+    .map(({ id: listingId, price, branches }) => ({
+      listingId,
       branchName: branches?.name ?? 'A branch',
       price: resolveRetailPrice(product, price),
     }))

@@ -4,7 +4,7 @@ import type { Product } from './products'
 /** What a panel of the stock card is told. It reads and saves by itself, apart from the card's "Save". */
 export interface StockCardTabProps {
   product: Product
-  /** Head office keeps the menu to itself: the panel shows, and changes nothing. */
+  /** The user may change no products, or head office keeps the menu to itself: the panel shows, and changes nothing. */
   readOnly: boolean
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { flushSync } from 'react-dom'
 import { type Control, type FieldValues, useFormState } from 'react-hook-form'
 
 /**
@@ -15,9 +16,9 @@ export function useFaultInSight<Fields extends FieldValues>(
   const refused = names.filter((name) => errors[name]?.type === 'refused').join()
   const show = useEffectEvent(() => {
     if (names.length === 0) return
-    reveal(new Set(names))
-    // The fields of a part that was closed are only drawn now.
-    requestAnimationFrame(() => {
+    // The fields of a part that was closed have to be drawn before one of them can take the focus.
+    queueMicrotask(() => {
+      flushSync(() => reveal(new Set(names)))
       const fields = [...document.querySelectorAll<HTMLElement>('[role=dialog] [aria-invalid=true]')]
       fields.find((field) => field.offsetParent !== null)?.focus()
     })

@@ -2,6 +2,7 @@ import { Package } from 'lucide-react'
 import { useState } from 'react'
 import { count, money } from '@/shared/officeText'
 import { isOwnPrice, resolveRetailPrice } from '@/shared/prices'
+import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import type { DataColumn } from '@/ui/DataTable'
 import { State } from '@/ui/State'
 import type { ProductListRow } from './products'
@@ -25,11 +26,11 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
     ),
     csv: ({ name }) => name,
   },
-  { key: 'sku', header: 'SKU', width: 120, searchable: true, hideOnPhone: true },
+  { key: 'sku', header: 'SKU', width: 110, searchable: true, hideOnPhone: true },
   {
     key: 'category',
     header: 'Category',
-    width: 140,
+    width: 120,
     searchable: true,
     hideOnPhone: 'entirely',
     cell: ({ category }) => category || '-',
@@ -45,18 +46,15 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'price',
     header: 'Sell Price',
-    width: isBranch ? 190 : 110,
+    width: isBranch ? 230 : 110,
     numeric: true,
     value: priceOf,
     cell: (product) => (
-      <>
-        {isOwnPrice(product, product.branch_price) && (
-          <span className="mr-2 text-muted-foreground text-xs max-sm:hidden">
-            Override · HQ {money(resolveRetailPrice(product))}
-          </span>
-        )}
-        {money(priceOf(product))}
-      </>
+      <span className="flex justify-end gap-2">
+        {isOwnPrice(product, product.branch_price) && <Override hqPrice={resolveRetailPrice(product)} />}
+        {/* Half an amount reads like another amount. */}
+        <span className="shrink-0">{money(priceOf(product))}</span>
+      </span>
     ),
     csv: (product) => priceOf(product),
   },
@@ -79,22 +77,38 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'is_active',
     header: 'Status',
-    width: 90,
+    width: 80,
     hideOnPhone: true,
     cell: ({ is_active: isActive }) => <State>{isActive ? 'Active' : 'Inactive'}</State>,
   },
 ]
 
+const Override = ({ hqPrice }: { hqPrice: number }) => (
+  <span
+    title={`HQ price ${money(hqPrice)}`}
+    className="self-center truncate text-muted-foreground text-xs max-sm:hidden"
+  >
+    Override · HQ {money(hqPrice)}
+  </span>
+)
+
+const THUMB_PX = 28
+
+/** The small picture, else the one that was stored, else a mark in its place. */
 function Thumbnail({ url }: { url: string | null }) {
-  const [isBroken, setIsBroken] = useState(false)
-  return url && !isBroken ? (
+  const [failures, setFailures] = useState(0)
+  const address = url && [getThumbUrl(url, 2 * THUMB_PX), url][failures]
+  return address ? (
     <img
-      src={url}
+      key={address}
+      src={address}
       alt=""
+      width={THUMB_PX}
+      height={THUMB_PX}
       loading="lazy"
       decoding="async"
       className="size-7 shrink-0 rounded-sm object-cover"
-      onError={() => setIsBroken(true)}
+      onError={() => setFailures(failures + 1)}
     />
   ) : (
     <Package aria-hidden className="size-7 shrink-0 rounded-sm bg-muted p-1.5 text-muted-foreground" />

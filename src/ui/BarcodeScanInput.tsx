@@ -5,7 +5,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { notify } from '@/ui/toast'
-import { useKeptFocus } from '@/ui/useKeptFocus'
+import { useKeptFocus, useStrayTyping } from '@/ui/useKeptFocus'
 
 /** What the last code has found, for a look before the next one. */
 export interface LastScannedItem {
@@ -22,6 +22,8 @@ interface BarcodeScanInputProps {
   placeholder?: string
   autoFocus?: boolean
   lastScanned?: LastScannedItem | null
+  /** Only the field, for a place among a list's other controls. */
+  compact?: boolean
 }
 
 /** Some scanners send no Enter: a code ends when nothing follows it. */
@@ -35,13 +37,15 @@ export function BarcodeScanInput({
   placeholder = 'Scan or type barcode…',
   autoFocus = true,
   lastScanned = null,
+  compact = false,
 }: BarcodeScanInputProps) {
   const field = useRef<HTMLInputElement>(null)
   const [text, setText] = useState('')
   const [isReading, setIsReading] = useState(false)
   const [hasNumpad, setHasNumpad] = useState(false)
   const quiet = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useKeptFocus(field, autoFocus)
+  useKeptFocus(compact ? null : field, autoFocus)
+  useStrayTyping(compact ? field : null)
   useEffect(() => () => clearTimeout(quiet.current), [])
 
   function change(next: string) {
@@ -65,43 +69,50 @@ export function BarcodeScanInput({
     field.current?.focus()
   }
 
+  const typing = (
+    <div className={cn('relative min-w-0', compact ? 'w-52' : 'flex-1')}>
+      <ScanBarcode
+        aria-hidden
+        className={cn(
+          'absolute top-1/2 -translate-y-1/2',
+          compact ? 'left-2.5 size-4' : 'left-3 size-5',
+          isReading ? 'text-primary' : 'text-muted-foreground',
+        )}
+      />
+      <Input
+        ref={field}
+        aria-label="Barcode"
+        inputMode="numeric"
+        autoComplete="off"
+        placeholder={placeholder}
+        className={
+          compact ? 'h-control-sm pl-8' : cn('pl-10', text && 'pr-10 font-mono text-lg tracking-wider')
+        }
+        value={text}
+        onValueChange={change}
+        onEnter={submit}
+      />
+      {text && !compact && (
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label="Clear"
+          className="absolute inset-y-0 right-0"
+          onClick={() => {
+            change('')
+            field.current?.focus()
+          }}
+        >
+          <X />
+        </Button>
+      )}
+    </div>
+  )
+  if (compact) return typing
   return (
     <div className="grid gap-2">
       <div className="flex gap-1.5">
-        <div className="relative min-w-0 flex-1">
-          <ScanBarcode
-            aria-hidden
-            className={cn(
-              'absolute top-1/2 left-3 size-5 -translate-y-1/2',
-              isReading ? 'text-primary' : 'text-muted-foreground',
-            )}
-          />
-          <Input
-            ref={field}
-            aria-label="Barcode"
-            inputMode="numeric"
-            autoComplete="off"
-            placeholder={placeholder}
-            className={cn('pl-10', text && 'pr-10 font-mono text-lg tracking-wider')}
-            value={text}
-            onValueChange={change}
-            onEnter={submit}
-          />
-          {text && (
-            <Button
-              variant="ghost"
-              size="icon"
-              aria-label="Clear"
-              className="absolute inset-y-0 right-0"
-              onClick={() => {
-                change('')
-                field.current?.focus()
-              }}
-            >
-              <X />
-            </Button>
-          )}
-        </div>
+        {typing}
         <Button className="px-4" disabled={!text.trim()} onClick={() => submit(text)}>
           Scan
         </Button>

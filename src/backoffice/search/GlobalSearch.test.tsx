@@ -24,17 +24,16 @@ vi.mock('./globalSearch', () => ({
 // The simulated page doesn't scroll.
 Element.prototype.scrollIntoView = () => {}
 
-/** Gives the pages their modules for the length of one test. */
-function build(...keys: string[]) {
-  for (const key of keys) {
-    const tab = findTab('customer', key)!
-    built.push(tab)
-    tab.load = async () => ({ default: () => null })
-  }
+/** Gives a page its module for the length of one test, or takes it away. */
+function setPage(key: string, load?: OfficeTab['load']) {
+  const tab = findTab('customer', key)!
+  const before = tab.load
+  afterwards.push(() => Object.assign(tab, { load: before }))
+  Object.assign(tab, { load })
 }
-const built: OfficeTab[] = []
+const afterwards: (() => void)[] = []
 afterEach(() => {
-  for (const tab of built.splice(0)) delete tab.load
+  for (const restore of afterwards.splice(0)) restore()
 })
 
 const Address = () => <output>{useLocation().search}</output>
@@ -49,7 +48,8 @@ const show = (search: React.ReactNode) =>
   )
 
 it('opens the person that was found, and searches for nothing that no page opens', async () => {
-  build('users', 'stock')
+  setPage('users', async () => ({ default: () => null }))
+  setPage('products')
   show(<GlobalSearch />)
   await userEvent.click(screen.getByRole('button', { name: 'Search' }))
   await userEvent.keyboard('jan')

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -36,7 +37,8 @@ export default function DepartmentsPage() {
 }
 
 function DepartmentsOf({ tenantId }: { tenantId: string }) {
-  const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
+  const { mayManage: hasRight, isAsking } = useMayManage('manage_products', tenantId)
+  const mayManage = !useMenuLock(tenantId).locked && hasRight
   const { data, error, refetch } = useQuery(departmentsQuery(tenantId))
   const [showsInactive, setShowsInactive] = useState(true)
   const [parentId, setParentId] = useState('')

@@ -91,10 +91,14 @@ export interface ProductField {
   /** The same for the stock card, and what it calls the field, if otherwise. */
   card?: CardTab
   cardLabel?: string
+  /** The card has the same field on a second tab. */
+  cardAlso?: CardTab
   placeholder?: string
   choices?: readonly SelectOption[]
   /** Only for companies with this option. */
   option?: CompanyOptionKey
+  /** The same, where only the card leaves it out. */
+  cardOption?: CompanyOptionKey
 }
 
 const options = (choices: Record<string, string>): SelectOption[] =>
@@ -237,7 +241,14 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
     placeholder: 'Numeric PLU',
   },
   { name: 'barcode', label: 'Barcode', kind: 'text', add: 'codes', placeholder: 'EAN / UPC' },
-  { name: 'item_code', label: 'Item Code / Scale', kind: 'text', add: 'codes', card: 'codes' },
+  {
+    name: 'item_code',
+    label: 'Item Code / Scale',
+    kind: 'text',
+    add: 'codes',
+    card: 'codes',
+    cardAlso: 'general',
+  },
   { name: 'part_number', label: 'Part Number', kind: 'text', add: 'codes', card: 'codes' },
   { name: 'bin_location', label: 'Bin Location', kind: 'text', add: 'codes', card: 'codes' },
   {
@@ -301,7 +312,14 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
   },
   { name: 'serial_tracking', label: 'Serial / IMEI', kind: 'switch', add: 'stock', card: 'general' },
   { name: 'consignment', label: 'Consignment', kind: 'switch', add: 'stock', card: 'general' },
-  { name: 'bom_enabled', label: 'BOM / Recipe', kind: 'switch', add: 'stock', card: 'general' },
+  {
+    name: 'bom_enabled',
+    label: 'BOM / Recipe',
+    kind: 'switch',
+    add: 'stock',
+    card: 'general',
+    cardOption: RECIPES,
+  },
   { name: 'allow_decimal_qty', label: 'Decimal Qty', kind: 'switch', add: 'stock' },
   {
     name: 'brand',
@@ -321,7 +339,8 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
 export const fieldsOfAdd = (section: AddSection) => PRODUCT_FIELDS.filter(({ add }) => add === section)
 
 export const fieldsOfCard = (tab: CardTab): ProductField[] =>
-  PRODUCT_FIELDS.filter(({ card }) => card === tab).map((field) => ({
+  PRODUCT_FIELDS.filter(({ card, cardAlso }) => card === tab || cardAlso === tab).map((field) => ({
     ...field,
     label: field.cardLabel ?? field.label,
+    option: field.cardOption ?? field.option,
   }))

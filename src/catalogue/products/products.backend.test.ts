@@ -24,6 +24,7 @@ import {
   readUnlistedProducts,
   removeFromBranch,
   saveStockCard,
+  stockCardRecord,
 } from './products'
 
 const office = vi.hoisted(() => ({ client: null as unknown as Client }))
@@ -113,6 +114,17 @@ describe('a stock card', () => {
     expect(ending).toMatchObject([{ branchName: 'Airport', price: 65 }])
     await saveStockCard(edit(described, { retail_incl: 55 }), ending)
     expect(await asked(pie.id)).toEqual([55, 55])
+    // Whoever has read it before the change sees no branch's own price in what has followed it.
+    expect(await readOwnPrices(pie)).toEqual([])
+  })
+
+  it('begins with what an older row leaves open as it counts', () => {
+    const older = { retail_incl: null, base_price: 10, vat_type: null, sold_unit: null } as Product
+    expect(stockCardRecord(older)).toMatchObject({
+      retail_incl: 11.5,
+      vat_type: 'standard',
+      sold_unit: 'each',
+    })
   })
 
   it('moves the next branch too when a branch manager saves it, and says which price he could not end', async () => {

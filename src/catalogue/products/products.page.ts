@@ -7,5 +7,6 @@ export default officePage({
   icon: Package,
   portals: ['branch', 'customer'],
   words: 'items menu price sku departments categories',
-  load: () => import('../departments/DepartmentsPage'),
+  opens: 'product',
+  load: () => import('./ProductsPage'),
 })

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { deleteRow, type Row, readRow, saveRow, updateExpected } from '@/core/writes'
-import { isOwnPrice, listingPrice, type PricedProduct, resolveRetailPrice } from '@/shared/prices'
+import { isOwnPrice, listingPrice, resolveRetailPrice } from '@/shared/prices'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import type { NewProductValues, StockCardValues } from './productFields'
 
@@ -79,22 +79,35 @@ export interface OwnPrice {
 }
 
 /** The branches that ask a price of their own for a product, as far as the caller may see them. */
-export async function readOwnPrices(product: PricedProduct & { id: string }): Promise<OwnPrice[]> {
+export async function readOwnPrices({ id }: Pick<Product, 'id'>): Promise<OwnPrice[]> {
+  // Its price may have changed since the caller read it, and the listings that followed would pass for the branches' own.
+  const product = await readProduct(id)
+  if (!product) return []
   const { data } = await backendClient
     .from('branch_products')
     .select('id, price, branches(name)')
-    .eq('product_id', product.id)
+    .eq('product_id', id)
     .order('id')
     .throwOnError()
   return data
     .filter(({ price }) => isOwnPrice(product, price))
-    .map(({ id, price, branches }) => ({
-      listingId: id,
+    .map(({ id: listingId, price, branches }) => ({
+      listingId,
       branchName: branches?.name ?? 'A branch',
       price: resolveRetailPrice(product, price),
     }))
     .sort((one, other) => one.branchName.localeCompare(other.branchName))
 }
+
+/** A product as its stock card begins: what older rows leave open is shown as it counts. */
+export const stockCardRecord = (product: Product): Product => ({
+  ...product,
+  vat_type: product.vat_type ?? 'standard',
+  sold_unit: product.sold_unit ?? 'each',
+  base_unit: product.base_unit ?? 'each',
+  pack_qty_base: product.pack_qty_base ?? 1,
+  retail_incl: product.retail_incl ?? listingPrice(product),
+})
 
 /**
  * Saves what was changed on a stock card. Branches without a price of their own follow the new one by themselves; those in

@@ -2,9 +2,9 @@ import { type ComponentType, type LazyExoticComponent, lazy } from 'react'
 import { ErrorState } from '@/ui/ErrorState'
 
 /** A page that fails to arrive is an error of the line or an old build, and not of the page. */
-export function loadedOnDemand(
-  load: () => Promise<{ default: ComponentType }>,
-): LazyExoticComponent<ComponentType> {
+export function loadedOnDemand<Props = object>(
+  load: () => Promise<{ default: ComponentType<Props> }>,
+): LazyExoticComponent<ComponentType<Props>> {
   return lazy(async () => {
     try {
       return await load()

@@ -24,6 +24,13 @@ interface RecordFormProps {
   menu?: MenuActions
   /** `Facts` that are only read. */
   aside?: ReactNode
+  /** A `TabsList`, where a record has more fields than fit on a page. */
+  tabs?: ReactNode
+  /**
+   * Stands in place of the fields, which keep what was typed: a part of the record that is saved by itself, and may hold
+   * forms of its own.
+   */
+  instead?: ReactNode
   /** For whoever may see the record and not change it. */
   readOnly?: boolean
   saveLabel?: string
@@ -51,7 +58,7 @@ const FIRST_FIELD = ':is(input, select, textarea, button):enabled'
 
 /** The inside of a record, in a page or in a dialog: its name, its fields, and Save for as long as something waits. */
 export function RecordForm(props: RecordFormProps) {
-  const { form, readOnly, children } = props
+  const { form, readOnly, instead, children } = props
   const frame = useRecordFrame()
   const id = useId()
   useEffect(() => {
@@ -75,6 +82,7 @@ export function RecordForm(props: RecordFormProps) {
         ref={fields}
         id={id}
         noValidate
+        hidden={Boolean(instead)}
         onSubmit={(event) => {
           event.preventDefault()
           // A dialog that opened out of another form is no part of it.
@@ -92,13 +100,25 @@ export function RecordForm(props: RecordFormProps) {
           {children}
         </fieldset>
       </form>
+      {instead}
     </Layout>
   )
 }
 
 type LayoutProps = RecordFormProps & { formId: string }
 
-function PageLayout({ form, title, subtitle, state, action, menu, aside, formId, ...rest }: LayoutProps) {
+function PageLayout({
+  form,
+  title,
+  subtitle,
+  state,
+  action,
+  menu,
+  aside,
+  tabs,
+  formId,
+  ...rest
+}: LayoutProps) {
   const { back } = useRecordFrame()
   const { readOnly, saveLabel = 'Save', savingLabel = 'Saving...', incomplete, children } = rest
   const isWaiting = !readOnly && (form.isDirty || form.isNew)
@@ -124,6 +144,7 @@ function PageLayout({ form, title, subtitle, state, action, menu, aside, formId,
           aside && 'xl:grid-cols-[minmax(0,52rem)_minmax(0,17rem)] xl:justify-between',
         )}
       >
+        {tabs}
         {children}
         {aside && <aside className="grid content-start gap-8 py-5 max-xl:border-t">{aside}</aside>}
       </div>
@@ -151,7 +172,18 @@ function PageLayout({ form, title, subtitle, state, action, menu, aside, formId,
 
 const counted = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`)
 
-function DialogLayout({ form, title, subtitle, state, action, menu, aside, formId, ...rest }: LayoutProps) {
+function DialogLayout({
+  form,
+  title,
+  subtitle,
+  state,
+  action,
+  menu,
+  aside,
+  tabs,
+  formId,
+  ...rest
+}: LayoutProps) {
   const { leave } = useRecordFrame()
   const { readOnly, saveLabel = 'Save', savingLabel = 'Saving...', incomplete, children } = rest
   return (
@@ -163,6 +195,7 @@ function DialogLayout({ form, title, subtitle, state, action, menu, aside, formI
         </div>
         {subtitle && <DialogDescription>{subtitle}</DialogDescription>}
       </DialogHeader>
+      {tabs && <div className="flex shrink-0 px-4 pb-3 sm:px-6">{tabs}</div>}
       <DialogBody>
         {children}
         {aside && <aside className="mt-6 grid gap-8 border-t pt-5">{aside}</aside>}

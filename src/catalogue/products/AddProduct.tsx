@@ -1,0 +1,115 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
+import { logBusinessError } from '@/core/errors/errorReporter'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { causeOf } from '@/shared/failures/failures'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
+import { BranchTicks } from './BranchTicks'
+import { PricingFields, type ProductControl, ProductFields } from './ProductFields'
+import {
+  type AddSection,
+  fieldsOfAdd,
+  NEW_PRODUCT,
+  type NewProductValues,
+  newProductSchema,
+} from './productFields'
+import { branchChoices } from './productLookups'
+import { createProduct, PRODUCT_QUERIES } from './products'
+import { SkuField } from './SkuField'
+import { useFaultInSight } from './useFaultInSight'
+
+const SECTIONS: readonly { key: AddSection; title: string; Fields: typeof ProductFields }[] = [
+  { key: 'pricing', title: '💰 Pricing & Margins', Fields: PricingFields },
+  { key: 'codes', title: '🏷️ Identifiers & Codes', Fields: ProductFields },
+  { key: 'kitchen', title: '🍽️ POS & Kitchen', Fields: ProductFields },
+  { key: 'stock', title: '📦 Stock & Pack', Fields: ProductFields },
+  { key: 'attributes', title: '🎨 Attributes', Fields: ProductFields },
+]
+
+export function AddProduct({ tenantId }: { tenantId: string }) {
+  const { branchId, branchName } = usePortalContext().context
+  const { user } = useAuth()
+  const { data: branches = [] } = useQuery({ ...branchChoices(tenantId), enabled: !branchId })
+  const [leftOut, setLeftOut] = useState<ReadonlySet<string>>(new Set())
+  const [openSections, setOpenSections] = useState<string[]>([])
+
+  const listedAt = branchId ? [branchId] : branches.map(({ id }) => id).filter((id) => !leftOut.has(id))
+
+  async function create(change: RecordChange<NewProductValues>) {
+    try {
+      return await createProduct(tenantId, listedAt)(change)
+    } catch (error) {
+      // A code that another product has, or a line that is gone, is nobody's fault.
+      if (!['taken', 'line'].includes(causeOf(error))) {
+        void logBusinessError('PRODUCT_CREATE', error, { customerId: tenantId })
+      }
+      throw error
+    }
+  }
+
+  const form = useRecordForm({
+    schema: newProductSchema,
+    record: NEW_PRODUCT,
+    save: create,
+    success: 'Product created successfully',
+    failure: 'Failed to create product',
+    refresh: [...PRODUCT_QUERIES, 'orphan-products'],
+    onSaved: () => {
+      if (user) void markOnboardingStep(user.id, 'add_product')
+    },
+  })
+  const control = form.control as unknown as ProductControl
+
+  useFaultInSight(form.control, (names) =>
+    setOpenSections((open) => [
+      ...new Set([
+        ...open,
+        ...SECTIONS.filter(({ key }) => fieldsOfAdd(key).some(({ name }) => names.has(name))).map(
+          ({ key }) => key,
+        ),
+      ]),
+    ]),
+  )
+
+  return (
+    <RecordForm
+      form={form}
+      title="Add New Product"
+      subtitle="Create a new stock card. Expand sections below for advanced fields."
+      saveLabel="Create Product"
+      savingLabel="Creating..."
+    >
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
+        <SkuField control={control} tenantId={tenantId} />
+        <ProductFields
+          control={control}
+          tenantId={tenantId}
+          fields={fieldsOfAdd('top').filter(({ name }) => name !== 'sku')}
+        />
+      </div>
+      {branchId ? (
+        <p className="text-muted-foreground">
+          This product will be assigned to <b>{branchName ?? 'current branch'}</b>
+        </p>
+      ) : (
+        <BranchTicks branches={branches} leftOut={leftOut} onChange={setLeftOut} />
+      )}
+      <Accordion type="multiple" value={openSections} onValueChange={setOpenSections} className="border-t">
+        {SECTIONS.map(({ key, title, Fields }) => (
+          <AccordionItem key={key} value={key}>
+            <AccordionTrigger>{title}</AccordionTrigger>
+            <AccordionContent>
+              <div className="grid grid-cols-1 gap-4 px-0.5 sm:grid-cols-6">
+                <Fields control={control} tenantId={tenantId} fields={fieldsOfAdd(key)} />
+              </div>
+            </AccordionContent>
+          </AccordionItem>
+        ))}
+      </Accordion>
+    </RecordForm>
+  )
+}

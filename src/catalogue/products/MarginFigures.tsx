@@ -1,0 +1,30 @@
+import { useWatch } from 'react-hook-form'
+import { money } from '@/shared/officeText'
+import { marginsOf } from '@/shared/prices'
+import { FactRow } from '@/ui/Facts'
+import { State } from '@/ui/State'
+import type { ProductControl } from './ProductFields'
+
+const percent = (value: number) => `${value.toFixed(1)}%`
+
+/** What the typed price leaves over the typed cost, with every key. */
+export function MarginFigures({ control }: { control: ProductControl }) {
+  const [cost, sell, vatType] = useWatch({ control, name: ['cost_excl', 'retail_incl', 'vat_type'] })
+  const { sellExcl, grossProfit, profit, markup } = marginsOf(cost ?? 0, sell ?? 0, vatType)
+  const isLoss = grossProfit < 0
+  return (
+    <div className="sm:col-span-6">
+      <FactRow
+        facts={[
+          { label: 'Sell Excl VAT', value: sellExcl > 0 ? money(sellExcl) : '—' },
+          {
+            label: 'GP %',
+            value: isLoss ? <State needs="now">{percent(grossProfit)}</State> : percent(grossProfit),
+          },
+          { label: 'Profit', value: money(profit) },
+          { label: 'Markup %', value: percent(markup) },
+        ]}
+      />
+    </div>
+  )
+}

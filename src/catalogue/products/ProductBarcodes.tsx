@@ -1,0 +1,95 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import {
+  addProductBarcode,
+  deleteProductBarcode,
+  listProductBarcodes,
+} from '@/catalogue/barcodes/barcodeOwner'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { Input } from '@/ui/Input'
+import { useSave } from '@/ui/record/useSave'
+import { Select } from '@/ui/Select'
+import type { Product } from './products'
+
+const TYPES = [
+  { value: 'EAN13', label: 'EAN-13' },
+  { value: 'EAN8', label: 'EAN-8' },
+  { value: 'UPC', label: 'UPC' },
+  { value: 'CODE128', label: 'Code 128' },
+  { value: 'CODE39', label: 'Code 39' },
+  { value: 'CUSTOM', label: 'Custom' },
+]
+const typeLabel = (type: string | null) => TYPES.find(({ value }) => value === type)?.label ?? type
+
+const REFRESHED = ['product-barcodes', 'products']
+
+/** The codes of a product beside its own. They are kept at once, apart from the card. */
+export function ProductBarcodes({ product }: { product: Product }) {
+  const { data: barcodes = [] } = useQuery({
+    queryKey: ['product-barcodes', product.id],
+    queryFn: () => listProductBarcodes(product.id),
+  })
+  const [typed, setTyped] = useState('')
+  const [type, setType] = useState('EAN13')
+  const adding = useSave(
+    (barcode: string) =>
+      addProductBarcode({
+        tenantId: product.customer_id,
+        productId: product.id,
+        barcode,
+        barcodeType: type,
+        isPrimary: barcodes.length === 0,
+      }),
+    { success: 'Barcode added', refresh: REFRESHED, onSaved: () => setTyped('') },
+  )
+  const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: REFRESHED })
+  const add = () => typed.trim() && !adding.isPending && adding.mutate(typed)
+
+  return (
+    <section className="grid gap-2 sm:col-span-6">
+      <h3 className="font-semibold">Barcodes</h3>
+      <ul className="divide-y divide-hairline">
+        {product.barcode && (
+          <li className="flex min-h-10 items-center gap-3">
+            <Badge variant="outline">Legacy</Badge>
+            <span className="tabular-nums">{product.barcode}</span>
+          </li>
+        )}
+        {barcodes.map(({ id, barcode, barcode_type, is_primary: isPrimary }) => (
+          <li key={id} className="flex min-h-10 items-center gap-3">
+            <Badge variant="outline">{typeLabel(barcode_type)}</Badge>
+            <span className="tabular-nums">{barcode}</span>
+            {isPrimary && <span className="text-muted-foreground text-xs">Primary</span>}
+            <Button
+              variant="ghost"
+              size="sm"
+              className="ml-auto"
+              aria-label={`Remove ${barcode}`}
+              disabled={removal.isPending}
+              onClick={() => removal.mutate(id)}
+            >
+              Remove
+            </Button>
+          </li>
+        ))}
+      </ul>
+      <div className="flex flex-wrap gap-2">
+        <Input
+          aria-label="New barcode"
+          placeholder="Scan or type barcode"
+          autoComplete="off"
+          className="min-w-48 flex-1"
+          value={typed}
+          onValueChange={setTyped}
+          // A scanner ends its code with Enter, which would save the card and leave the code out.
+          onEnter={add}
+        />
+        <Select aria-label="Type" className="w-32" options={TYPES} value={type} onValueChange={setType} />
+        <Button variant="outline" disabled={!typed.trim() || adding.isPending} onClick={add}>
+          Add
+        </Button>
+      </div>
+    </section>
+  )
+}

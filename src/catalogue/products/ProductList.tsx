@@ -1,0 +1,101 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { findBarcodeOwner } from '@/catalogue/barcodes/barcodeOwner'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { BarcodeScanInput } from '@/ui/BarcodeScanInput'
+import { Button } from '@/ui/Button'
+import { DataTable } from '@/ui/DataTable'
+import { notify } from '@/ui/toast'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { DepartmentFilter } from './DepartmentFilter'
+import { inDepartment } from './departmentTree'
+import { productColumns } from './productColumns'
+import { departmentChoices } from './productLookups'
+import { type ProductListRow, readProductList } from './products'
+import { STOCK_CARD_TABS } from './stockCardTabs'
+import { UnlistedProducts } from './UnlistedProducts'
+import { useProductRemoval } from './useProductRemoval'
+
+const HAS_VARIANTS = STOCK_CARD_TABS.some(({ key, load }) => key === 'variants' && load)
+
+interface ProductListProps {
+  /** For whoever may look at the products and change none. */
+  closed: boolean
+  onOpen: (id: string, cardTab?: string) => void
+  onAdd: () => void
+}
+
+export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
+  const { context, isDemoMode } = usePortalContext()
+  const { tenantId = '', branchId } = context
+  const isPhone = useMediaQuery(PHONE)
+  const [departmentId, setDepartmentId] = useState('')
+  const { data: departments = [] } = useQuery(departmentChoices(tenantId))
+  const { data, error, refetch } = useQuery({
+    queryKey: ['products', tenantId, branchId, isDemoMode, 'list'],
+    queryFn: () => readProductList(context, isDemoMode),
+  })
+  const remove = useProductRemoval(branchId)
+  const rows = useMemo(
+    () => data && inDepartment(data, departments, departmentId),
+    [data, departments, departmentId],
+  )
+
+  const columns = useMemo(() => productColumns(Boolean(branchId)), [branchId])
+
+  async function find(code: string) {
+    const productId =
+      data?.find(({ barcode }) => barcode === code)?.id ?? (await findBarcodeOwner(tenantId, code))?.productId
+    const found = data?.find(({ id }) => id === productId)
+    if (!found) return notify.error(`Product not found for barcode: ${code}`)
+    notify.success(`Found product: ${found.name}`)
+    onOpen(found.id)
+  }
+
+  const menuOf = (product: ProductListRow) => [
+    HAS_VARIANTS && { label: 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
+    { label: 'Edit Product', onSelect: () => onOpen(product.id) },
+    !closed && { label: 'Delete Product', onSelect: () => remove(product), destructive: true },
+  ]
+
+  return (
+    <>
+      {!closed && <UnlistedProducts tenantId={tenantId} />}
+      <DataTable
+        title="Products"
+        rows={rows}
+        error={error}
+        onRetry={refetch}
+        columns={columns}
+        searchPlaceholder="Search by name, SKU, description..."
+        onRowClick={({ id }) => onOpen(id)}
+        rowMenu={menuOf}
+        toolbar={
+          <>
+            {!isPhone && (
+              <BarcodeScanInput
+                compact
+                onScan={(code) => void find(code).catch((error: unknown) => notify.error(error))}
+              />
+            )}
+            <DepartmentFilter departments={departments} chosen={departmentId} onChoose={setDepartmentId} />
+          </>
+        }
+        actions={
+          <Button disabled={closed} onClick={onAdd}>
+            <Plus />
+            <span>
+              Add<span className="max-sm:sr-only"> Product</span>
+            </span>
+          </Button>
+        }
+        empty={
+          departmentId
+            ? { title: 'No products in this department.' }
+            : { title: 'No products found.', description: 'Create your first product to get started.' }
+        }
+      />
+    </>
+  )
+}

@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react'
+
+export interface ProductsTab {
+  /** The tab is at `/dashboard?tab=products&view=<key>`. */
+  key: string
+  label: string
+  /** Loads the module whose default export is the tab. Without it the page has no such tab yet. */
+  load?: () => Promise<{ default: ComponentType }>
+}
+
+/** What stands on the products page beside the list, in the order of its tabs. */
+export const PRODUCTS_TABS: readonly ProductsTab[] = [
+  { key: 'menu-import', label: 'Menu Import' },
+  { key: 'departments', label: 'Departments', load: () => import('../departments/DepartmentsPage') },
+  { key: 'categories', label: 'Categories' },
+  { key: 'stock', label: 'Stock' },
+  { key: 'photos', label: 'Photos' },
+]

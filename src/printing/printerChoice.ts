@@ -54,15 +54,15 @@ export interface Choice {
   problem: unknown
 }
 
-/** Makes a printer this terminal's own. It prints there from now on, whatever comes of telling the backend. */
-export async function choosePrinter(use: PrinterUse, chosen: ChosenPrinter): Promise<Choice> {
+/** As the branch's list will have it: what it says already of this terminal's printer holds on. */
+export function ownPrinter(use: PrinterUse, chosen: ChosenPrinter): BranchPrinter {
   const { branch_id: branchId, terminal_id: terminalId } = readTerminalSession() ?? {}
   if (!branchId || !terminalId) throw new Error('No branch selected')
   const printers = loadCachedBranchPrinters(branchId)
   const client = getClientKind()
   const own = printers.find((printer) => isOwn(printer, terminalId, use, client))
   const shared = printers.find((printer) => printer.printer_type === use && !printer.assigned_terminal_id)
-  const printer: BranchPrinter = {
+  return {
     id: own?.id ?? newId(),
     branch_id: branchId,
     printer_type: use,
@@ -83,10 +83,23 @@ export async function choosePrinter(use: PrinterUse, chosen: ChosenPrinter): Pro
     ip_address: chosen.ip_address ?? null,
     port: chosen.port ?? null,
   }
-  const choice: WaitingChoice = { id: `${KIND}:${use}`, kind: KIND, branchId, terminalId, use, printer }
+}
+
+/** Makes a printer this terminal's own. It prints there from now on, whatever comes of telling the backend. */
+export async function choosePrinter(use: PrinterUse, chosen: ChosenPrinter): Promise<Choice> {
+  const printer = ownPrinter(use, chosen)
+  const { branch_id: branchId, assigned_terminal_id: terminalId } = printer
+  const choice: WaitingChoice = {
+    id: `${KIND}:${use}`,
+    kind: KIND,
+    branchId,
+    terminalId: terminalId!,
+    use,
+    printer,
+  }
   await offlineStorage.set(STORES.TILL_NOTES, choice)
   notePending()
-  cacheBranchPrinters(branchId, inPlaceOf([printer], printers))
+  cacheBranchPrinters(branchId, inPlaceOf([printer], loadCachedBranchPrinters(branchId)))
   return send(choice).then(
     (saved) => ({ printer: saved ?? printer, problem: null }),
     (problem) => ({ printer, problem }),

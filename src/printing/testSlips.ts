@@ -8,6 +8,11 @@ export const printerTestSlip = ({ name, model }: { name: string; model?: string 
   `Printer: ${name}\nModel: ${model || 'Generic'}\nStatus: OK\n\n\n${CUT_PAPER_FEED}`
 
 /** Of a printer that is being chosen at a terminal. */
-export const terminalTestSlip = (now = new Date()): string =>
+export const terminalTestSlip = ({ isNetwork = false, now = new Date() } = {}): string =>
   `${INIT}${ALIGN_CENTER}Tillora Printer Test\n${now.toLocaleString()}\n\n` +
-  `If you can read this, your\nreceipt printer is working.\n\n\n${CUT_PAPER_FEED}`
+  `${isNetwork ? 'Network print OK' : 'If you can read this, your\nreceipt printer is working.'}\n\n\n${CUT_PAPER_FEED}`
+
+/** Of a printer that QZ Tray has found. */
+export const qzTestSlip = (printer: string): string =>
+  `${INIT}${ALIGN_CENTER}${BOLD_ON}Tillora QZ Test${BOLD_OFF}\n\n` +
+  `Printer: ${printer}\nVia: QZ Tray\nStatus: OK\n\n\n${CUT_PAPER_FEED}`

@@ -20,7 +20,7 @@ language sql stable set search_path = public as $$
           'add_no_charge', 'allocate_zero_price', 'allow_selling_via_lookup', 'exit_pos', 'manage_branches',
           'manage_settings', 'manage_staff', 'manage_terminals', 'manage_users', 'open_drawer_anytime',
           'override_max_discount', 'print_waiter_report', 'process_refunds', 'reopen_closed_invoice',
-          'resend_order', 'return_item', 'view_analytics', 'void_transactions')
+          'resend_order', 'return_item', 'setup_cashregister', 'view_analytics', 'void_transactions')
         and (customer_id is null or customer_id = _customer_id)
         and (branch_id is null or branch_id = _branch_id)
       order by permission)

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { getAlertAudioContext } from '@/pos/alertSounds'
+import { getAlertAudioContext } from '@/shared/alertAudio'
 import { isOverdue, type KitchenBoardItem } from './kitchenLines'
 
 const RISE_SECONDS = 0.02

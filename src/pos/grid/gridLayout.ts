@@ -1,16 +1,5 @@
 import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
 
-/** Monitors of 4:3 and 5:4 lie below it, 16:10 and 16:9 above. */
-const WIDE_FROM = 1.5
-
-export function resolveDisplayProfile(
-  { displayProfile }: Pick<TerminalSettings, 'displayProfile'>,
-  { width, height }: { width: number; height: number },
-): 'square' | 'wide' {
-  if (displayProfile !== 'auto') return displayProfile
-  return width / height < WIDE_FROM ? 'square' : 'wide'
-}
-
 const COLUMNS = { square: { touch: 3, mouse: 4 }, wide: { touch: 5, mouse: 6 } }
 const ROWS = { square: 4, wide: 3 }
 

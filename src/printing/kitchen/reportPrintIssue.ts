@@ -1,3 +1,4 @@
+import { viewLogAction } from '@/terminal/activityLog/viewLog'
 import { notify } from '@/ui/toast'
 import { lastNumberSegment } from '../escpos/lines'
 
@@ -24,6 +25,7 @@ export function reportPrintIssue(
     classNames: { description: 'whitespace-pre-line' },
     duration: Number.POSITIVE_INFINITY,
     closeButton: true,
+    action: viewLogAction(),
     onDismiss: () => unread.clear(),
   })
 }

@@ -183,10 +183,8 @@ describe('a job of the print queue', () => {
     const message = 'Printer error (code: 524288) — check paper/cover/cutter'
     const failed = { status: 'failed', attempts: 3, error_message: message }
     expect(await jobs()).toMatchObject([failed, failed, failed])
-    // A slip that was queued after the first had failed also fails after it, in the same notice.
-    await vi.waitFor(() =>
-      expect(told.at(-1)).toMatch(/^Orders (one|two|three), (one|two|three), (one|two|three) — Kitchen: /),
-    )
+    // Every till shows its branch's failures for as long as they stand.
+    expect(told).toEqual([])
     // A till without a person signed in has to raise it all the same.
     expect(await tickets()).toMatchObject([
       { created_by: null, description: expect.stringContaining(message) },
@@ -249,10 +247,7 @@ describe('a job of the print queue', () => {
       { payload: 'steak', status: 'failed', printer_id: null },
     ])
     expect(new Date(stew!.created_at).getTime()).toBeLessThan(minutesAgo(39).getTime())
-    expect(told.at(-1)!.split('\n').sort()).toEqual([
-      'Order steak — Its printer was removed',
-      'Order stew — Kitchen: Not printed within 30 minutes',
-    ])
+    expect(told.at(-1)).toBe('Order steak — Its printer was removed')
     expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 0 })
   })
 
@@ -287,7 +282,6 @@ describe('a job of the print queue', () => {
       'just queued': 'queued',
       'from yesterday': 'failed',
     })
-    expect(told).toEqual(['Kitchen: Not printed within 30 minutes'])
   })
 })
 

@@ -297,9 +297,8 @@ export class PrintQueue {
     const fields = { pageId: this.pageId, printerIds, printed, failed }
     const reply = await this.ask('next_print_job', branchId, fields)
     if (printed.length > 0) forgetPrinted(branchId, printed)
-    // A backend of an earlier release names no orders.
-    const issues = reply.unprinted ?? reply.gaveUp.map((problem) => ({ problem, orders: [] }))
-    for (const { problem, orders } of issues) reportPrintIssue([problem], ...orders)
+    // Every till shows what failed for as long as it does. A backend of an earlier release has no list of it.
+    if (!reply.unprinted) for (const problem of reply.gaveUp) reportPrintIssue([problem])
     return reply
   }
 

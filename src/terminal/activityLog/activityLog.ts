@@ -73,6 +73,9 @@ export function logTerminalActivity(
 
 export const getTerminalActivityLog = (): TerminalActivityEntry[] => [...entries]
 
+/** The same list until something changes. */
+export const readTerminalActivityLog = (): readonly TerminalActivityEntry[] => entries
+
 export const clearTerminalActivityLog = (): void => change([])
 
 /** Calls the listener after every change, until the function that it gives is called. */

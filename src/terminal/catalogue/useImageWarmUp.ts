@@ -8,6 +8,9 @@ const START_WITHOUT_IDLE_MS = 1500
 
 const warmedKey = (branchId: string) => `pos.imgWarmed.${branchId}`
 
+/** They are stored anew at the next start of the till. */
+export const forgetWarmedImages = (branchId: string): void => sessionStorage.removeItem(warmedKey(branchId))
+
 /** Stores the pictures of the grid once in a browser session, when the till has nothing else to do. */
 export function useImageWarmUp(
   branchId: string | null | undefined,

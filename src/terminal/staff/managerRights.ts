@@ -16,6 +16,7 @@ export const GUARDED_PERMISSIONS = [
   'print_waiter_report',
   'view_analytics',
   'allow_selling_via_lookup',
+  'setup_cashregister',
 ] as const
 
 export type GuardedPermission = (typeof GUARDED_PERMISSIONS)[number]

@@ -1,0 +1,100 @@
+import { useState } from 'react'
+import { counted } from '@/shared/counted'
+import { failureText } from '@/shared/failures/failures'
+import { readTerminalSession } from '@/terminal/terminalSession'
+import { Button } from '@/ui/Button'
+import { Select } from '@/ui/Select'
+import { notify } from '@/ui/toast'
+import type { BranchPrinter } from '../branchPrinters'
+import type { ListedPrintJob } from './printJobs'
+import { moveOne, moveToOwnPrinter } from './seeToFailures'
+
+interface MoveJobProps {
+  job: ListedPrintJob
+  branchId: string
+  printers: readonly BranchPrinter[]
+  mayChange?: () => Promise<boolean>
+  isBusy: boolean
+  run: (work: Promise<boolean>) => void
+}
+
+/** Another printer for one slip: one of the branch's, or at a terminal one that its computer knows. */
+export function MoveJob({ job, branchId, printers, mayChange, isBusy, run }: MoveJobProps) {
+  const [printerId, setPrinterId] = useState<string | null>(null)
+  return (
+    <div className="grid gap-3 rounded-md bg-muted p-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <span className="text-control">Re-route to:</span>
+        <Select
+          aria-label="Re-route to"
+          className="w-auto min-w-48 flex-1"
+          placeholder="Select saved printer"
+          options={printers.map(({ id, name, printer_type }) => ({
+            value: id,
+            label: `${name} (${printer_type})`,
+          }))}
+          value={printerId}
+          onValueChange={setPrinterId}
+        />
+        <Button
+          disabled={!printerId || isBusy}
+          onClick={() => printerId && run(moveOne(branchId, job, printerId))}
+        >
+          Go
+        </Button>
+      </div>
+      {/* On an office computer it would turn into a printer that no till reaches. */}
+      {readTerminalSession() && (
+        <OwnPrinters
+          isBusy={isBusy}
+          onChoose={async (name) => {
+            if (!mayChange || (await mayChange())) run(moveToOwnPrinter(branchId, job, name))
+          }}
+        />
+      )}
+    </div>
+  )
+}
+
+function OwnPrinters({ isBusy, onChoose }: { isBusy: boolean; onChoose: (name: string) => void }) {
+  const [names, setNames] = useState<readonly string[]>([])
+  const [isScanning, setScanning] = useState(false)
+
+  async function scan() {
+    setScanning(true)
+    try {
+      const { qzTrayService } = await import('../qz/qzTrayService')
+      if ((await qzTrayService.connect()) !== 'connected') {
+        notify.error('QZ Tray is not running on this terminal')
+        return
+      }
+      const found = await qzTrayService.discoverPrinters()
+      setNames(found)
+      if (found.length > 0) notify.success(`Found ${counted(found.length, 'local printer')}`)
+      else notify.error('No local printers found in QZ Tray')
+    } catch (error) {
+      notify.error(failureText(error, 'Failed to scan QZ printers'))
+    } finally {
+      setScanning(false)
+    }
+  }
+
+  return (
+    <div className="flex flex-wrap items-center gap-2">
+      <span className="text-control">Local QZ printers</span>
+      <Button variant="outline" disabled={isScanning} onClick={scan}>
+        {isScanning ? 'Scanning...' : 'Scan QZ'}
+      </Button>
+      {names.length === 0 && (
+        <p className="basis-full text-muted-foreground text-sm">
+          If the saved list is empty, scan QZ Tray and pick the Windows printer name directly.
+        </p>
+      )}
+      {names.map((name) => (
+        <Button key={name} variant="outline" disabled={isBusy} onClick={() => onChoose(name)}>
+          {name}
+        </Button>
+      ))}
+    </div>
+  )
+}

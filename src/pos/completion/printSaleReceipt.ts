@@ -3,6 +3,7 @@ import { isAndroidTerminal } from '@/core/shell/platform'
 import { printReceipt, printReceiptViaBrowser } from '@/printing/receipts/printReceipt'
 import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { viewLogAction } from '@/terminal/activityLog/viewLog'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
 import type { ReceiptData } from '../sale/receiptData'
@@ -56,6 +57,7 @@ function reportFailure(
   if (offline) {
     notify.warning('Sale completed locally — printer unavailable.', {
       description: failure.error,
+      action: viewLogAction(),
       duration: PRINT_NOW_MS,
       closeButton: true,
     })

@@ -1,4 +1,5 @@
 import { LogOut } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { TradingDate } from '@/shared/tradingDay'
 import { BootSyncStatusDot } from '@/terminal/bootSync/BootSyncStatusDot'
 import { cn } from '@/ui/cn'
@@ -19,6 +20,8 @@ export interface POSHeaderBarProps extends States, Maintenance {
   onlineOrdersCount?: number
   onOpenOnlineOrders?: () => void
   tradingDate?: TradingDate
+  /** What everybody at the till must see at once. */
+  notice?: ReactNode
   /** Somebody is signed in to the back office on this device. */
   isAdmin?: boolean
   onLogout: () => void
@@ -38,6 +41,7 @@ export function POSHeaderBar({
   onlineOrdersCount = 0,
   onOpenOnlineOrders,
   tradingDate,
+  notice,
   isAdmin = false,
   onReturnDashboard,
   onLogout,
@@ -47,7 +51,7 @@ export function POSHeaderBar({
     <header
       title={more.isOnline ? undefined : OFFLINE}
       className={cn(
-        'tillora-pos-header flex h-14 shrink-0 items-center border-b px-2',
+        'tillora-pos-header group/bar flex h-14 shrink-0 items-center border-b px-2',
         more.isOnline ? 'bg-card' : 'border-warning bg-warning/10',
       )}
     >
@@ -71,8 +75,11 @@ export function POSHeaderBar({
           onOpenOnlineOrders={onOpenOnlineOrders}
         />
       )}
-      <div className="grow" />
-      <BarClock saleCount={saleCount} shiftStart={shiftStart} tradingDate={tradingDate} />
+      {/* Takes what is free, so that no button moves when it appears. */}
+      <div className="@container flex min-w-0 grow basis-0 justify-center px-2">{notice}</div>
+      <div className="flex shrink-0 items-center group-has-[[role=alert]]/bar:hidden">
+        <BarClock saleCount={saleCount} shiftStart={shiftStart} tradingDate={tradingDate} />
+      </div>
       <BarStates {...more} />
       <BootSyncStatusDot />
       <MaintenanceButtons

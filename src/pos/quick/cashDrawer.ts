@@ -3,19 +3,20 @@ import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
-import { type Allowance, allowAtTill } from '../till/tillRights'
+import { type Allowance, allowAtLauncher } from '../till/tillRights'
 
 /** Where on the till somebody wanted the drawer open. */
-export type DrawerContext = 'pos_payment_bar_more' | 'waiter_login_more'
+export type DrawerContext = 'pos_payment_bar_more' | 'terminal_settings' | 'waiter_login_more'
 
 /** Stands below what the printer's program says, which tells a cashier little. */
 export const CLOSED_DRAWER_HELP = 'Use its key and check the printer.'
 
 /** Opens the drawer without a sale, for who may do so or with a manager's PIN. */
 export async function requestDrawerOpen(till: Till, context: DrawerContext): Promise<void> {
-  const isAnybodyHere = till.read().staff.activeWaiter !== null
+  const { activeWaiter, launcherOverlayOpen } = till.read().staff
+  const isAnybodyHere = activeWaiter !== null && !launcherOverlayOpen
   const lack = isAnybodyHere ? "You don't have the 'Open Drawer Anytime' permission. " : ''
-  const allowance = await allowAtTill(till, 'open_drawer_anytime', {
+  const allowance = await allowAtLauncher(till, 'open_drawer_anytime', {
     title: 'Open Cash Drawer',
     description: `🔒 ${lack}Enter a manager PIN to open the till outside of a sale. This action will be logged.`,
     onDenied: (reason) => auditAtTill(till, { actionType: 'till_open_denied', context, extra: { reason } }),

@@ -3,6 +3,7 @@ import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { OnDemand } from './OnDemand'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'
+import { SetupDialogs } from './SetupDialogs'
 import { useTillDialog, useTillState } from './useTill'
 
 const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
@@ -26,6 +27,7 @@ export function GateDialogs() {
       <OnDemand names={['cashUp', 'cashUpDone', 'shiftReport', 'waiterCashUp', 'missedDays', 'dayEnd']}>
         <CashUpDialogs />
       </OnDemand>
+      <SetupDialogs />
       <ManagerOverride />
     </>
   )

@@ -6,6 +6,7 @@ import { retryOfflineSync } from './background'
 import { cacheCatalogForOffline, syncPricesNow } from './catalogueActions'
 import { requestDashboardExit, requestLogout, requestRefresh } from './exits'
 import { requestHardReset } from './hardReset'
+import { PrintFailures } from './PrintFailures'
 import { useTill, useTillState } from './useTill'
 
 export function Header() {
@@ -21,6 +22,7 @@ export function Header() {
   return (
     <POSHeaderBar
       displayName={place.displayName}
+      notice={<PrintFailures />}
       logoUrl={place.customerBranding?.logo_url}
       terminalCode={place.session?.terminal_code}
       // The sale path gives a line minutes to come back. The cashier sees at once that it is gone, here and at the foot.
@@ -35,6 +37,10 @@ export function Header() {
       syncSummary={syncSummary}
       isAdmin={isAdmin}
       onSwitchWaiter={() => till.change('staff', { launcherOverlayOpen: true })}
+      onRunDiagnostic={() => void till.ask('connectivity')}
+      onOpenSettings={() => void till.ask('terminalSettings')}
+      onOpenActivityLog={() => void till.ask('activityLog')}
+      onOpenQzSetup={() => void till.ask('qzSetup')}
       onRetrySync={() => retryOfflineSync(till)}
       onCacheCatalog={() => cacheCatalogForOffline(till)}
       onCompleteSync={() => void till.ask('completeSync')}

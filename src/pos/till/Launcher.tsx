@@ -30,6 +30,8 @@ export function StartLauncher() {
         onCashUp={
           session?.branch_id ? async () => (await import('../cash-up/cashUp')).startCashUp(till) : undefined
         }
+        onQzSetup={() => void till.ask('qzSetup')}
+        onTerminalSettings={() => void till.ask('terminalSettings')}
         onExitProgram={async () => (await import('./exits')).exitProgram(till)}
       />
       <TapToStart />
@@ -53,6 +55,8 @@ export function LauncherOverlay() {
         onLogin={(staff) => signInAtTill(till, staff)}
         onReports={() => void till.ask('salesReports')}
         onReprint={() => void till.ask('reprint')}
+        onQzSetup={() => void till.ask('qzSetup')}
+        onTerminalSettings={() => void till.ask('terminalSettings')}
       />
     </div>
   )

@@ -6,6 +6,7 @@ import { followReceiptPrinter } from '@/printing/receiptPrinter'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
 import { runTill } from './background'
 import { GateDialogs } from './GateDialogs'
+import { FailuresOverLauncher } from './PrintFailures'
 import { TillGate } from './TillGate'
 import { useAndroidResumeRefresh } from './useAndroidResumeRefresh'
 import { useCatalogueOfTill, usePlace } from './usePlace'
@@ -22,6 +23,7 @@ export default function OpenTill() {
       <Background />
       <TillGate isUserKnown={isUserKnown} />
       <GateDialogs />
+      <FailuresOverLauncher />
     </>
   )
 }

@@ -4,6 +4,7 @@ import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/trading
 import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
 import { failureText } from '@/shared/failures/failures'
 import { sastDateString } from '@/shared/tradingDay'
+import { offerLog } from '@/terminal/activityLog/viewLog'
 import { getSalesForCashUpWindow } from '@/terminal/cashup/cashUpWindow'
 import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
 import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
@@ -52,7 +53,13 @@ const WATCHES: Watch[] = [
   resumeDayEnd,
   watchMissedDays,
   closeShiftByAddress,
+  showLog,
 ]
+
+/** For messages of failed prints. */
+function showLog(till: Till) {
+  return offerLog(() => void till.ask('activityLog'))
+}
 
 export function runTill(till: Till): () => void {
   const ends = WATCHES.map((watch) => watch(till))

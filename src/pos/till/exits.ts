@@ -32,6 +32,13 @@ export async function refreshTill(till: Till): Promise<void> {
   setTimeout(() => window.location.reload(), RELOAD_AFTER_MS)
 }
 
+/** They have a page of their own, from which the way leads back to the launcher. */
+export async function openDiagnostics(till: Till): Promise<void> {
+  if (!(await keepForNextStart(till))) return
+  till.close('terminalSettings')
+  till.goTo('/terminal/diagnostics')
+}
+
 export async function requestLogout(till: Till): Promise<void> {
   if (!(await askToLeave(till)) || !(await keepForNextStart(till))) return
   await leaveTill(till)

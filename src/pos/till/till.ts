@@ -180,6 +180,12 @@ export interface TillDialogs {
     answer: undefined
   }
   completeSync: { input: undefined; answer: undefined }
+  terminalSettings: { input: undefined; answer: undefined }
+  qzSetup: { input: undefined; answer: undefined }
+  activityLog: { input: undefined; answer: undefined }
+  connectivity: { input: undefined; answer: undefined }
+  /** What didn't print in the branch. */
+  printFailures: { input: undefined; answer: undefined }
   pastDay: { input: undefined; answer: undefined }
   clearSale: { input: undefined; answer: undefined }
   refresh: { input: undefined; answer: undefined }

@@ -96,3 +96,30 @@ export async function staffHolds(till: Till, staffId: string, key: GuardedPermis
   const person = waiters.find(({ id }) => id === staffId)
   return person !== undefined && managerLevel(person, key) !== null
 }
+
+/**
+ * The same for what is also offered on the locked screen: the till still knows there who served last, and anybody may
+ * stand before it.
+ */
+export async function allowAtLauncher(
+  till: Till,
+  key: GuardedPermission,
+  texts: OverrideTexts,
+): Promise<Allowance | null> {
+  if (!till.read().staff.launcherOverlayOpen) return allowAtTill(till, key, texts)
+  const manager = await till.ask('managerOverride', { ...texts, permission: key })
+  return manager && allowedBy(manager, key)
+}
+
+/** To change how this terminal works. */
+export const allowSetup = async (till: Till): Promise<boolean> =>
+  (await allowAtLauncher(till, 'setup_cashregister', {
+    title: 'Change Terminal Settings',
+    description: 'Everybody may look and test. Enter a manager PIN to change how this terminal works.',
+  })) !== null
+
+/** What the staff do by themselves, and a passer-by at the locked screen may not. */
+export async function allowStaffOnly(till: Till): Promise<boolean> {
+  const { activeWaiter, launcherOverlayOpen } = till.read().staff
+  return (activeWaiter !== null && !launcherOverlayOpen) || allowSetup(till)
+}

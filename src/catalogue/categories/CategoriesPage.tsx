@@ -28,7 +28,7 @@ const COLUMNS: DataColumn<ProductCategory>[] = [
     header: 'Name',
     searchable: true,
     cell: ({ name, color }) => (
-      <span className="inline-flex items-center gap-2">
+      <span className="flex items-center gap-2">
         <span
           aria-hidden
           className="size-3.5 shrink-0 rounded-sm"

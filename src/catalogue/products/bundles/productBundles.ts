@@ -3,6 +3,7 @@ import { saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import type { Product } from '../products'
+import { RefusedValueError } from '../RefusedValueError'
 
 async function readBundles(productId: string) {
   const { data } = await backendClient
@@ -35,7 +36,7 @@ export const linkChild =
   (parent: Pick<Product, 'id' | 'name' | 'customer_id'>) =>
   async (change: RecordChange<z.output<typeof bundleSchema>>) => {
     const childId = change.values.child_product_id
-    if (childId === parent.id) throw new Error('A product can’t hold itself')
+    if (childId === parent.id) throw new RefusedValueError('child_product_id', 'A product can’t hold itself')
     const { data: opposite } = await backendClient
       .from('product_bundles')
       .select('id')
@@ -43,6 +44,7 @@ export const linkChild =
       .eq('child_product_id', parent.id)
       .limit(1)
       .throwOnError()
-    if (opposite.length > 0) throw new Error(`That product already holds ${parent.name}`)
+    if (opposite.length > 0)
+      throw new RefusedValueError('child_product_id', `This already holds ${parent.name}`)
     return saveRow('product_bundles', { tenant_id: parent.customer_id, parent_product_id: parent.id })(change)
   }

@@ -59,7 +59,8 @@ function Invoice({ sale }: { sale: SalePreview }) {
           {sale.lines.map((line) => (
             <tr key={line.id}>
               <td className="py-1.5">
-                {line.products?.name ?? line.product_name ?? 'Unknown'}
+                {/* As it was sold: "Shirt (Large)". */}
+                {line.product_name || line.products?.name || 'Unknown'}
                 <span className="block text-muted-foreground text-xs tabular-nums">
                   {figure(line.quantity)} x {money(line.unit_price)}
                 </span>

@@ -68,7 +68,7 @@ const SHOWN_OF_ID = 8
 export function referenceOf(change: Omit<StockChange, 'id' | 'created_at' | 'quantity'>): string {
   const { document_type: type, document_id: id, document_number: number, movement_type, notes } = change
   const name = DOCUMENTS[type ?? '']
-  if (name && id) return `${name} ${number || id.slice(0, SHOWN_OF_ID)}`
+  if (name && id) return number || `${name} ${id.slice(0, SHOWN_OF_ID)}`
   return notes || movementType(movement_type).label
 }
 

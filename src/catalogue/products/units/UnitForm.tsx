@@ -1,4 +1,3 @@
-import { saveRow } from '@/core/writes'
 import { multiplyMoney } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { FormField, FormSwitch } from '@/ui/Form'
@@ -7,6 +6,7 @@ import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import type { Product } from '../products'
+import { saveWithCode } from '../saveWithCode'
 import { useTillPrice } from '../useTillPrice'
 import { NEW_UNIT, type ProductUnit, productUnitSchema } from './productUnits'
 
@@ -15,7 +15,11 @@ export function UnitForm({ product, unit }: { product: Product; unit: ProductUni
   const form = useRecordForm({
     schema: productUnitSchema,
     record: unit ?? NEW_UNIT,
-    save: saveRow('product_units', { product_id: product.id, tenant_id: product.customer_id, sort_order: 0 }),
+    save: saveWithCode('product_units', {
+      product_id: product.id,
+      tenant_id: product.customer_id,
+      sort_order: 0,
+    }),
     success: unit ? 'Unit updated' : 'Unit added',
     refresh: ['product_units', 'products'],
   })
@@ -55,7 +59,7 @@ export function UnitForm({ product, unit }: { product: Product; unit: ProductUni
           />
         )}
       </FormField>
-      <div className="grid grid-cols-3 gap-4">
+      <div className="flex flex-wrap gap-x-8 gap-y-3">
         <FormSwitch control={control} name="is_base_unit" label="Base Unit" />
         <FormSwitch control={control} name="is_sell_unit" label="Sell" />
         <FormSwitch control={control} name="is_purchase_unit" label="Purchase" />

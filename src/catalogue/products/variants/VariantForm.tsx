@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { saveRow } from '@/core/writes'
+
 import { money } from '@/shared/officeText'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -7,6 +7,7 @@ import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import type { Product } from '../products'
+import { saveWithCode } from '../saveWithCode'
 import { NEW_VARIANT, type ProductVariant, productVariantSchema, variantPrice } from './productVariants'
 
 interface VariantFormProps {
@@ -21,7 +22,7 @@ export function VariantForm({ product, variant, price, refresh }: VariantFormPro
   const form = useRecordForm({
     schema: useMemo(() => productVariantSchema(price), [price]),
     record: variant ?? NEW_VARIANT,
-    save: saveRow('product_variants', { product_id: product.id }),
+    save: saveWithCode('product_variants', { product_id: product.id }),
     success: variant ? 'Variant updated successfully' : 'Variant created successfully',
     failure: variant ? 'Failed to update variant' : 'Failed to create variant',
     refresh,

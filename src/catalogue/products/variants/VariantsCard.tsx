@@ -12,19 +12,19 @@ import { VariantForm } from './VariantForm'
 
 const columnsAt = (price: number): DataColumn<ProductVariant>[] => [
   { key: 'variant_name', header: 'Variant Name' },
-  { key: 'sku', header: 'SKU', width: 120, hideOnPhone: 'entirely' },
-  { key: 'barcode', header: 'Barcode', width: 130, hideOnPhone: true, cell: ({ barcode }) => barcode ?? '-' },
+  { key: 'sku', header: 'SKU', width: 105, hideOnPhone: 'entirely' },
+  { key: 'barcode', header: 'Barcode', width: 122, hideOnPhone: true, cell: ({ barcode }) => barcode ?? '-' },
   { key: 'size', header: 'Size', width: 70, hideOnPhone: 'entirely', cell: ({ size }) => size ?? '-' },
-  { key: 'color', header: 'Color', width: 70, hideOnPhone: 'entirely', cell: ({ color }) => color ?? '-' },
+  { key: 'color', header: 'Color', width: 76, hideOnPhone: 'entirely', cell: ({ color }) => color ?? '-' },
   {
     key: 'price_adjustment',
     header: 'Price',
     numeric: true,
-    width: 135,
+    width: 150,
     value: (variant) => variantPrice(price, variant.price_adjustment),
     cell: (variant) => variantPriceText(price, variant.price_adjustment),
   },
-  { key: 'stock_quantity', header: 'Stock', numeric: true, width: 70, hideOnPhone: 'entirely' },
+  { key: 'stock_quantity', header: 'Stock', numeric: true, width: 74, hideOnPhone: 'entirely' },
   {
     key: 'is_active',
     header: 'Status',

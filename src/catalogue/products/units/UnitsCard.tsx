@@ -7,7 +7,7 @@ import type { StockCardTabProps } from '../stockCardTabs'
 import { type ProductUnit, unitsQuery } from './productUnits'
 import { UnitForm } from './UnitForm'
 
-const useOf = (unit: ProductUnit) =>
+const usesOf = (unit: ProductUnit) =>
   [unit.is_base_unit && 'Base', unit.is_sell_unit && 'Sell', unit.is_purchase_unit && 'Purchase']
     .filter(Boolean)
     .join(' · ')
@@ -23,7 +23,7 @@ const COLUMNS: DataColumn<ProductUnit>[] = [
     cell: ({ quantity_per_unit }) => `${quantity_per_unit ?? 1}x`,
   },
   { key: 'barcode', header: 'Barcode', width: 150, hideOnPhone: true },
-  { key: 'use', header: 'Type', width: 170, value: useOf, hideOnPhone: 'entirely' },
+  { key: 'use', header: 'Type', width: 170, value: usesOf, hideOnPhone: 'entirely' },
   {
     key: 'sell_price',
     header: 'Price',

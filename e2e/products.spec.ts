@@ -2,6 +2,7 @@ import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { type Backend, startTestBackend } from '../backend/testing'
+import { openTill, order, payCash } from './support/cashier'
 
 let backend: Backend
 test.beforeAll(async () => {
@@ -110,4 +111,39 @@ test('a sold product is deactivated in place of being deleted', async ({ page })
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Deactivate' }).click()
   await expect(page.getByRole('row', { name: new RegExp(`${name}.*Inactive`) })).toBeVisible()
+})
+
+test('six tins with a code and a price of their own are sold by a scan, and missed by the stock', async ({
+  page,
+  browser,
+}) => {
+  test.slow()
+  const till = await (await browser.newContext()).newPage()
+  await openTill(till, backend.url, 'pta-t1')
+  await expect(till.getByPlaceholder(/^Search/)).toBeVisible()
+
+  await openProducts(page, 'shop')
+  await openCard(page, 'Baked beans 410 g')
+  await page.getByRole('tab', { name: 'Sell Units' }).click()
+  await page.getByRole('button', { name: 'Add Unit' }).click()
+  const unit = page.getByRole('dialog', { name: 'Add Unit' })
+  await unit.getByLabel('Unit Name').fill('6-Pack')
+  await unit.getByLabel('Barcode').focus()
+  // A scanner's Enter saves nothing: the price is still to come.
+  await page.keyboard.type('6001234500006')
+  await page.keyboard.press('Enter')
+  await unit.getByLabel('Qty per Unit').fill('6')
+  await unit.getByLabel('Sell Price').fill('84.99')
+  await unit.getByRole('button', { name: 'Add Unit' }).click()
+  await expect(page.getByRole('row', { name: /6-Pack.*R84.99/ })).toBeVisible()
+
+  await till.keyboard.type('6001234500006')
+  await till.keyboard.press('Enter')
+  await expect(order(till)).toContainText('Baked beans 410 g (6-Pack)')
+  await expect(order(till)).toContainText('R84.99')
+  await payCash(till)
+
+  await page.getByRole('tab', { name: 'Stock History' }).click()
+  const [latest] = await sql(`select order_number from sales order by created_at desc limit 1`)
+  await expect(page.getByRole('row', { name: new RegExp(`Sale.*${latest!.order_number}.*-6`) })).toBeVisible()
 })

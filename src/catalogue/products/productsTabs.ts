@@ -12,7 +12,7 @@ export interface ProductsTab {
 export const PRODUCTS_TABS: readonly ProductsTab[] = [
   { key: 'menu-import', label: 'Menu Import' },
   { key: 'departments', label: 'Departments', load: () => import('../departments/DepartmentsPage') },
-  { key: 'categories', label: 'Categories' },
+  { key: 'categories', label: 'Categories', load: () => import('../categories/CategoriesPage') },
   { key: 'stock', label: 'Stock' },
   { key: 'photos', label: 'Photos' },
 ]

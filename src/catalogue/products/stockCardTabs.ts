@@ -17,10 +17,10 @@ export interface StockCardTab {
 
 /** What belongs to a product and stands in tables of its own, in the order of the card's tabs. */
 export const STOCK_CARD_TABS: readonly StockCardTab[] = [
-  { key: 'variants', label: 'Variants' },
-  { key: 'units', label: 'Sell Units' },
-  { key: 'modifiers', label: 'Modifiers' },
-  { key: 'bundles', label: 'Bundles' },
-  { key: 'price-history', label: 'Price History' },
-  { key: 'stock-history', label: 'Stock History' },
+  { key: 'variants', label: 'Variants', load: () => import('./variants/VariantsCard') },
+  { key: 'units', label: 'Sell Units', load: () => import('./units/UnitsCard') },
+  { key: 'modifiers', label: 'Modifiers', load: () => import('./modifiers/ModifiersCard') },
+  { key: 'bundles', label: 'Bundles', load: () => import('./bundles/BundlesCard') },
+  { key: 'price-history', label: 'Price History', load: () => import('./history/PriceHistory') },
+  { key: 'stock-history', label: 'Stock History', load: () => import('./history/StockHistory') },
 ]

@@ -19,6 +19,10 @@ export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: U
   const { productId, productName, basePrice } = product
   const { rows, isSettled } = useSellUnits()
   const units = unitsOf(rows ?? [], productId, basePrice)
+  // Whoever adds a six-pack in the office still sells single tins.
+  const choices = units.some(({ quantityPerUnit }) => quantityPerUnit === 1)
+    ? units
+    : [plainItem(basePrice), ...units]
   const hasNone = open && units.length === 0 && isSettled
 
   function select({ unitName, unitPrice, quantityPerUnit, unitId }: ChosenUnit) {
@@ -43,7 +47,7 @@ export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: U
           </DialogTitle>
         </DialogHeader>
         <DialogBody className="grid auto-rows-max content-start gap-2">
-          {units.map((unit) => (
+          {choices.map((unit) => (
             <button
               key={unit.unitId}
               type="button"

@@ -1,0 +1,53 @@
+import { saveRow } from '@/core/writes'
+import { FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Textarea } from '@/ui/Textarea'
+import { categorySchema, type ProductCategory, USUAL_COLOUR } from './categories'
+
+interface CategoryFormProps {
+  tenantId: string
+  category: ProductCategory | null
+  refresh: readonly string[]
+}
+
+export function CategoryForm({ tenantId, category, refresh }: CategoryFormProps) {
+  const form = useRecordForm({
+    schema: categorySchema,
+    record: category ? { ...category, color: category.color || USUAL_COLOUR } : { color: USUAL_COLOUR },
+    save: saveRow('product_categories', { customer_id: tenantId }),
+    success: `Category ${category ? 'updated' : 'created'} successfully`,
+    failure: 'Failed to save category',
+    refresh,
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title={category ? 'Edit Category' : 'Create Category'}
+      saveLabel={category ? 'Update Category' : 'Create Category'}
+    >
+      <FormField control={control} name="name" label="Name" required>
+        {(field) => <Input {...field} autoComplete="off" placeholder="Category name" />}
+      </FormField>
+      <FormField control={control} name="description" label="Description">
+        {(field) => <Textarea {...field} rows={3} placeholder="Optional description" />}
+      </FormField>
+      <FormField control={control} name="color" label="Color">
+        {({ ref, ...field }) => (
+          <div className="flex gap-2">
+            <Input
+              type="color"
+              aria-label="Pick a color"
+              className="w-14 shrink-0 cursor-pointer p-1"
+              value={field.value}
+              onValueChange={field.onValueChange}
+            />
+            <Input {...field} ref={ref} autoComplete="off" placeholder={USUAL_COLOUR} />
+          </div>
+        )}
+      </FormField>
+    </RecordForm>
+  )
+}

@@ -1,0 +1,88 @@
+import {
+  ArrowDownToLine,
+  ArrowUpFromLine,
+  ChefHat,
+  ClipboardCheck,
+  type LucideIcon,
+  PackageCheck,
+  ShoppingCart,
+  SlidersHorizontal,
+  Trash2,
+} from 'lucide-react'
+import { backendClient } from '@/core/backendClient'
+import type { Database } from '@/core/database.types'
+
+type Entry = Database['public']['Functions']['stock_history']['Returns'][number]
+
+/** One change of a product's stock. A movement that touched no quantity on hand has no balance. */
+export type StockChange = {
+  [Column in keyof Entry]: Column extends 'id' | 'created_at' | 'movement_type' | 'quantity'
+    ? Entry[Column]
+    : Entry[Column] | null
+}
+
+interface MovementType {
+  label: string
+  /** In the filter, where they stand for many. */
+  plural: string
+  icon: LucideIcon
+}
+
+export const STOCK_MOVEMENT_TYPES: Record<string, MovementType> = {
+  grv: { label: 'GRV', plural: 'GRV Receipts', icon: PackageCheck },
+  sale: { label: 'Sale', plural: 'Sales', icon: ShoppingCart },
+  stocktake: { label: 'Stocktake', plural: 'Stocktakes', icon: ClipboardCheck },
+  transfer_in: { label: 'Transfer In', plural: 'Transfers In', icon: ArrowDownToLine },
+  transfer_out: { label: 'Transfer Out', plural: 'Transfers Out', icon: ArrowUpFromLine },
+  adjustment: { label: 'Adjustment', plural: 'Adjustments', icon: SlidersHorizontal },
+  waste: { label: 'Waste', plural: 'Waste', icon: Trash2 },
+  production: { label: 'Production', plural: 'Production', icon: ChefHat },
+}
+
+export const movementType = (type: string): MovementType =>
+  STOCK_MOVEMENT_TYPES[type] ?? STOCK_MOVEMENT_TYPES.adjustment!
+
+/** The changes at one branch, or at all that the user may see. */
+export const stockHistoryOf = (productId: string, branchId: string | undefined) => () =>
+  backendClient
+    .rpc(
+      'stock_history',
+      { _product_id: productId, ...(branchId && { _branch_id: branchId }) },
+      { get: true },
+    )
+    .select('*')
+
+const DOCUMENTS: Record<string, string> = {
+  sale: 'Sale',
+  refund: 'Refund',
+  grv: 'GRV',
+  transfer: 'Transfer',
+  stock_issue: 'Issue',
+  stocktake: 'Stocktake',
+  production: 'Batch',
+}
+
+const SHOWN_OF_ID = 8
+
+/** The document as people know it. What has none is explained by its note. */
+export function referenceOf(change: Omit<StockChange, 'id' | 'created_at' | 'quantity'>): string {
+  const { document_type: type, document_id: id, document_number: number, movement_type, notes } = change
+  const name = DOCUMENTS[type ?? '']
+  if (name && id) return number || `${name} ${id.slice(0, SHOWN_OF_ID)}`
+  return notes || movementType(movement_type).label
+}
+
+export async function readSalePreview(id: string) {
+  const { data } = await backendClient
+    .from('sales')
+    .select(
+      'id, order_number, created_at, total_amount, subtotal, tax_amount, payment_method, payment_status, customer_name, table_number, lines:sale_items(id, quantity, unit_price, subtotal, product_name, products(name))',
+    )
+    .eq('id', id)
+    .order('created_at', { referencedTable: 'sale_items' })
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+
+export type SalePreview = NonNullable<Awaited<ReturnType<typeof readSalePreview>>>

@@ -8,6 +8,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { Skeleton } from '@/ui/Skeleton'
+import { PrinterTabs } from '../designer/PrinterTabs'
 import { PrinterCard } from './PrinterCard'
 import { PrinterForm } from './PrinterForm'
 import { PRINTERS, printersOf } from './printerRecord'
@@ -21,6 +22,7 @@ export default function PrinterSetupPage({ branchId }: { branchId: string }) {
   const { open, openNew } = useOpenRecord()
   return (
     <>
+      <PrinterTabs />
       <PageHeader
         title="Printer Setup"
         subtitle={

@@ -62,8 +62,10 @@ test('a manager sets up a printer on a laptop, and the till prints its test and 
      from branch_printers where name = 'Bakery'`,
   )
   await office.goto(`${backend.url}/dashboard?tab=print-queue`)
+  await office.getByRole('button', { name: 'Keep Working' }).click()
   await expect(office.getByText('0 pending • 1 failed')).toBeVisible()
   await office.getByRole('button', { name: 'Re-queue PTA-7' }).click()
   await expect.poll(() => kitchen.prints.at(-1), { timeout: 3000 }).toContain('Rusks')
   await expect(office.getByText('0 pending • 0 failed')).toBeVisible()
+  await expect(office.getByRole('alert', { name: 'Failed prints' })).toBeHidden()
 })

@@ -10,6 +10,11 @@ const OfflineStatusBanner = lazy(async () => ({
   default: (await import('@/terminal/connectivity/OfflineStatusBanner')).OfflineStatusBanner,
 }))
 
+/** Only what didn't print shows it. */
+const PrintFailureAlert = lazy(async () => ({
+  default: (await import('@/printing/queue/PrintFailureAlert')).PrintFailureAlert,
+}))
+
 /** The back office of one branch. */
 export function StorePage() {
   const place = useTabPlace()
@@ -18,6 +23,7 @@ export function StorePage() {
     <BackOfficeLayout title="Store">
       <Suspense>
         <OfflineStatusBanner />
+        {place.branchId && <PrintFailureAlert key={place.branchId} branchId={place.branchId} />}
       </Suspense>
       {tab ? <StoreTabRouter tab={tab} place={place} /> : <StoreOverview />}
     </BackOfficeLayout>

@@ -318,7 +318,8 @@ describe.runIf(process.env.DATABASE_URL)('a day end that arrives twice at once',
         closed_at: CLOSED_AT,
         client_closure_id: `closure-${round}`,
       }
-      const send = () => call('close-day-end', { closure, terminalAuth })
+      const allowed = { managerId: tenant.people.branch_manager.id }
+      const send = () => call('close-day-end', { closure, terminalAuth, allowed })
       const replies = await Promise.all([send(), send(), send()])
       expect(replies.map(({ ok, own = false }) => [ok, own]).toSorted()).toEqual([
         [true, false],

@@ -213,8 +213,10 @@ it('counts what one waiter has taken, and leaves the shift open', async () => {
 it('refuses to count only where no shift is open, and says why', async () => {
   const { branchId, id } = shop.tenant
   await sql(
-    `insert into day_end_closures (branch_id, tenant_id, trading_date, closed_at)
-     values ($1, $2, internal.day_of(now()), now() - interval '4 hours')`,
+    // Shortly after midnight the shift began on the day before.
+    `insert into day_end_closures (branch_id, tenant_id, trading_date, covered_dates, closed_at)
+     select $1, $2, internal.day_of(now()), array[internal.day_of(opened_at)], now() - interval '4 hours'
+     from cash_register_sessions where branch_id = $1`,
     branchId,
     id,
   )

@@ -19,8 +19,8 @@ describe('bad requests', () => {
   it.each([
     ['malformed JSON', () => post('/auth/v1/token?grant_type=password', '{"email":'), 400, 'bad_json'],
     [
-      'a body over 10 MB',
-      () => post('/functions/v1/log-error', 'x'.repeat(11 * 1024 * 1024)),
+      'a body over 15 MB',
+      () => post('/functions/v1/log-error', 'x'.repeat(16 * 1024 * 1024)),
       413,
       'payload_too_large',
     ],

@@ -25,7 +25,8 @@ export const DEFAULT_DATA_DIR = '.data'
 /** Not a secret: it says which deployment a request is meant for and gives the rights of a visitor. */
 export const DEFAULT_ANON_KEY = 'tillora-local'
 
-const BODY_LIMIT = 10 * 1024 * 1024
+/** A photographed menu of 10 MB travels as base64, which makes 14 of it. */
+const BODY_LIMIT = 15 * 1024 * 1024
 /** Files are refused by the rules of their bucket; this only keeps a request from filling the memory. */
 const UPLOAD_LIMIT = 50 * 1024 * 1024
 /** How long a stop waits for replies that are under way. */

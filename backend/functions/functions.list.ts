@@ -7,6 +7,7 @@ export interface ServerFunctions {
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
+  'generate-product-image': typeof import('./generate-product-image').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
   'manage-day-end': typeof import('./manage-day-end').default
@@ -14,6 +15,7 @@ export interface ServerFunctions {
   'mfa-forget-browser': typeof import('./mfa-forget-browser').default
   'mfa-send-code': typeof import('./mfa-send-code').default
   'mfa-verify-code': typeof import('./mfa-verify-code').default
+  'ocr-menu': typeof import('./ocr-menu').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default

@@ -40,6 +40,11 @@ export interface FunctionCall<Input> {
   signToken(claims: Record<string, unknown>, secondsToLive: number): Promise<string>
   /** The address, on this server, under which anybody can fetch a stored file for so long. */
   signFile(bucket: string, path: string, secondsToLive: number): Promise<string>
+  /**
+   * Stores a file in a public bucket as the caller's own, who may then remove it as if he had uploaded it. Gives its
+   * address on this server. The last thing that a function does: a refusal after it would leave the content behind.
+   */
+  storeFile(bucket: string, path: string, content: Blob): Promise<string>
   /** Keeps what was written so far even when the function refuses later: a wrong PIN stays counted. */
   keep(): Promise<void>
   setting(name: string): string | undefined

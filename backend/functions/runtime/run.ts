@@ -5,6 +5,7 @@ import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller, owesCode } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
 import { signedAddress } from '../../storage/sign'
+import { storePublicFile } from '../../storage/store'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
@@ -53,6 +54,7 @@ export async function runFunction(
           ...servicesOf(sql),
           signToken: context.signToken,
           signFile: async (...file) => `/storage/v1${await signedAddress(context, ...file)}`,
+          storeFile: async (...file) => `/storage/v1${await storePublicFile(context, sql, caller, ...file)}`,
           setting: context.setting,
           answer,
         }),

@@ -1,15 +1,27 @@
-import { useState } from 'react'
+import { useWatch } from 'react-hook-form'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
+import { NEW, useOpenRecord } from '@/ui/record/useOpenRecord'
+import { ProductImageUpload } from '../pictures/ProductImageUpload'
 import type { ProductControl } from './ProductFields'
 
-/** The address of a product's picture, and the picture as the till will show it. */
+/** The picture of a product: a file, one that is painted, or the address of one that stands elsewhere. */
 export function ProductImageField({ control }: { control: ProductControl }) {
+  const [name, description, brand] = useWatch({ control, name: ['name', 'description', 'brand'] })
+  const { id } = useOpenRecord()
   return (
     <FormField control={control} name="image_url" label="Product Image" className="sm:col-span-6">
       {(field) => (
-        <div className="flex items-start gap-3">
-          <LivePreview key={field.value} url={field.value} />
+        <div className="grid gap-3">
+          <ProductImageUpload
+            currentImage={field.value || null}
+            onImageChange={(url) => field.onValueChange(url ?? '')}
+            productId={id && id !== NEW ? id : undefined}
+            productName={name}
+            productDescription={description}
+            brand={brand}
+            disabled={field.disabled}
+          />
           <Input
             {...field}
             inputMode="url"
@@ -19,27 +31,5 @@ export function ProductImageField({ control }: { control: ProductControl }) {
         </div>
       )}
     </FormField>
-  )
-}
-
-function LivePreview({ url }: { url: string }) {
-  const [isBroken, setIsBroken] = useState(false)
-  if (!url) return null
-  return (
-    <>
-      <img
-        src={url}
-        alt="Live preview"
-        hidden={isBroken}
-        className="size-20 shrink-0 rounded-md border object-contain"
-        onError={() => setIsBroken(true)}
-        onLoad={() => setIsBroken(false)}
-      />
-      {isBroken && (
-        <p role="status" className="w-32 shrink-0 text-muted-foreground text-xs">
-          Could not load image from this URL
-        </p>
-      )}
-    </>
   )
 }

@@ -10,6 +10,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
+import { discardPicture } from '../pictures/productPictures'
 import { ProductBarcodes } from './ProductBarcodes'
 import { PricingFields, type ProductControl, ProductFields } from './ProductFields'
 import { type CardTab, fieldsOfCard, stockCardSchema } from './productFields'
@@ -59,6 +60,7 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
     success: 'Product updated successfully',
     failure: 'Failed to update',
     refresh: PRODUCT_QUERIES,
+    onSaved: (_, { seen }) => void discardPicture(seen.image_url),
   })
   const control = form.control as unknown as ProductControl
 

@@ -10,9 +10,9 @@ export interface ProductsTab {
 
 /** What stands on the products page beside the list, in the order of its tabs. */
 export const PRODUCTS_TABS: readonly ProductsTab[] = [
-  { key: 'menu-import', label: 'Menu Import' },
+  { key: 'menu-import', label: 'Menu Import', load: () => import('../menu-scan/MenuScanner') },
   { key: 'departments', label: 'Departments', load: () => import('../departments/DepartmentsPage') },
   { key: 'categories', label: 'Categories', load: () => import('../categories/CategoriesPage') },
   { key: 'stock', label: 'Stock' },
-  { key: 'photos', label: 'Photos' },
+  { key: 'photos', label: 'Photos', load: () => import('../pictures/ProductPhotos') },
 ]

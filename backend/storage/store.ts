@@ -1,0 +1,32 @@
+import { randomUUID } from 'node:crypto'
+import type { BackendContext } from '../context'
+import type { Sql } from '../db/database'
+import type { Caller } from '../identity'
+import { filesOf } from './files'
+import { addObject, checkName, describeContent } from './objects'
+
+/** Each file gets a name of its own, so what is under it never changes. */
+const A_YEAR = 'max-age=31536000'
+
+/** Stores a file for a server function, and gives its address below that of the storage. */
+export async function storePublicFile(
+  context: BackendContext,
+  sql: Sql,
+  caller: Caller,
+  bucketId: string,
+  name: string,
+  content: Blob,
+): Promise<string> {
+  checkName(name)
+  const bytes = new Uint8Array(await content.arrayBuffer())
+  const files = filesOf(context)
+  const version = await files.write(bytes)
+  const metadata = describeContent(bytes, content.type, A_YEAR)
+  try {
+    await addObject(sql, caller, { id: randomUUID(), bucketId, name, version, metadata })
+  } catch (error) {
+    await files.remove([version])
+    throw error
+  }
+  return `/object/public/${bucketId}/${name}`
+}

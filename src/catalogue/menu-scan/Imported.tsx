@@ -14,7 +14,7 @@ export function Imported({ summary, onAgain }: { summary: MenuImport; onAgain: (
   return (
     <>
       <PageHeader title="Import Complete" actions={<Button onClick={onAgain}>Scan Another Menu</Button>} />
-      <dl className="flex flex-wrap gap-x-12 gap-y-4">
+      <dl className="flex gap-x-8 sm:gap-x-12">
         {figures.map(([caption, figure]) => (
           <div key={caption} className="flex flex-col-reverse">
             <dt className="text-muted-foreground">{caption}</dt>

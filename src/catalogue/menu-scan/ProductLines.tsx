@@ -70,11 +70,11 @@ function ProductLine({ product, onChange, onRemove }: ProductLineProps) {
       <Input
         aria-label={`SKU of ${readName}`}
         placeholder="SKU"
-        className="max-sm:order-4 max-sm:col-start-2"
+        className="max-sm:col-start-2 max-sm:row-start-2"
         value={product.sku ?? ''}
         onValueChange={(sku) => onChange({ sku })}
       />
-      <div className="grid gap-1 max-sm:col-span-2">
+      <div className="grid gap-1 max-sm:col-span-2 max-sm:col-start-2 max-sm:row-start-1">
         <Input
           aria-label={`Name of ${readName}`}
           aria-invalid={!name.trim() || undefined}
@@ -88,23 +88,24 @@ function ProductLine({ product, onChange, onRemove }: ProductLineProps) {
           </p>
         )}
       </div>
-      <p className="pt-2 leading-5 max-sm:order-6 max-sm:col-span-2 max-sm:col-start-2 max-sm:pt-0 max-sm:text-xs">
+      <p className="pt-2 leading-5 max-sm:col-span-2 max-sm:col-start-2 max-sm:row-start-3 max-sm:pt-0 max-sm:text-xs">
         {department}
         {minor && <span className="block text-muted-foreground text-xs max-sm:inline"> {minor}</span>}
       </p>
-      <NumberField
-        aria-label={`Price of ${readName}`}
-        className="max-sm:order-5"
-        prefix="R"
-        min={0}
-        value={product.price}
-        onValueChange={(price) => onChange({ price: price ?? 0 })}
-      />
+      <div className="max-sm:col-start-3 max-sm:row-start-2">
+        <NumberField
+          aria-label={`Price of ${readName}`}
+          prefix="R"
+          min={0}
+          value={product.price}
+          onValueChange={(price) => onChange({ price: price ?? 0 })}
+        />
+      </div>
       <Button
         variant="ghost"
         size="icon"
         aria-label={`Remove ${readName}`}
-        className="max-sm:order-3"
+        className="max-sm:col-start-4 max-sm:row-start-1"
         onClick={onRemove}
       >
         <X />

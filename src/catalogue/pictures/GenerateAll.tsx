@@ -14,7 +14,11 @@ interface GenerateAllProps {
 export function GenerateAll({ products, tenantId, onPicture }: GenerateAllProps) {
   const progress = useBatchProgress()
   return (
-    <Button disabled={progress !== null} onClick={() => void generateMissing(products, tenantId, onPicture)}>
+    <Button
+      variant="outline"
+      disabled={progress !== null}
+      onClick={() => void generateMissing(products, tenantId, onPicture)}
+    >
       {progress ? (
         <>
           <LoaderCircle className="animate-spin" /> {progress.current}/{progress.total}

@@ -2,7 +2,7 @@ import { ImageIcon, LoaderCircle, Sparkles, Upload, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { toast } from '@/ui/toast'
+import { notify } from '@/ui/toast'
 import { discardPicture, generatePicture, uploadPicture } from './productPictures'
 
 const LARGEST_FILE = 5 * 1024 * 1024
@@ -18,8 +18,8 @@ export interface ProductImageUploadProps {
   disabled?: boolean
 }
 
-const failed = (description: string) => toast({ title: 'Error', description, variant: 'destructive' })
-const done = (description: string) => toast({ title: 'Success', description })
+const failed = (description: string) => notify.error('Error', { description })
+const done = (description: string) => notify.success('Success', { description })
 
 /** The picture of a product in a form. */
 export function ProductImageUpload(props: ProductImageUploadProps) {

@@ -9,6 +9,7 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { State } from '@/ui/State'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { useMenuLock } from '../products/useMenuLock'
 import { BatchState, GenerateAll } from './GenerateAll'
 import { PhotoCard } from './PhotoCard'
@@ -18,8 +19,8 @@ import { SetPicture } from './SetPicture'
 import { usePhotos, useShownPicture } from './usePhotos'
 
 export default function ProductPhotos() {
-  const { tenantId } = usePortalContext().context
-  return tenantId ? <PhotosOf key={tenantId} tenantId={tenantId} /> : null
+  const { tenantId = '' } = usePortalContext().context
+  return <PhotosOf key={tenantId} tenantId={tenantId} />
 }
 
 const VIEWS = [
@@ -29,11 +30,12 @@ const VIEWS = [
 
 function PhotosOf({ tenantId }: { tenantId: string }) {
   const { isDemoMode } = usePortalContext()
+  const isPhone = useMediaQuery(PHONE)
   const { mayManage } = useMayManage('manage_products', tenantId)
   const isOpen = !useMenuLock(tenantId).locked && mayManage
   const { data, error, refetch } = useQuery({
     queryKey: [PHOTOS, tenantId, isDemoMode],
-    queryFn: () => readPhotoProducts({ tenantId }, isDemoMode),
+    queryFn: () => readPhotoProducts(tenantId, isDemoMode),
   })
   const [{ search, view }, setWanted] = useState({ search: '', view: VIEWS[0].value as 'missing' | 'all' })
   /** What got its picture here stays in its place until something else is asked for: nothing moves under a finger. */
@@ -70,7 +72,7 @@ function PhotosOf({ tenantId }: { tenantId: string }) {
     <>
       <PageHeader
         title="Product Photos"
-        subtitle={<span className="max-sm:hidden">Add web image URLs or AI-generate product images</span>}
+        subtitle={!isPhone && 'Add web image URLs or AI-generate product images'}
         state={data && <State needs={missing > 0 ? 'soon' : undefined}>{count(missing)} missing</State>}
         actions={
           isOpen &&

@@ -28,7 +28,7 @@ export function SetPicture({ product, onClose, ...props }: SetPictureProps) {
 
 function PictureOf({ tenantId, product, onClose, onPicture }: SetPictureProps & { product: PhotoProduct }) {
   const [address, setAddress] = useState(product.image_url ?? '')
-  const saving = useSave((url: string | null) => setPicture(product, url), {
+  const saving = useSave((url: string | null) => setPicture(product.id, url), {
     success: 'Product image updated',
     failure: 'Failed to update image',
     onSaved(_, url) {
@@ -56,20 +56,7 @@ function PictureOf({ tenantId, product, onClose, onPicture }: SetPictureProps & 
       </DialogHeader>
       <DialogBody className="grid gap-4">
         <Preview key={address} url={address.trim()} />
-        <Field label="Image URL">
-          {(aria) => (
-            <Input
-              {...aria}
-              inputMode="url"
-              autoComplete="off"
-              placeholder="https://example.com/burger.jpg"
-              value={address}
-              onValueChange={setAddress}
-              onEnter={() => isBusy || saving.mutate(address.trim() || null)}
-            />
-          )}
-        </Field>
-        <div className="flex flex-wrap gap-2">
+        <div className="flex flex-wrap justify-center gap-2">
           <input
             ref={chooser}
             type="file"
@@ -96,6 +83,19 @@ function PictureOf({ tenantId, product, onClose, onPicture }: SetPictureProps & 
             </Button>
           )}
         </div>
+        <Field label="Image URL">
+          {(aria) => (
+            <Input
+              {...aria}
+              inputMode="url"
+              autoComplete="off"
+              placeholder="https://example.com/burger.jpg"
+              value={address}
+              onValueChange={setAddress}
+              onEnter={() => isBusy || saving.mutate(address.trim() || null)}
+            />
+          )}
+        </Field>
       </DialogBody>
       <DialogFooter>
         <Button disabled={isBusy} onClick={() => saving.mutate(address.trim() || null)}>

@@ -1,4 +1,4 @@
-import type { PartialPlace } from '@/core/place'
+import { backendClient } from '@/core/backendClient'
 import { updateExpected } from '@/core/writes'
 import { type ProductListRow, readProductList } from '../products/products'
 import { discardPicture, uploadPicture } from './productPictures'
@@ -11,30 +11,34 @@ export type PhotoProduct = Pick<
 export const PHOTOS = 'products-photos'
 
 /** All products of the company, whatever the branch: a picture belongs to the product. */
-export async function readPhotoProducts(
-  { tenantId }: PartialPlace,
-  isDemoMode: boolean,
-): Promise<PhotoProduct[]> {
-  const products = await readProductList({ tenantId }, isDemoMode)
+export async function readPhotoProducts(tenantId: string, isDemoMode: boolean): Promise<PhotoProduct[]> {
+  // Operators, who may work for no company, see those of all.
+  const products = await readProductList({ tenantId: tenantId || undefined }, isDemoMode)
   return products.sort((one, other) => one.name.localeCompare(other.name))
 }
 
-/** Shows a picture on a product, or none. The file of the old one goes, unless another product shows it. */
-export async function setPicture(
-  { id, image_url: old }: Pick<PhotoProduct, 'id' | 'image_url'>,
-  url: string | null,
-): Promise<void> {
-  await updateExpected('products', id, {}, { image_url: url })
-  if (old !== url) void discardPicture(old)
+/** Shows a picture on a product, or none. The file of the last one goes, unless another product shows it. */
+export async function setPicture(productId: string, url: string | null): Promise<void> {
+  // Somebody else may have changed it since the page read it.
+  const { data: before } = await backendClient
+    .from('products')
+    .select('image_url')
+    .eq('id', productId)
+    .maybeSingle()
+    .throwOnError()
+  await updateExpected('products', productId, {}, { image_url: url })
+  if (before?.image_url !== url) void discardPicture(before?.image_url)
 }
 
-export async function savePhoto(
-  product: Pick<PhotoProduct, 'id' | 'image_url'>,
-  photo: Blob,
-): Promise<string> {
-  const url = await uploadPicture(photo, product.id)
-  await setPicture(product, url)
-  return url
+export async function savePhoto(productId: string, photo: Blob): Promise<string> {
+  const url = await uploadPicture(photo, productId)
+  try {
+    await setPicture(productId, url)
+    return url
+  } catch (error) {
+    void discardPicture(url)
+    throw error
+  }
 }
 
 /** The words by which the painter knows the product. */
@@ -43,7 +47,7 @@ export const pictureRequest = ({ id, name, description, category }: PhotoProduct
   productId: id,
   productDescription: description || undefined,
   categoryName: category || undefined,
-  tenant_id: tenantId,
+  tenant_id: tenantId || undefined,
 })
 
 export function foundProducts(products: readonly PhotoProduct[], search: string): PhotoProduct[] {

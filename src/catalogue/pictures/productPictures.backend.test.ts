@@ -46,7 +46,7 @@ async function add(...names: string[]): Promise<PhotoProduct[]> {
     .throwOnError()
   return read()
 }
-const read = () => readPhotoProducts({ tenantId: tenant.id }, false)
+const read = () => readPhotoProducts(tenant.id, false)
 const isStored = async (url: string) => (await fetch(url)).ok
 const photo = () => new Blob([newId()], { type: 'image/webp' })
 /** Files go behind the back of whoever changed the product. */
@@ -54,9 +54,9 @@ const gone = (url: string) => vi.waitFor(async () => expect(await isStored(url))
 
 it('deletes the file of a photo that was taken off or replaced, but not one that another product shows', async () => {
   const [pie, quiche] = await add('Pie', 'Quiche')
-  const first = await savePhoto(pie!, photo())
+  const first = await savePhoto(pie!.id, photo())
   expect(await isStored(first)).toBe(true)
-  const second = await savePhoto({ ...pie!, image_url: first }, photo())
+  const second = await savePhoto(pie!.id, photo())
   await gone(first)
   // This browser has kept it in two sizes.
   await vi.waitFor(() =>
@@ -66,17 +66,17 @@ it('deletes the file of a photo that was taken off or replaced, but not one that
     ]),
   )
 
-  await setPicture(quiche!, second)
-  await setPicture({ ...pie!, image_url: second }, null)
+  await setPicture(quiche!.id, second)
+  await setPicture(pie!.id, null)
   await discardPicture(second)
   expect(await isStored(second)).toBe(true)
-  await setPicture({ ...quiche!, image_url: second }, null)
+  await setPicture(quiche!.id, null)
   await gone(second)
 })
 
 it('deletes nothing for an address elsewhere that looks like one of ours', async () => {
   const [pie] = await add('Pie')
-  const url = await savePhoto(pie!, photo())
+  const url = await savePhoto(pie!.id, photo())
   await office.client.from('products').update({ image_url: null }).eq('id', pie!.id).throwOnError()
   await discardPicture(`https://shop.example/product-images/${url.split('/').at(-1)}`)
   expect(await isStored(url)).toBe(true)
@@ -111,7 +111,7 @@ describe('pictures for all that have none', () => {
 
   it('passes over a product that is refused, and one that was photographed meanwhile', async () => {
     const products = await add('503', 'Apple', 'Bread')
-    const own = await savePhoto(products.find(({ name }) => name === 'Apple')!, photo())
+    const own = await savePhoto(products.find(({ name }) => name === 'Apple')!.id, photo())
     expect(await generateAll(products)).toEqual(['Bread'])
     expect(said.success).toHaveBeenCalledWith('Generated images for 1 of 3 products')
     expect((await read()).map(({ image_url }) => image_url)).toEqual([

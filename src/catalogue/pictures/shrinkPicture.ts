@@ -10,7 +10,16 @@ export class UnreadablePictureError extends Error {
  * The picture as it is stored: small, upright, and without what a phone writes into it, such as the place where it was
  * taken. Throws for what this browser can't show, for tills couldn't either: HEIC of an iPhone, or a drawing program's file.
  */
-export async function shrinkPicture(file: Blob): Promise<Blob> {
+export function shrinkPicture(file: Blob): Promise<Blob> {
+  const shrunk = lastOne.then(() => shrink(file))
+  lastOne = shrunk.catch(() => {})
+  return shrunk
+}
+
+/** One after the other: unpacked, a photo takes 50 MB, and a phone that gets its line back may have forty. */
+let lastOne: Promise<unknown> = Promise.resolve()
+
+async function shrink(file: Blob): Promise<Blob> {
   const image = await decoded(file)
   const scale = Math.min(1, LONGEST_SIDE / Math.max(image.naturalWidth, image.naturalHeight))
   const canvas = document.createElement('canvas')

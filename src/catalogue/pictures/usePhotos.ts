@@ -42,8 +42,9 @@ export function usePhotos(onPicture: (id: string, url: string) => void) {
 
   async function save(product: PhotoProduct, file: File) {
     setOne(product.id, { product, file, isSaving: true })
+    notify.dismiss(PHOTOS)
     try {
-      onPicture(product.id, await savePhoto(product, file))
+      onPicture(product.id, await savePhoto(product.id, file))
       setOne(product.id, null)
     } catch (error) {
       // Whatever isn't the line's fault would end the same way again.

@@ -15,8 +15,8 @@ import { importMenu, type MenuScanResult, readMenu } from './menuScan'
 /** Whoever shows what was imported reads it again. */
 const REFRESHED = [
   ...PRODUCT_QUERIES,
-  ...['categories', 'product_categories', 'department_groups', 'departments-management'],
-  ...['department-filters', 'orphan-products'],
+  ...['product_categories', 'department_groups', 'departments-management', 'department-filters'],
+  ...['modifier_groups', 'orphan-products'],
 ]
 
 export default function MenuScanner() {

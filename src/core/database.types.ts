@@ -5976,7 +5976,7 @@ export type Database = {
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
-      create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { records: number; branches: number }[] }
+      create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }

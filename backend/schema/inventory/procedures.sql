@@ -43,16 +43,17 @@ language sql stable set search_path = public as $$
 $$;
 revoke execute on function missing_stock from public, anon;
 
--- Creates them, empty, and gives their number. A sale may be faster, and has then made one itself.
+-- Creates the first 10,000 of them, empty, and says how many that were at each branch: all at once, they would hold up the
+-- sales of a large company for ten seconds. A sale may be faster, and has then made its record itself.
 create function create_missing_stock(_customer_id uuid, _branch_id uuid default null, _is_demo boolean default false)
-returns table (records integer, branches integer)
+returns table (branch_id uuid, records integer)
 language sql set search_path = public as $$
   with created as (
     insert into branch_stock (branch_id, product_id, quantity, min_quantity)
-    select branch_id, product_id, 0, 0 from missing_stock(_customer_id, _branch_id, _is_demo)
+    select branch_id, product_id, 0, 0 from missing_stock(_customer_id, _branch_id, _is_demo) limit 10000
     on conflict do nothing
-    returning branch_id
+    returning branch_stock.branch_id
   )
-  select count(*)::integer, count(distinct branch_id)::integer from created
+  select branch_id, count(*)::integer from created group by branch_id
 $$;
 revoke execute on function create_missing_stock from public, anon;

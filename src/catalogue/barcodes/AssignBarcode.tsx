@@ -144,15 +144,15 @@ function ChosenProduct({ product, isBusy, onChange, onSave }: ChosenProductProps
       </p>
       {barcodes.length > 0 && <ExistingBarcodes barcodes={barcodes} />}
       <div className="flex flex-wrap items-start gap-3">
-        <Field label="Pack qty" error={fault} className="w-28">
+        <Field label="Pack qty" error={fault} className="w-24">
           {(aria) => <Input {...aria} inputMode="decimal" value={packQty} onValueChange={setPackQty} />}
         </Field>
-        <Field label="Label (optional)" className="w-64">
+        <Field label="Label (optional)" className="w-64 max-sm:w-40 max-sm:grow">
           {(aria) => <Input {...aria} placeholder="e.g. Case of 24" value={label} onValueChange={setLabel} />}
         </Field>
         <Button
           ref={saveButton}
-          className="mt-[1.375rem]"
+          className="sm:mt-[1.375rem]"
           disabled={isBusy || Boolean(fault)}
           onClick={() => onSave(pack, label.trim())}
         >

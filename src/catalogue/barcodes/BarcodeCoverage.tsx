@@ -29,22 +29,28 @@ export default function BarcodeCoveragePage() {
   if (!context.tenantId) {
     return <NoticeCard icon={Barcode} title="Barcode Coverage" text="Select a company to view coverage." />
   }
-  const share = coverage && `${figure(coverage.pct)}%`
   return (
     <>
       <PageHeader
         title="Barcode Coverage"
         subtitle={
           <span className="max-sm:hidden">
-            Active products in this {context.branchId ? 'branch' : 'company'} with at least one barcode
+            {context.branchId
+              ? 'Active products in this branch with at least one barcode'
+              : 'Active products in this company with at least one barcode'}
           </span>
         }
       />
       <FigureRow>
         <Figure
           label="Coverage"
-          value={share ?? '—'}
-          note={<Progress label="Coverage" value={coverage?.pct ?? 0} className="mt-1.5 h-1 max-w-40" />}
+          value={
+            <>
+              {coverage ? `${figure(coverage.pct)}%` : '—'}
+              <Progress label="Coverage" value={coverage?.pct ?? 0} className="mb-1 h-1 max-w-40" />
+            </>
+          }
+          note="of what is on sale"
         />
         <Figure label="Active products" value={count(coverage?.total)} note="on sale" />
         <Figure label="With a barcode" value={count(coverage?.covered)} note="found by a scan" />

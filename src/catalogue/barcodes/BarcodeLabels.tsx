@@ -48,7 +48,9 @@ function LabelsOf({ tenantId }: { tenantId: string }) {
               </Button>
             )}
             <Button onClick={() => setOpen('print')}>
-              Print<span className="max-sm:sr-only"> Labels</span>
+              <span>
+                Print<span className="max-sm:sr-only"> Labels</span>
+              </span>
             </Button>
           </>
         }

@@ -13,12 +13,13 @@ import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { PageHeader } from '@/ui/PageHeader'
 import { Progress } from '@/ui/Progress'
+import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
 import { useStrayTyping } from '@/ui/useKeptFocus'
 import { AssignBarcode } from './AssignBarcode'
 import { addProductBarcode, type BarcodeOwner, DuplicateBarcodeError, findBarcodeOwner } from './barcodeOwner'
 import { BARCODE_QUERIES, coverageOf } from './coverage'
-import { type CapturedScan, ScanList } from './ScanList'
+import { type ScanHistoryEntry, ScanList } from './ScanList'
 
 export default function CaptureBarcodesPage() {
   const { tenantId, branchId } = usePortalContext().context
@@ -76,7 +77,7 @@ function Capture({ tenantId }: { tenantId: string }) {
   const [typed, setTyped] = useState('')
   const [found, setFound] = useState<FoundCode | null>(null)
   const [duplicate, setDuplicate] = useState('')
-  const [scans, setScans] = useState<readonly CapturedScan[]>([])
+  const [scans, setScans] = useState<readonly ScanHistoryEntry[]>([])
   const [working, setWorking] = useState(0)
   const lastStep = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => field.current?.focus(), [])
@@ -88,10 +89,10 @@ function Capture({ tenantId }: { tenantId: string }) {
     lastStep.current = lastStep.current.then(step).finally(() => setWorking((steps) => steps - 1))
   }
 
-  const note = (barcode: string, productName: string, status: CapturedScan['status']) =>
+  const note = (barcode: string, productName: string, status: ScanHistoryEntry['status']) =>
     setScans((before) => [{ barcode, productName, status, at: Date.now() }, ...before].slice(0, KEPT_SCANS))
 
-  async function lookUp(code: string) {
+  async function lookUpScannedBarcode(code: string) {
     setDuplicate('')
     try {
       const owner = await findBarcodeOwner(tenantId, code)
@@ -110,7 +111,7 @@ function Capture({ tenantId }: { tenantId: string }) {
     // At once: the next code is typed before this one is found.
     setTyped('')
     field.current?.focus()
-    if (code) next(() => lookUp(code))
+    if (code) next(() => lookUpScannedBarcode(code))
   }
 
   function reset() {
@@ -119,7 +120,12 @@ function Capture({ tenantId }: { tenantId: string }) {
     field.current?.focus()
   }
 
-  async function save(code: string, product: { id: string; name: string }, packQty: number, label: string) {
+  async function saveCapturedBarcode(
+    code: string,
+    product: { id: string; name: string },
+    packQty: number,
+    label: string,
+  ) {
     setDuplicate('')
     try {
       await addProductBarcode({
@@ -142,49 +148,51 @@ function Capture({ tenantId }: { tenantId: string }) {
 
   return (
     <>
-      <div className="mt-2 grid gap-3">
-        <div className="flex flex-wrap gap-2">
-          <Input
-            ref={field}
-            aria-label="Barcode"
-            placeholder="Scan or type a barcode…"
-            autoComplete="off"
-            className="h-12 min-w-0 max-w-xl grow basis-60 font-mono text-lg"
-            value={typed}
-            onValueChange={setTyped}
-            onEnter={scan}
-          />
-          <Button className="h-12" disabled={!typed.trim()} onClick={() => scan(typed)}>
-            Look up
-          </Button>
-          {found && (
-            <Button variant="outline" className="h-12" onClick={reset}>
-              Clear
+      <Section title="Scan" note="The cursor returns here after every save — keep scanning.">
+        <div className="grid gap-3">
+          <div className="flex flex-wrap gap-2">
+            <Input
+              ref={field}
+              aria-label="Barcode"
+              placeholder="Scan or type a barcode…"
+              autoComplete="off"
+              className="h-12 min-w-0 max-w-xl grow basis-60 font-mono max-sm:basis-full text-lg"
+              value={typed}
+              onValueChange={setTyped}
+              onEnter={scan}
+            />
+            <Button variant="outline" className="h-12" disabled={!typed.trim()} onClick={() => scan(typed)}>
+              Look up
             </Button>
+            {found && (
+              <Button variant="outline" className="h-12" onClick={reset}>
+                Clear
+              </Button>
+            )}
+          </div>
+          {duplicate && (
+            <Alert variant="destructive" title="Duplicate barcode — blocked">
+              {duplicate}
+            </Alert>
+          )}
+          {found?.owner && (
+            <Alert title="Known barcode">
+              <p>
+                {found.code} belongs to <b>{found.owner.productName}</b>
+                {found.owner.sku && ` (${found.owner.sku})`}.
+              </p>
+            </Alert>
+          )}
+          {found && !found.owner && (
+            <AssignBarcode
+              tenantId={tenantId}
+              code={found.code}
+              isBusy={working > 0}
+              onSave={(...given) => next(() => saveCapturedBarcode(found.code, ...given))}
+            />
           )}
         </div>
-        {duplicate && (
-          <Alert variant="destructive" title="Duplicate barcode — blocked">
-            {duplicate}
-          </Alert>
-        )}
-        {found?.owner && (
-          <Alert title="Known barcode">
-            <p>
-              {found.code} belongs to <b>{found.owner.productName}</b>
-              {found.owner.sku && ` (${found.owner.sku})`}.
-            </p>
-          </Alert>
-        )}
-        {found && !found.owner && (
-          <AssignBarcode
-            tenantId={tenantId}
-            code={found.code}
-            isBusy={working > 0}
-            onSave={(...given) => next(() => save(found.code, ...given))}
-          />
-        )}
-      </div>
+      </Section>
       <ScanList scans={scans} />
     </>
   )

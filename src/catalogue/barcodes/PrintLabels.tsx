@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
-import { printHtmlInWindow } from '@/shared/printPage'
 import { Button } from '@/ui/Button'
 import { CheckList } from '@/ui/CheckList'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -11,7 +10,7 @@ import { LoadError } from '@/ui/LoadError'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { notify } from '@/ui/toast'
-import { labelSheet } from './labelSheet'
+import { printLabelSheet } from './labelSheet'
 import { type LabelTemplate, labelledProducts } from './labels'
 
 interface PrintLabelsProps {
@@ -52,7 +51,7 @@ export function PrintLabels({ open, onClose, templates, templateId, onTemplate }
 
   function print() {
     if (!template) return
-    if (printHtmlInWindow(labelSheet(template, printed))) notify.success(`Printing ${printed.length} labels`)
+    if (printLabelSheet(template, printed)) notify.success(`Printing ${printed.length} labels`)
     else notify.error('The browser has blocked the window with the labels. Allow pop-ups, then print again.')
   }
 

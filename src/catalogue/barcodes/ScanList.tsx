@@ -2,7 +2,7 @@ import { sastTimeString } from '@/shared/tradingDay'
 import { Section } from '@/ui/Section'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 
-export interface CapturedScan {
+export interface ScanHistoryEntry {
   barcode: string
   productName: string
   status: 'known' | 'assigned'
@@ -10,7 +10,7 @@ export interface CapturedScan {
 }
 
 /** What was scanned since the page was opened, the latest first. */
-export function ScanList({ scans }: { scans: readonly CapturedScan[] }) {
+export function ScanList({ scans }: { scans: readonly ScanHistoryEntry[] }) {
   return (
     <Section title="This session" note="Last 50 scans on this device." className="mt-3">
       {scans.length === 0 ? (

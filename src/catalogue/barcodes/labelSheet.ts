@@ -1,4 +1,5 @@
 import { escapeHtml } from '@/shared/html'
+import { printHtmlInWindow } from '@/shared/printPage'
 import type { LabelledProduct, LabelTemplate } from './labels'
 
 export type LabelLayout = Pick<
@@ -37,5 +38,9 @@ export function labelSheet(layout: LabelLayout, products: readonly LabelledProdu
         line(layout.show_date, 'date', today),
       ].join('')}</div>`,
   )
-  return `<!doctype html><html><head><meta charset="utf-8"><title>Labels - Tillora</title><style>${STYLE}</style></head><body>${labels.join('\n')}</body></html>`
+  return `<!doctype html><html><head><meta charset="utf-8"><title>Labels - Tillora</title><style>${STYLE}</style></head><body>${labels.join('')}</body></html>`
 }
+
+/** False where the browser has blocked the window. */
+export const printLabelSheet = (layout: LabelLayout, products: readonly LabelledProduct[]): boolean =>
+  printHtmlInWindow(labelSheet(layout, products))

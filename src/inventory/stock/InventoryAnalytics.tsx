@@ -68,7 +68,7 @@ export default function InventoryAnalytics({
         </div>
       }
     >
-      <div id={CONTAINER} className="grid gap-3">
+      <div id={CONTAINER} className="grid grid-cols-1 gap-3">
         <div className="grid grid-cols-2 gap-2 lg:grid-cols-4">
           {CARDS.map((card) => (
             <button
@@ -88,7 +88,7 @@ export default function InventoryAnalytics({
               <span className="block font-semibold text-xl tabular-nums">
                 {error && !data ? '—' : data ? count(countOf(card.status)) : ' '}
               </span>
-              <span className="block text-muted-foreground text-xs">Click to filter</span>
+              <span className="block text-muted-foreground text-xs max-sm:sr-only">Click to filter</span>
             </button>
           ))}
         </div>
@@ -121,7 +121,7 @@ const columnsFor = (isTenant: boolean): Column[] => {
     label: 'Branches',
     accessor: (row) => row.branch_count,
     numeric: true,
-    width: 100,
+    width: 120,
   }
   return [
     { key: 'product_name', label: 'Product', accessor: (row) => row.product_name },
@@ -146,16 +146,23 @@ const columnsFor = (isTenant: boolean): Column[] => {
     {
       key: 'stock_status',
       label: 'Status',
-      accessor: (row) => row.stock_status,
+      accessor: (row) => statusOf(row.stock_status).text,
       render: (row) => inventoryStatusBadge(row.stock_status),
       width: 130,
     },
   ]
 }
 
+const STATUSES: Record<string, { text: string; needs?: 'now' | 'soon' }> = {
+  no_stock: { text: 'Out of Stock', needs: 'now' },
+  low_stock: { text: 'Low Stock', needs: 'soon' },
+  overstock: { text: 'Overstock', needs: 'soon' },
+  normal: { text: 'Normal' },
+}
+
+const statusOf = (status: string) => STATUSES[status] ?? { text: 'Unknown' }
+
 export function inventoryStatusBadge(status: string) {
-  if (status === 'no_stock') return <State needs="now">Out of Stock</State>
-  if (status === 'low_stock') return <State needs="soon">Low Stock</State>
-  if (status === 'overstock') return <State needs="soon">Overstock</State>
-  return <State>{status === 'normal' ? 'Normal' : 'Unknown'}</State>
+  const { text, needs } = statusOf(status)
+  return <State needs={needs}>{text}</State>
 }

@@ -1,55 +1,47 @@
 import { useQuery } from '@tanstack/react-query'
-import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
-import { logBusinessError } from '@/core/errors/errorReporter'
-import { useAuth } from '@/core/session/AuthProvider'
+import { useEffect } from 'react'
+import { logEmptyResult } from '@/core/errors/errorReporter'
 import { counted } from '@/shared/counted'
-import { causeOf } from '@/shared/failures/failures'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { useSave } from '@/ui/record/useSave'
-import { initialiseMissingStock, missingStock, type StockScope } from './stock'
+import { missingStock, type StockScope } from './stock'
+import type { useStockCreation } from './useStockCreation'
+
+interface MissingStockProps {
+  scope: StockScope
+  /** Null for who may not change stock. */
+  creation: ReturnType<typeof useStockCreation> | null
+}
 
 /** Products on sale whose stock nobody can set yet, for want of a record. */
-export function MissingStock({ scope, mayManage }: { scope: StockScope; mayManage: boolean }) {
-  const { user } = useAuth()
+export function MissingStock({ scope, creation }: MissingStockProps) {
   const { data } = useQuery(missingStock(scope))
-  const creation = useSave(() => initialiseMissingStock(scope), {
-    success: ({ records, branches }) =>
-      records === 0
-        ? 'No missing stock records to create.'
-        : `Created ${count(records)} stock record(s) across ${count(branches)} branch(es).`,
-    failure: 'Failed to initialize stock',
-    refresh: ['stock_list', 'missing_stock', 'inventory-analytics'],
-    onSaved: () => {
-      if (user) void markOnboardingStep(user.id, 'add_stock')
-    },
-    onFailed(error) {
-      if (causeOf(error) !== 'line') {
-        void logBusinessError('STOCK_INITIALIZE', error, { customerId: scope.tenantId })
-      }
-      return false
-    },
-  })
-  if (!data?.missing) return null
-  const { products, missing } = data
+  const { products = 0, missing = 0 } = data ?? {}
+  const { branchId, tenantId } = scope
+  // The list below says so itself, and offers to begin.
+  const hasNone = Boolean(branchId) && products > 0 && missing === products
+  useEffect(() => {
+    if (hasNone) void logEmptyResult('STOCK_FETCH', { customerId: tenantId, branchId })
+  }, [hasNone, tenantId, branchId])
+  if (missing === 0 || hasNone) return null
   return (
     <Alert
       variant="warning"
       title={
-        scope.branchId
+        branchId
           ? `Showing ${count(products - missing)} of ${count(products)} products`
           : `${counted(missing, 'stock record')} missing`
       }
       actions={
-        mayManage && (
+        creation && (
           <Button size="sm" variant="outline" disabled={creation.isPending} onClick={() => creation.mutate()}>
             {creation.isPending ? 'Syncing...' : 'Sync missing stock'}
           </Button>
         )
       }
     >
-      {scope.branchId
+      {branchId
         ? `${count(missing)} product(s) have no stock record for this branch yet. Initialise to create them with a quantity of 0.`
         : 'Some products have no stock record at some of the branches. Initialise to create them with a quantity of 0.'}
     </Alert>

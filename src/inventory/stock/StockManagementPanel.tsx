@@ -6,11 +6,13 @@ import { departmentChoices } from '@/catalogue/products/productLookups'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { DataTable } from '@/ui/DataTable'
 import { PageHeader } from '@/ui/PageHeader'
+import { notify } from '@/ui/toast'
 import InventoryAnalytics from './InventoryAnalytics'
 import { MissingStock } from './MissingStock'
-import { STOCK_LEVELS, type StockScope, stockFile, stockOf } from './stock'
+import { exportStockCsv, loadBranchStock, missingStock, STOCK_LEVELS, type StockScope } from './stock'
 import { stockColumns } from './stockColumns'
 import { useShelfNews } from './useShelfNews'
+import { useStockCreation } from './useStockCreation'
 
 interface StockManagementPanelProps {
   productId?: string
@@ -31,19 +33,31 @@ export default function StockManagementPanel({ productId, branchId }: StockManag
     enabled: Boolean(tenantId),
   })
   const { mayManage } = useMayManage('change_qty', tenantId ?? '')
+  const creation = useStockCreation(scope)
   const { news, tell } = useShelfNews(branch)
-  const source = useMemo(() => stockOf(scope, departments, departmentId), [scope, departments, departmentId])
+  const source = useMemo(
+    () => loadBranchStock(scope, departments, departmentId),
+    [scope, departments, departmentId],
+  )
   const columns = useMemo(
     () => stockColumns({ news, isEditable: mayManage, onSaved: tell, hasBranches: !branch }),
     [news, mayManage, tell, branch],
   )
+  const { data: gaps } = useQuery(missingStock(scope))
+  const canBegin = Boolean(tenantId) && mayManage
+
+  function begin() {
+    if (gaps?.products === 0) notify.error('Add products first before initializing stock.')
+    else if (!creation.isPending) creation.mutate()
+  }
+
   return (
     <>
       <PageHeader title="Stock" />
       {!productId && (
         <InventoryAnalytics key={branch ?? tenantId} branchId={branch} customerId={tenantId} folded />
       )}
-      <MissingStock scope={scope} mayManage={mayManage} />
+      <MissingStock scope={scope} creation={mayManage ? creation : null} />
       <DataTable
         label="Stock records"
         source={source}
@@ -54,11 +68,23 @@ export default function StockManagementPanel({ productId, branchId }: StockManag
         toolbar={
           <DepartmentFilter departments={departments} chosen={departmentId} onChoose={setDepartmentId} />
         }
-        file={stockFile}
-        empty={{
-          title: 'No stock records found.',
-          description: 'Stock will be created automatically when products are assigned to branches.',
-        }}
+        file={exportStockCsv}
+        empty={
+          departmentId
+            ? { title: 'No stock records match your filters.' }
+            : {
+                title: 'No stock records found.',
+                description: canBegin
+                  ? 'Click below to initialize stock for all your products and branches.'
+                  : 'Stock will be created automatically when products are assigned to branches.',
+                action: canBegin
+                  ? {
+                      label: creation.isPending ? 'Initializing...' : 'Initialize Stock Levels',
+                      onClick: begin,
+                    }
+                  : undefined,
+              }
+        }
       />
     </>
   )

@@ -12,7 +12,7 @@ export interface StockScope extends PartialPlace {
 }
 
 /** The shelves of a branch, or of all the company's; with a department, what lies in it and below. */
-export function stockOf(
+export function loadBranchStock(
   { tenantId, branchId, isDemoMode, productId }: StockScope,
   departments: readonly DepartmentChoice[] = [],
   departmentId = '',
@@ -42,7 +42,7 @@ export function stockOf(
   }
 }
 
-export type StockRow = RowOf<ReturnType<typeof stockOf>>
+export type StockRow = RowOf<ReturnType<typeof loadBranchStock>>
 
 type Levels = Pick<Row<'branch_stock'>, 'quantity' | 'min_quantity'>
 
@@ -99,13 +99,24 @@ export const missingStock = (scope: StockScope) =>
     enabled: Boolean(scope.tenantId) && !scope.productId,
   })
 
-export async function initialiseMissingStock(scope: StockScope) {
-  const { data } = await backendClient.rpc('create_missing_stock', place(scope)).single().throwOnError()
-  return data
+/** Creates what is missing, part by part, so that tills can sell in between. */
+export async function initialiseMissingStock(
+  scope: StockScope,
+): Promise<{ records: number; branches: number }> {
+  const branches = new Set<string>()
+  let records = 0
+  for (;;) {
+    const { data } = await backendClient.rpc('create_missing_stock', place(scope)).throwOnError()
+    if (data.length === 0) return { records, branches: branches.size }
+    for (const part of data) {
+      branches.add(part.branch_id)
+      records += part.records
+    }
+  }
 }
 
 /** Other programs read this file: plain lines, without the mark that spreadsheets like. */
-export function stockFile(rows: readonly StockRow[]) {
+export function exportStockCsv(rows: readonly StockRow[]) {
   const lines = rows.map((row) => [
     row.sku,
     row.product_name,

@@ -34,7 +34,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     key,
     header,
     numeric: true,
-    width: 116,
+    width: 132,
     // In the order in which they are read, so that no other row needs to be known.
     sortable: key === 'quantity',
     cell: (row) =>
@@ -47,6 +47,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
   const branch: DataColumn<StockRow> = {
     key: 'branch_name',
     header: 'Branch',
+    width: 170,
     hideOnPhone: true,
     sortable: false,
     cell: ({ branch_name: name, branch_code: code }) => (code ? `${name} (${code})` : name),
@@ -55,10 +56,11 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'product_name',
       header: 'Product',
+      width: 200,
       searchable: true,
       cell: ({ product_name: name }) => <span className="font-medium">{name ?? 'Unknown Product'}</span>,
     },
-    { key: 'sku', header: 'SKU', width: 120, searchable: true, hideOnPhone: true },
+    { key: 'sku', header: 'SKU', width: 100, searchable: true, hideOnPhone: true },
     ...(hasBranches ? [branch] : []),
     {
       key: 'stock_level',
@@ -74,7 +76,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'last_restocked_at',
       header: 'Last restocked',
-      width: 130,
+      width: 120,
       sortable: false,
       hideOnPhone: 'entirely',
       cell: (row) => day(current(row).last_restocked_at),

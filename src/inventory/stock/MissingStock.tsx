@@ -10,7 +10,7 @@ import type { useStockCreation } from './useStockCreation'
 
 interface MissingStockProps {
   scope: StockScope
-  /** Null for who may not change stock. */
+  /** Null for who may not change stock: he could do nothing about it. */
   creation: ReturnType<typeof useStockCreation> | null
 }
 
@@ -24,7 +24,7 @@ export function MissingStock({ scope, creation }: MissingStockProps) {
   useEffect(() => {
     if (hasNone) void logEmptyResult('STOCK_FETCH', { customerId: tenantId, branchId })
   }, [hasNone, tenantId, branchId])
-  if (missing === 0 || hasNone) return null
+  if (missing === 0 || hasNone || !creation) return null
   return (
     <Alert
       variant="warning"
@@ -34,11 +34,9 @@ export function MissingStock({ scope, creation }: MissingStockProps) {
           : `${counted(missing, 'stock record')} missing`
       }
       actions={
-        creation && (
-          <Button size="sm" variant="outline" disabled={creation.isPending} onClick={() => creation.mutate()}>
-            {creation.isPending ? 'Syncing...' : 'Sync missing stock'}
-          </Button>
-        )
+        <Button size="sm" variant="outline" disabled={creation.isPending} onClick={() => creation.mutate()}>
+          {creation.isPending ? 'Syncing...' : 'Sync missing stock'}
+        </Button>
       }
     >
       {branchId

@@ -95,7 +95,7 @@ function Results({ products, onSelect }: { products: readonly Found[]; onSelect:
         {products.map((product) => (
           <TableRow key={product.id}>
             <TableCell className="font-medium">{product.name}</TableCell>
-            <TableCell className="text-muted-foreground">{product.sku || '—'}</TableCell>
+            <TableCell className="whitespace-nowrap text-muted-foreground">{product.sku || '—'}</TableCell>
             <TableCell className="text-muted-foreground max-sm:hidden">{product.category || '—'}</TableCell>
             <TableCell className="text-right">
               <Button

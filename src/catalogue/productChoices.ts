@@ -47,6 +47,23 @@ export async function searchProducts(tenantId: string, text: string): Promise<Pr
   return [...new Map(found.map((product) => [product.id, product])).values()].slice(0, CHOICES)
 }
 
+/** What the assignment of a code offers: by all words, in name or SKU, whether the product is on sale or not. */
+export async function searchCompanyProducts(tenantId: string, text: string, limit = 25) {
+  const words = text.trim().split(/\s+/).filter(Boolean)
+  if (words.length === 0) return []
+  const { data } = await words
+    .reduce(
+      (query, word) =>
+        query.or(`name.ilike.${quoted(containing(word))},sku.ilike.${quoted(containing(word))}`),
+      backendClient.from('products').select('id, name, sku, category').eq('customer_id', tenantId),
+    )
+    .order('name')
+    .order('id')
+    .limit(limit)
+    .throwOnError()
+  return data
+}
+
 type Waiting = {
   id: string
   resolve: (product: ProductChoice | null) => void

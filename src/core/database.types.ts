@@ -5976,6 +5976,7 @@ export type Database = {
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
+      create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
@@ -5992,6 +5993,7 @@ export type Database = {
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
+      missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
@@ -6009,6 +6011,7 @@ export type Database = {
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
       stock_history: { Args: { _product_id: string; _branch_id?: string | null }; Returns: { id: string; created_at: string; branch_name: string; movement_type: string; quantity: number; balance_after: number; unit_cost: number; document_type: string; document_id: string; document_number: string; notes: string; user_name: string }[] }
+      stock_list: { Args: never; Returns: { id: string; customer_id: string; branch_id: string; is_demo: boolean; branch_name: string; branch_code: string; product_id: string; product_name: string; sku: string; department_id: string; quantity: number; min_quantity: number; max_quantity: number; last_restocked_at: string; stock_level: string }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }
     }
     Enums: { [_ in never]: never }

@@ -18,6 +18,7 @@ import { MarkedBar } from '@/ui/dataTable/MarkedBar'
 import { PrintedTable } from '@/ui/dataTable/PrintedTable'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import { TableTools } from '@/ui/dataTable/TableTools'
+import type { TableFile } from '@/ui/dataTable/tableFile'
 import { type Sort, type TableView, useAddress, useMemory, useTableView } from '@/ui/dataTable/tableView'
 import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { useMarks } from '@/ui/dataTable/useMarks'
@@ -83,6 +84,8 @@ type Settings<Row> = Named & {
   empty?: ComponentProps<typeof EmptyState>
   /** Controls beside the filters. */
   toolbar?: ReactNode
+  /** Where other programs read the file, and it has a form of its own. */
+  file?: TableFile<Row>
   /** Where two tables share a page: keeps their searches apart in the address. */
   name?: string
   /** Off in a dialog, which has no address of its own. */
@@ -160,6 +163,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       choice={choice}
       print={print}
       wide={Boolean(title)}
+      file={props.file}
     />
   )
   return (

@@ -7,4 +7,5 @@ export default officePage({
   icon: ScanBarcode,
   portals: ['branch', 'customer'],
   words: 'scan',
+  load: () => import('./CaptureBarcodes'),
 })

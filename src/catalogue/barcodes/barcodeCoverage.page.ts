@@ -7,4 +7,5 @@ export default officePage({
   icon: Barcode,
   portals: ['branch', 'customer'],
   words: 'missing barcodes',
+  load: () => import('./BarcodeCoverage'),
 })

@@ -80,9 +80,11 @@ export interface NewBarcode {
   isPrimary?: boolean
 }
 
+const IS_TAKEN = '23505'
+
 /**
- * Gives a product a further code. One that it has already stays as it is; that of another product is refused. Where two
- * people give one code away at the same moment, the backend refuses the second in the same words.
+ * Gives a product a further code. One that it has already stays as it is; that of another product is refused, also where
+ * two people give one code away at the same moment.
  */
 export async function addProductBarcode({
   tenantId,
@@ -95,7 +97,7 @@ export async function addProductBarcode({
   if (owner && owner.productId !== productId) throw new DuplicateBarcodeError(owner)
   const known = owner && (await listProductBarcodes(productId)).find((row) => row.barcode === barcode)
   if (known) return known
-  const { data } = await backendClient
+  const { data, error } = await backendClient
     .from('product_barcodes')
     .insert({
       product_id: productId,
@@ -107,8 +109,9 @@ export async function addProductBarcode({
     })
     .select(COLUMNS)
     .single()
-    .throwOnError()
-  return data
+  if (!error) return data
+  const winner = error.code === IS_TAKEN ? await findBarcodeOwner(tenantId, barcode) : null
+  throw winner ? new DuplicateBarcodeError(winner) : error
 }
 
 export interface BarcodeCoverage {

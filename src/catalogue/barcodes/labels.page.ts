@@ -7,4 +7,5 @@ export default officePage({
   icon: Tag,
   portals: ['branch', 'customer'],
   words: 'barcode shelf price tag print',
+  load: () => import('./BarcodeLabels'),
 })

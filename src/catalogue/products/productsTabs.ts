@@ -13,6 +13,10 @@ export const PRODUCTS_TABS: readonly ProductsTab[] = [
   { key: 'menu-import', label: 'Menu Import', load: () => import('../menu-scan/MenuScanner') },
   { key: 'departments', label: 'Departments', load: () => import('../departments/DepartmentsPage') },
   { key: 'categories', label: 'Categories', load: () => import('../categories/CategoriesPage') },
-  { key: 'stock', label: 'Stock' },
+  {
+    key: 'stock',
+    label: 'Stock',
+    load: () => import('../../inventory/stock/StockManagementPanel'),
+  },
   { key: 'photos', label: 'Photos', load: () => import('../pictures/ProductPhotos') },
 ]

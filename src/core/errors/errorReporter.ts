@@ -185,6 +185,15 @@ function messageOf(error: unknown): string {
   return 'message' in error && error.message != null ? String(error.message) : jsonOf(error)
 }
 
+/** For a list without a row where there must be some: rights or a place may be set up wrongly. */
+export const logEmptyResult = (operation: string, context: ErrorContext = {}): Promise<void> =>
+  logError({
+    errorType: 'EMPTY_RESULT',
+    errorMessage: `[${operation}] Query returned no results when data was expected`,
+    context: { ...context, operation },
+    severity: 'medium',
+  })
+
 /** Lets every failure that nobody handles reach the reporter. Called once, when the application starts. */
 export function installGlobalErrorHooks(): void {
   consoleError = console.error

@@ -7,4 +7,5 @@ export default officePage({
   icon: Package,
   portals: ['branch', 'customer'],
   words: 'inventory on hand quantity adjust',
+  load: () => import('./StockManagementPanel'),
 })

@@ -5,7 +5,7 @@ import { ColumnItems } from '@/ui/dataTable/ColumnItems'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import { readForUser } from '@/ui/dataTable/readForUser'
-import { tableCsv } from '@/ui/dataTable/tableFile'
+import { type TableFile, tableCsv } from '@/ui/dataTable/tableFile'
 import type { ColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
 
@@ -17,17 +17,20 @@ type TableToolsProps<Row> = {
   print: (rows: readonly Row[]) => void
   /** In a page's heading there is room for the export beside the menu. */
   wide?: boolean
+  file?: TableFile<Row>
 }
 
 const fileName = (label: string) => `${label.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '-')}.csv`
 
 export function TableTools<Row>(props: TableToolsProps<Row>) {
-  const { label, found, columns, choice, print, wide } = props
+  const { label, found, columns, choice, print, wide, file } = props
   const shown = columns.filter(({ key }) => !choice.isHidden(key))
 
   async function exportRows() {
     const rows = await readForUser(found, label)
-    if (rows) downloadCsv(fileName(label), tableCsv(shown, rows))
+    if (!rows) return
+    const { name, csv } = file?.(rows) ?? { name: fileName(label), csv: tableCsv(shown, rows) }
+    downloadCsv(name, csv)
   }
   async function printRows() {
     const rows = await readForUser(found, label)
@@ -36,9 +39,15 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
 
   return (
     <>
-      {wide && (
-        <Button variant="outline" className="max-sm:hidden" disabled={!found.rows} onClick={exportRows}>
-          <Download /> Export
+      {(wide || file) && (
+        <Button
+          variant="outline"
+          size={wide ? undefined : 'sm'}
+          className="max-sm:hidden"
+          disabled={file ? !found.rows?.length : !found.rows}
+          onClick={exportRows}
+        >
+          <Download /> {file ? 'Export CSV' : 'Export'}
         </Button>
       )}
       <Menu>
@@ -53,7 +62,11 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
           </Button>
         </MenuTrigger>
         <MenuContent align="end">
-          <MenuItem className={wide ? 'sm:hidden' : undefined} disabled={!found.rows} onSelect={exportRows}>
+          <MenuItem
+            className={wide || file ? 'sm:hidden' : undefined}
+            disabled={!found.rows}
+            onSelect={exportRows}
+          >
             Export
           </MenuItem>
           <MenuItem disabled={!found.rows} onSelect={printRows}>

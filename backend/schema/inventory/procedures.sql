@@ -1,0 +1,59 @@
+-- The shelves of all branches that the caller sees. It names the schema in each place and sets nothing, so that the
+-- planner looks into it: who asks for the first hundred of a branch gets them from the index, and not from a list of all.
+create function stock_list()
+returns table (
+  id uuid, customer_id uuid, branch_id uuid, is_demo boolean, branch_name text, branch_code text,
+  product_id uuid, product_name text, sku text,
+  -- Of products on sale alone.
+  department_id uuid,
+  quantity numeric, min_quantity numeric, max_quantity numeric, last_restocked_at timestamptz,
+  stock_level text
+)
+language sql stable as $$
+  select
+    stock.id, branch.customer_id, branch.id, branch.is_demo, branch.name, branch.code,
+    stock.product_id, product.name, product.sku,
+    case when product.is_active then product.department_group_id end,
+    stock.quantity, stock.min_quantity, stock.max_quantity, stock.last_restocked_at,
+    case
+      when stock.quantity = 0 then 'out'
+      when stock.quantity <= coalesce(stock.min_quantity, 0) then 'low'
+      else 'in'
+    end
+  from public.branch_stock stock
+  join public.branches branch on branch.id = stock.branch_id
+  left join public.products product on product.id = stock.product_id
+$$;
+revoke execute on function stock_list from public, anon;
+
+-- The products on sale that a branch, or each open branch of the company, has no stock record of.
+create function missing_stock(_customer_id uuid, _branch_id uuid default null, _is_demo boolean default false)
+returns table (branch_id uuid, product_id uuid)
+language sql stable set search_path = public as $$
+  select branches.id, products.id
+  from branches join products using (customer_id)
+  where customer_id = _customer_id
+    and products.is_active
+    and case
+      when _branch_id is null then branches.is_active and branches.is_demo = _is_demo
+      else branches.id = _branch_id
+    end
+    and not exists (
+      select from branch_stock stock where stock.branch_id = branches.id and stock.product_id = products.id)
+$$;
+revoke execute on function missing_stock from public, anon;
+
+-- Creates the first 10,000 of them, empty, and says how many that were at each branch: all at once, they would hold up the
+-- sales of a large company for ten seconds. A sale may be faster, and has then made its record itself.
+create function create_missing_stock(_customer_id uuid, _branch_id uuid default null, _is_demo boolean default false)
+returns table (branch_id uuid, records integer)
+language sql set search_path = public as $$
+  with created as (
+    insert into branch_stock (branch_id, product_id, quantity, min_quantity)
+    select branch_id, product_id, 0, 0 from missing_stock(_customer_id, _branch_id, _is_demo) limit 10000
+    on conflict do nothing
+    returning branch_stock.branch_id
+  )
+  select branch_id, count(*)::integer from created group by branch_id
+$$;
+revoke execute on function create_missing_stock from public, anon;

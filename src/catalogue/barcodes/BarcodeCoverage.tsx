@@ -1,0 +1,73 @@
+import { useQuery } from '@tanstack/react-query'
+import { Barcode } from 'lucide-react'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { count, figure } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { PageHeader } from '@/ui/PageHeader'
+import { Progress } from '@/ui/Progress'
+import { Section } from '@/ui/Section'
+import { coverageOf, type ProductWithoutBarcode, withoutBarcode, withoutBarcodeFile } from './coverage'
+
+const COLUMNS: DataColumn<ProductWithoutBarcode>[] = [
+  { key: 'name', header: 'Product', searchable: true },
+  { key: 'sku', header: 'SKU', searchable: true, hideOnPhone: true, cell: ({ sku }) => sku || '—' },
+  {
+    key: 'category',
+    header: 'Category',
+    searchable: true,
+    hideOnPhone: true,
+    cell: ({ category }) => category || '—',
+  },
+]
+
+export default function BarcodeCoveragePage() {
+  const { context } = usePortalContext()
+  const { data: coverage } = useQuery(coverageOf(context))
+  const { data: products, error, refetch } = useQuery(withoutBarcode(context))
+  if (!context.tenantId) {
+    return <NoticeCard icon={Barcode} title="Barcode Coverage" text="Select a company to view coverage." />
+  }
+  return (
+    <>
+      <PageHeader
+        title="Barcode Coverage"
+        subtitle={
+          <span className="max-sm:hidden">
+            {context.branchId
+              ? 'Active products in this branch with at least one barcode'
+              : 'Active products in this company with at least one barcode'}
+          </span>
+        }
+      />
+      <FigureRow>
+        <Figure
+          label="Coverage"
+          value={
+            <>
+              {coverage ? `${figure(coverage.pct)}%` : '—'}
+              <Progress label="Coverage" value={coverage?.pct ?? 0} className="mb-1 h-1 max-w-40" />
+            </>
+          }
+          note="of what is on sale"
+        />
+        <Figure label="Active products" value={count(coverage?.total)} note="on sale" />
+        <Figure label="With a barcode" value={count(coverage?.covered)} note="found by a scan" />
+        <Figure label="Missing a barcode" value={count(coverage?.uncovered)} note="found by name alone" />
+      </FigureRow>
+      <Section title="Products without a barcode" className="mt-3">
+        <DataTable
+          label="Products without a barcode"
+          rows={products}
+          error={error}
+          onRetry={refetch}
+          columns={COLUMNS}
+          searchPlaceholder="Filter name, SKU or category…"
+          file={withoutBarcodeFile}
+          empty={{ title: 'Nothing to show — every active product has a barcode.' }}
+        />
+      </Section>
+    </>
+  )
+}

@@ -1,0 +1,91 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { DepartmentFilter } from '@/catalogue/products/DepartmentFilter'
+import { departmentChoices } from '@/catalogue/products/productLookups'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { DataTable } from '@/ui/DataTable'
+import { PageHeader } from '@/ui/PageHeader'
+import { notify } from '@/ui/toast'
+import InventoryAnalytics from './InventoryAnalytics'
+import { MissingStock } from './MissingStock'
+import { exportStockCsv, loadBranchStock, missingStock, STOCK_LEVELS, type StockScope } from './stock'
+import { stockColumns } from './stockColumns'
+import { useShelfNews } from './useShelfNews'
+import { useStockCreation } from './useStockCreation'
+
+interface StockManagementPanelProps {
+  productId?: string
+  branchId?: string
+}
+
+export default function StockManagementPanel({ productId, branchId }: StockManagementPanelProps) {
+  const { context, isDemoMode } = usePortalContext()
+  const { tenantId } = context
+  const branch = branchId ?? context.branchId
+  const scope = useMemo(
+    (): StockScope => ({ tenantId, branchId: branch, productId, isDemoMode }),
+    [tenantId, branch, productId, isDemoMode],
+  )
+  const [departmentId, setDepartmentId] = useState('')
+  const { data: departments = [] } = useQuery({
+    ...departmentChoices(tenantId ?? ''),
+    enabled: Boolean(tenantId),
+  })
+  const { mayManage } = useMayManage('change_qty', tenantId ?? '')
+  const creation = useStockCreation(scope)
+  const { news, tell } = useShelfNews(branch)
+  const source = useMemo(
+    () => loadBranchStock(scope, departments, departmentId),
+    [scope, departments, departmentId],
+  )
+  const columns = useMemo(
+    () => stockColumns({ news, isEditable: mayManage, onSaved: tell, hasBranches: !branch }),
+    [news, mayManage, tell, branch],
+  )
+  const { data: gaps } = useQuery(missingStock(scope))
+  const canBegin = Boolean(tenantId) && mayManage
+
+  function begin() {
+    if (gaps?.products === 0) notify.error('Add products first before initializing stock.')
+    else if (!creation.isPending) creation.mutate()
+  }
+
+  return (
+    <>
+      <PageHeader title="Stock" />
+      {!productId && (
+        <InventoryAnalytics key={branch ?? tenantId} branchId={branch} customerId={tenantId} folded />
+      )}
+      <MissingStock scope={scope} creation={mayManage ? creation : null} />
+      <DataTable
+        label="Stock records"
+        source={source}
+        columns={columns}
+        filters={[{ key: 'stock_level', label: 'Status', kind: 'choice', options: STOCK_LEVELS }]}
+        defaultSort={{ key: 'quantity', direction: 'asc' }}
+        searchPlaceholder="Search by SKU or product name..."
+        toolbar={
+          <DepartmentFilter departments={departments} chosen={departmentId} onChoose={setDepartmentId} />
+        }
+        file={exportStockCsv}
+        empty={
+          departmentId
+            ? { title: 'No stock records match your filters.' }
+            : {
+                title: 'No stock records found.',
+                description: canBegin
+                  ? 'Click below to initialize stock for all your products and branches.'
+                  : 'Stock will be created automatically when products are assigned to branches.',
+                action: canBegin
+                  ? {
+                      label: creation.isPending ? 'Initializing...' : 'Initialize Stock Levels',
+                      onClick: begin,
+                    }
+                  : undefined,
+              }
+        }
+      />
+    </>
+  )
+}

@@ -1,0 +1,29 @@
+import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
+import { logBusinessError } from '@/core/errors/errorReporter'
+import { useAuth } from '@/core/session/AuthProvider'
+import { causeOf } from '@/shared/failures/failures'
+import { count } from '@/shared/officeText'
+import { useSave } from '@/ui/record/useSave'
+import { initialiseMissingStock, type StockScope } from './stock'
+
+/** Gives the products on sale the stock records that they lack. */
+export function useStockCreation(scope: StockScope) {
+  const { user } = useAuth()
+  return useSave(() => initialiseMissingStock(scope), {
+    success: ({ records, branches }) =>
+      records === 0
+        ? 'Already in sync: no missing stock records to create.'
+        : `Created ${count(records)} stock record(s) across ${count(branches)} branch(es).`,
+    failure: 'Failed to initialize stock',
+    refresh: ['stock_list', 'missing_stock', 'inventory-analytics'],
+    onSaved: () => {
+      if (user) void markOnboardingStep(user.id, 'add_stock')
+    },
+    onFailed(error) {
+      if (causeOf(error) !== 'line') {
+        void logBusinessError('STOCK_INITIALIZE', error, { customerId: scope.tenantId })
+      }
+      return false
+    },
+  })
+}

@@ -1,0 +1,99 @@
+import { TriangleAlert } from 'lucide-react'
+import { useMemo } from 'react'
+import { counted } from '@/shared/counted'
+import { count } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Section } from '@/ui/Section'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import type { CheckedRow, ImportDecision } from './importBatches'
+
+const DECISIONS: readonly { value: ImportDecision; label: string }[] = [
+  { value: 'skip', label: 'skip' },
+  { value: 'overwrite', label: 'overwrite' },
+  { value: 'create_new', label: 'create new' },
+]
+
+const labelOf = (decision: ImportDecision) => DECISIONS.find(({ value }) => value === decision)!.label
+
+const SHOWN_FIELDS = 4
+
+/** All but the id, which tells nobody anything. */
+const fieldsOf = (record: object) =>
+  Object.entries(record)
+    .slice(1, 1 + SHOWN_FIELDS)
+    .map(([key, value]) => `${key}:${value}`)
+    .join(' · ')
+
+interface ImportCollisionsProps {
+  rows: readonly CheckedRow[]
+  defaultDecision: ImportDecision
+  /** Without row numbers it is for all of them, and for those of the next file. */
+  onDecide: (decision: ImportDecision, rowNumber?: number) => void
+}
+
+/** The records that are there already, and what shall become of each. */
+export function ImportCollisions({ rows, defaultDecision, onDecide }: ImportCollisionsProps) {
+  const met = useMemo(
+    () =>
+      rows.flatMap(({ rowNumber, mapped, collision }) =>
+        collision
+          ? [
+              {
+                id: String(rowNumber),
+                rowNumber,
+                match: `${collision.matchKey} ${collision.matchValue}`,
+                existing: fieldsOf(collision.existing),
+                incoming: fieldsOf(mapped),
+                decision: collision.decision,
+                fault: collision.decision === 'create_new' ? collision.copyFault : null,
+              },
+            ]
+          : [],
+      ),
+    [rows],
+  )
+  const columns: DataColumn<(typeof met)[number]>[] = [
+    { key: 'match', header: 'Match', width: 170, searchable: true },
+    { key: 'existing', header: 'Existing', searchable: true, sortable: false, hideOnPhone: true },
+    { key: 'incoming', header: 'Incoming', searchable: true, sortable: false, hideOnPhone: 'entirely' },
+    {
+      key: 'decision',
+      header: 'Decision',
+      width: 270,
+      cell: ({ rowNumber, decision, fault }) => (
+        <div title={fault ?? undefined}>
+          <SegmentedToggle
+            options={DECISIONS}
+            value={decision}
+            onChange={(decision) => onDecide(decision, rowNumber)}
+          />
+          {fault && <p className="text-destructive text-xs">{fault}</p>}
+        </div>
+      ),
+      csv: ({ decision }) => labelOf(decision),
+    },
+  ]
+  return (
+    <Section
+      title={`${count(met.length)} ${counted(met.length, 'collision').replace(/^\d+ /, '')} found`}
+      action={<TriangleAlert aria-hidden className="size-4 text-warning" />}
+      note={
+        <>
+          Decide what to do for each existing record. Default applied:{' '}
+          <Badge variant="secondary">{labelOf(defaultDecision)}</Badge>
+        </>
+      }
+    >
+      <div className="my-3">
+        <SegmentedToggle
+          label="Apply to all:"
+          options={DECISIONS}
+          value={defaultDecision}
+          onChange={(decision) => onDecide(decision)}
+        />
+      </div>
+      <DataTable label="Collisions" rows={met} columns={columns} inAddress={false} />
+    </Section>
+  )
+}

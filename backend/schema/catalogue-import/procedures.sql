@@ -530,8 +530,8 @@ end $$;
 create function imports.work_off_import(_batch csv_import_batches, _is_roll_back boolean) returns void
 language plpgsql set search_path = public as $$
 declare
-  -- Half a second on the backend's one connection, on which tills wait too.
-  _most constant integer := 500;
+  -- Tills that sell meanwhile wait for these on the embedded backend's one connection, a tenth of a second each time.
+  _most constant integer := 200;
   _waiting integer[] := array(
     select row_number from csv_import_staging
     where batch_id = _batch.id
@@ -586,7 +586,7 @@ begin
   return _batch;
 end $$;
 
--- Writes the next 500 rows. All are done when the status is no longer "validated"; asked again then, it changes nothing.
+-- Writes the next rows. All are done when the status is no longer "validated"; asked again then, it changes nothing.
 create function continue_import(_batch_id uuid) returns csv_import_batches
 language plpgsql set search_path = public as $$
 declare
@@ -625,7 +625,7 @@ begin
 end $$;
 revoke execute on function continue_import from public, anon;
 
--- Takes back the next 500 rows, and all are done when the status is "rolled_back".
+-- Takes back the next rows, and all are done when the status is "rolled_back".
 create function roll_back_import(_batch_id uuid) returns csv_import_batches
 language plpgsql set search_path = public as $$
 declare

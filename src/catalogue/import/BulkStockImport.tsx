@@ -111,10 +111,6 @@ function OpenedFile({ target, file, onClose }: OpenedFileProps) {
   const valid = preview.rows.filter(({ errors }) => errors.length === 0).length
   return (
     <Section title={`Preview (${count(valid)} valid, ${count(preview.rows.length - valid)} invalid)`}>
-      <PreviewTable rows={preview.rows} />
-      <div className="pt-4 empty:hidden">
-        <ImportRun {...importing} />
-      </div>
       <StepButtons onBack={importing.isRunning || importing.error ? undefined : () => setPreview(null)}>
         <Button className="ml-auto" disabled={importing.isRunning || valid === 0} onClick={runImport}>
           {importing.isRunning
@@ -124,6 +120,8 @@ function OpenedFile({ target, file, onClose }: OpenedFileProps) {
               : `Import ${count(valid)} Products`}
         </Button>
       </StepButtons>
+      <ImportRun {...importing} />
+      <PreviewTable rows={preview.rows} />
     </Section>
   )
 }

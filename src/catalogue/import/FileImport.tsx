@@ -164,26 +164,23 @@ function OpenedFile(props: OpenedFileProps) {
         title={`Validation — ${count(rows.length - figures.invalid)} valid · ${count(figures.invalid)} invalid`}
         note="Fix invalid rows in the source file and re-upload, or proceed with valid rows only."
       >
-        <ImportRows label="Rows of the file" rows={rows} />
         <StepButtons onBack={() => setStep('map')}>
           <Button disabled={checking.isPending} onClick={() => checking.mutate()}>
             {checking.isPending ? 'Checking…' : 'Check for duplicates'}
           </Button>
         </StepButtons>
+        <ImportRows label="Rows of the file" rows={rows} />
       </Section>
     ),
     collisions: () => (
-      <>
-        <ImportCollisions rows={rows} defaultDecision={defaultDecision} onDecide={decide} />
+      <ImportCollisions rows={rows} defaultDecision={defaultDecision} onDecide={decide}>
         <StepButtons onBack={() => setStep('validate')}>
           <Button onClick={() => setStep('preview')}>Continue to preview</Button>
         </StepButtons>
-      </>
+      </ImportCollisions>
     ),
     preview: () => (
-      <>
-        <ImportPreview rows={rows} figures={figures} isHistory={CSV_IMPORT_ENTITIES[entity].needsBranch} />
-        <ImportRun {...importing} />
+      <ImportPreview rows={rows} figures={figures} isHistory={CSV_IMPORT_ENTITIES[entity].needsBranch}>
         <StepButtons onBack={importing.isRunning ? undefined : leavePreview}>
           <Button
             className="ml-auto"
@@ -193,7 +190,8 @@ function OpenedFile(props: OpenedFileProps) {
             {importing.isRunning ? 'Committing…' : importing.error ? 'Go on' : 'Commit Import'}
           </Button>
         </StepButtons>
-      </>
+        <ImportRun {...importing} />
+      </ImportPreview>
     ),
   }
   return <div className="min-w-0">{steps[step]()}</div>

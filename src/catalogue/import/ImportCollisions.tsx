@@ -1,6 +1,5 @@
 import { TriangleAlert } from 'lucide-react'
-import { useMemo } from 'react'
-import { counted } from '@/shared/counted'
+import { type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -30,10 +29,13 @@ interface ImportCollisionsProps {
   defaultDecision: ImportDecision
   /** Without row numbers it is for all of them, and for those of the next file. */
   onDecide: (decision: ImportDecision, rowNumber?: number) => void
+  /** The way on stands above the rows, of which there may be thousands. */
+  children: ReactNode
 }
 
 /** The records that are there already, and what shall become of each. */
-export function ImportCollisions({ rows, defaultDecision, onDecide }: ImportCollisionsProps) {
+export function ImportCollisions(props: ImportCollisionsProps) {
+  const { rows, defaultDecision, onDecide, children } = props
   const met = useMemo(
     () =>
       rows.flatMap(({ rowNumber, mapped, collision }) =>
@@ -64,6 +66,7 @@ export function ImportCollisions({ rows, defaultDecision, onDecide }: ImportColl
       cell: ({ rowNumber, decision, fault }) => (
         <div title={fault ?? undefined}>
           <SegmentedToggle
+            className="[&_button]:min-h-7"
             options={DECISIONS}
             value={decision}
             onChange={(decision) => onDecide(decision, rowNumber)}
@@ -76,7 +79,7 @@ export function ImportCollisions({ rows, defaultDecision, onDecide }: ImportColl
   ]
   return (
     <Section
-      title={`${count(met.length)} ${counted(met.length, 'collision').replace(/^\d+ /, '')} found`}
+      title={`${count(met.length)} ${met.length === 1 ? 'collision' : 'collisions'} found`}
       action={<TriangleAlert aria-hidden className="size-4 text-warning" />}
       note={
         <>
@@ -93,6 +96,7 @@ export function ImportCollisions({ rows, defaultDecision, onDecide }: ImportColl
           onChange={(decision) => onDecide(decision)}
         />
       </div>
+      {children}
       <DataTable label="Collisions" rows={met} columns={columns} inAddress={false} />
     </Section>
   )

@@ -24,6 +24,24 @@ const canBeTakenBack = ({ status, committed_at, created_at }: ImportBatch) =>
   (status !== 'rolled_back' &&
     Date.now() - new Date(committed_at ?? created_at).getTime() < ROLL_BACK_DAYS * DAY_MS)
 
+const FIGURES = (
+  [
+    ['total_rows', 'Rows'],
+    ['committed_rows', 'Committed'],
+    ['overwritten_rows', 'Updated'],
+    ['skipped_rows', 'Skipped'],
+  ] as const
+).map(
+  ([key, header]): DataColumn<ImportBatch> => ({
+    key,
+    header,
+    numeric: true,
+    width: 110,
+    hideOnPhone: 'entirely',
+    cell: (batch) => count(batch[key]),
+  }),
+)
+
 interface ImportHistoryProps {
   tenantId: string
   branches: readonly { id: string; name: string }[]
@@ -74,10 +92,7 @@ export function ImportHistory({ tenantId, branches }: ImportHistoryProps) {
         id ? (branches.find((branch) => branch.id === id)?.name ?? '—') : <i>all</i>,
     },
     { key: 'file_name', header: 'File', hideOnPhone: true, cell: (batch) => batch.file_name || '—' },
-    { key: 'total_rows', header: 'Rows', numeric: true, width: 80, hideOnPhone: 'entirely' },
-    { key: 'committed_rows', header: 'Committed', numeric: true, width: 100, hideOnPhone: 'entirely' },
-    { key: 'overwritten_rows', header: 'Updated', numeric: true, width: 90, hideOnPhone: 'entirely' },
-    { key: 'skipped_rows', header: 'Skipped', numeric: true, width: 90, hideOnPhone: 'entirely' },
+    ...FIGURES,
     {
       key: 'status',
       header: 'Status',

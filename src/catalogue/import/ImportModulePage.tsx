@@ -10,6 +10,8 @@ import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { branchChoices } from '../products/productLookups'
+import { RecipeImportPanel } from '../recipe-import/RecipeImportPanel'
+import { SmartImportPanel } from '../recipe-import/SmartImportPanel'
 import { ImportProcess, ImportQuality } from './ImportAdvice'
 import { ImportHistory } from './ImportHistory'
 import { ImportTemplates } from './ImportTemplates'
@@ -36,10 +38,10 @@ export default function ImportModulePage() {
 }
 
 function ImportsOf({ tenantId }: { tenantId: string }) {
-  const { branchId } = usePortalContext().context
+  const { context, isGlobalAdmin } = usePortalContext()
   const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
   const { data: branches = [] } = useQuery(branchChoices(tenantId))
-  const [target, setTarget] = useState(branchId ?? ALL)
+  const [target, setTarget] = useState(context.branchId ?? ALL)
   if (isAsking) return null
   if (!mayManage) {
     return (
@@ -82,8 +84,14 @@ function ImportsOf({ tenantId }: { tenantId: string }) {
         </div>
       </Section>
       <TabbedSections
+        // Who is an operator is known a moment later, and begins with a tab of his own.
+        key={String(isGlobalAdmin)}
         tabs={[
+          ...(isGlobalAdmin
+            ? [{ value: 'smart', label: 'Smart Import', content: <SmartImportPanel /> }]
+            : []),
           { value: 'csv', label: 'CSV Wizard', content: <LegacyCsvImportWizard branchOverride={target} /> },
+          { value: 'recipes', label: 'Recipes', content: <RecipeImportPanel /> },
           { value: 'templates', label: 'Templates', content: <ImportTemplates /> },
           { value: 'process', label: 'Process', content: <ImportProcess /> },
           { value: 'quality', label: 'Quality', content: <ImportQuality /> },

@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Figure, FigureRow } from '@/ui/Figure'
@@ -10,10 +10,12 @@ interface ImportPreviewProps {
   rows: readonly CheckedRow[]
   figures: ImportFigures
   isHistory?: boolean
+  /** The way on stands above the rows, of which there may be thousands. */
+  children: ReactNode
 }
 
 /** What the import will come to, and the rows that it leaves out. */
-export function ImportPreview({ rows, figures, isHistory }: ImportPreviewProps) {
+export function ImportPreview({ rows, figures, isHistory, children }: ImportPreviewProps) {
   const invalid = useMemo(
     () =>
       rows.flatMap((row) => {
@@ -40,6 +42,7 @@ export function ImportPreview({ rows, figures, isHistory }: ImportPreviewProps) 
           </p>
         </Alert>
       )}
+      {children}
       {invalid.length > 0 && <ImportRows label="Rows that are not imported" rows={invalid} />}
     </Section>
   )

@@ -580,7 +580,7 @@ declare
 begin
   select * into _batch from csv_import_batches where id = _batch_id for update;
   if not found then
-    raise exception 'This import doesn''t exist, or you may not continue it' using errcode = '42501';
+    raise exception 'This import doesn''t exist any more' using errcode = 'no_data_found';
   end if;
   perform pg_advisory_xact_lock(hashtextextended('import of ' || _batch.customer_id, 0));
   return _batch;
@@ -629,11 +629,13 @@ revoke execute on function continue_import from public, anon;
 create function roll_back_import(_batch_id uuid) returns csv_import_batches
 language plpgsql set search_path = public as $$
 declare
-  _batch csv_import_batches := imports.lock_import(_batch_id);
+  _batch csv_import_batches;
 begin
   if not access.is_operator() then
     raise exception 'Only a global administrator can take an import back' using errcode = '42501';
-  elsif _batch.status = 'rolled_back' then
+  end if;
+  _batch := imports.lock_import(_batch_id);
+  if _batch.status = 'rolled_back' then
     return _batch;
   elsif _batch.status <> 'rolling_back' and coalesce(_batch.committed_at, _batch.created_at) < now() - interval '7 days' then
     raise exception 'An import can be taken back within 7 days' using errcode = '22023';

@@ -20,7 +20,7 @@ import { autoMapImportHeaders, type ColumnMapping } from './columns'
 import type { CsvFile } from './csvFile'
 import { ImportColumnsStep } from './ImportColumnsStep'
 import { ImportFileStep } from './ImportFileStep'
-import { ImportRows } from './ImportRows'
+import { ImportRows, IssueText } from './ImportRows'
 import { ImportRun } from './ImportRun'
 import type { CheckedRow, ImportTarget } from './importBatches'
 import { StepButtons } from './StepButtons'
@@ -135,7 +135,13 @@ const COLUMNS: DataColumn<ReturnType<typeof listed>>[] = [
     header: 'State',
     width: 190,
     cell: ({ issues }) =>
-      issues ? <span className="text-destructive">{issues}</span> : <State>Valid</State>,
+      issues ? (
+        <span className="text-destructive">
+          <IssueText>{issues}</IssueText>
+        </span>
+      ) : (
+        <State>Valid</State>
+      ),
   },
   {
     key: 'name',

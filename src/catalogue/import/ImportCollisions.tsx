@@ -56,17 +56,17 @@ export function ImportCollisions(props: ImportCollisionsProps) {
     [rows],
   )
   const columns: DataColumn<(typeof met)[number]>[] = [
-    { key: 'match', header: 'Match', width: 170, searchable: true },
+    { key: 'match', header: 'Match', width: 135, searchable: true },
     { key: 'existing', header: 'Existing', searchable: true, sortable: false, hideOnPhone: true },
     { key: 'incoming', header: 'Incoming', searchable: true, sortable: false, hideOnPhone: 'entirely' },
     {
       key: 'decision',
       header: 'Decision',
-      width: 270,
+      width: 240,
       cell: ({ rowNumber, decision, fault }) => (
         <div title={fault ?? undefined}>
           <SegmentedToggle
-            className="[&_button]:min-h-7"
+            className="[&_button]:min-h-7 [&_button]:px-2"
             options={DECISIONS}
             value={decision}
             onChange={(decision) => onDecide(decision, rowNumber)}

@@ -26,17 +26,18 @@ const canBeTakenBack = ({ status, committed_at, created_at }: ImportBatch) =>
 
 const FIGURES = (
   [
-    ['total_rows', 'Rows'],
-    ['committed_rows', 'Committed'],
-    ['overwritten_rows', 'Updated'],
-    ['skipped_rows', 'Skipped'],
+    ['total_rows', 'Rows', 75],
+    ['committed_rows', 'Committed', 90],
+    ['overwritten_rows', 'Updated', 80],
+    ['skipped_rows', 'Skipped', 80],
   ] as const
 ).map(
-  ([key, header]): DataColumn<ImportBatch> => ({
+  ([key, header, width]): DataColumn<ImportBatch> => ({
     key,
     header,
     numeric: true,
-    width: 110,
+    width,
+    sortable: false,
     hideOnPhone: 'entirely',
     cell: (batch) => count(batch[key]),
   }),
@@ -73,7 +74,7 @@ export function ImportHistory({ tenantId, branches }: ImportHistoryProps) {
   async function rollBack(batch: ImportBatch) {
     const isAgreed = await confirm({
       title: `Take back "${batch.file_name ?? 'this import'}"?`,
-      consequence: `${counted(countsOf(batch).created, 'new record')} will be removed, and ${count(countsOf(batch).updated)} overwritten ones get back what they said before. What was sold or changed since stays, switched off.`,
+      consequence: `${count(countsOf(batch).created)} new records will be removed, and ${count(countsOf(batch).updated)} overwritten ones get back what they said before. What was sold or changed since stays, switched off.`,
       action: 'Roll back',
       destructive: true,
     })
@@ -81,11 +82,12 @@ export function ImportHistory({ tenantId, branches }: ImportHistoryProps) {
   }
 
   const columns: DataColumn<ImportBatch>[] = [
-    { key: 'created_at', header: 'When', width: 160, cell: (batch) => dateTime(batch.created_at) },
-    { key: 'entity_type', header: 'Entity', width: 110 },
+    { key: 'created_at', header: 'When', width: 150, cell: (batch) => dateTime(batch.created_at) },
+    { key: 'entity_type', header: 'Entity', width: 95, hideOnPhone: true },
     {
       key: 'branch',
       header: 'Branch',
+      width: 120,
       hideOnPhone: 'entirely',
       value: ({ branch_id: id }) => (id ? (branches.find((branch) => branch.id === id)?.name ?? '—') : 'all'),
       cell: ({ branch_id: id }) =>
@@ -96,13 +98,15 @@ export function ImportHistory({ tenantId, branches }: ImportHistoryProps) {
     {
       key: 'status',
       header: 'Status',
-      width: 120,
-      cell: ({ status }) => <Badge variant={STATUS[status ?? ''] ?? 'secondary'}>{status}</Badge>,
+      width: 110,
+      cell: ({ status }) => (
+        <Badge variant={STATUS[status ?? ''] ?? 'secondary'}>{status?.replace('_', ' ')}</Badge>
+      ),
     },
     {
       key: 'actions',
       header: 'Actions',
-      width: 130,
+      width: 120,
       sortable: false,
       csv: false,
       cell: (batch) => (

@@ -9,6 +9,15 @@ export interface ListedRow {
   raw: Record<string, string>
 }
 
+/** In two small lines where it is too long for one: cut short, it would say nothing. */
+export function IssueText({ children }: { children: string }) {
+  return (
+    <span title={children} className="line-clamp-2 whitespace-normal text-xs leading-4">
+      {children}
+    </span>
+  )
+}
+
 interface Line {
   id: string
   row: number
@@ -21,7 +30,7 @@ interface Line {
 const PREVIEWED_CELLS = 4
 
 const COLUMNS: DataColumn<Line>[] = [
-  { key: 'row', header: 'Row', width: 90, numeric: true },
+  { key: 'row', header: 'Row', width: 80 },
   {
     key: 'state',
     header: 'State',
@@ -29,7 +38,13 @@ const COLUMNS: DataColumn<Line>[] = [
     hideOnPhone: 'entirely',
     cell: ({ state }) => <State needs={state === 'Invalid' ? 'now' : undefined}>{state}</State>,
   },
-  { key: 'issues', header: 'Issues', searchable: true, sortable: false },
+  {
+    key: 'issues',
+    header: 'Issues',
+    searchable: true,
+    sortable: false,
+    cell: ({ issues }) => <IssueText>{issues}</IssueText>,
+  },
   { key: 'preview', header: 'Preview', searchable: true, sortable: false, hideOnPhone: true },
 ]
 

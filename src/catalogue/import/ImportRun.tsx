@@ -7,7 +7,7 @@ import type { ImportProgress } from './importBatches'
 export function ImportRun({ progress, error }: { progress: ImportProgress | null; error: string | null }) {
   if (error) {
     return (
-      <Alert variant="destructive" title={`Commit failed: ${error}`}>
+      <Alert className="mb-3" variant="destructive" title={`Commit failed: ${error}`}>
         What was imported so far is safe. Go on when the line is back, here or under History: nothing is
         imported twice.
       </Alert>
@@ -16,7 +16,7 @@ export function ImportRun({ progress, error }: { progress: ImportProgress | null
   if (!progress) return null
   const { step, done, total } = progress
   return (
-    <div role="status" className="grid gap-2">
+    <div role="status" className="mb-3 grid gap-2">
       <p className="tabular-nums">
         {step} {count(done)} of {count(total)} rows…
       </p>

@@ -101,6 +101,20 @@ it('comes to what the preview said, also after a cut line, and can be taken back
   timeout: 60_000,
 }, async () => {
   await addKnown()
+  await sql(
+    `insert into branch_products (branch_id, product_id, price)
+     select $1, id, case sku when 'S3' then 15 else 10 end from products where customer_id = $2`,
+    tenant.branchId,
+    tenant.id,
+  )
+  const listed = async () =>
+    (
+      await sql<{ price: number }>(
+        `select l.price from branch_products l join products p on p.id = product_id
+         where p.customer_id = $1 and sku in ('S1', 'S3') order by sku`,
+        tenant.id,
+      )
+    ).map(({ price }) => price)
   const before = await productsNow()
   const faults = [
     line(9001, 'R12'),
@@ -129,6 +143,8 @@ it('comes to what the preview said, also after a cut line, and can be taken back
   vi.unstubAllGlobals()
   expect(await commit(plan)).toEqual({ created: 1041, updated: KNOWN, skipped: 0, errors: 0, invalid: 5 })
   expect(await productsNow()).toHaveLength(KNOWN + 1041)
+  // The third has a price of its own there.
+  expect(await listed()).toEqual([12.5, 15])
   const [first] = await productsNow()
   expect(first).toMatchObject({ name: 'Café 1', retail_incl: 12.5, base_price: 10.87, cost_excl: 4 })
   expect((await readImportFaults(plan.id)).map(({ errors }) => errors[0])).toEqual([
@@ -158,6 +174,7 @@ it('comes to what the preview said, also after a cut line, and can be taken back
   await expect(rollBackImport(plan)).rejects.toMatchObject({ code: '42501' })
   await signIn(await newPerson(backend, 'global_admin'))
   expect(await rollBackImport(plan)).toEqual(['Café 1000'])
+  expect(await listed()).toEqual([10, 15])
   const after = await productsNow()
   expect(after.filter(({ sku }) => sku !== 'S1000')).toEqual(
     before.map((product) => (product.sku === 'S2' ? { ...product, name: 'Renamed' } : product)),
@@ -202,11 +219,13 @@ it('says before the import what the backend would refuse, and goes on around wha
   expect(importFigures((await preview('products', file, 'create_new')).rows)).toMatchObject({ invalid: 3 })
 })
 
-it('brings in the samples whole, and a second time adds only categories', async () => {
+it('brings in the samples whole, a second time adds only categories, and takes all of it back', async () => {
   const sample = (entity: ImportEntity) =>
     readFileSync(`public${CSV_IMPORT_ENTITIES[entity].samplePath}`, 'utf8')
+  const plans: ImportPlan[] = []
   const run = async (entity: ImportEntity) => {
     const plan = await preview(entity, sample(entity))
+    plans.push(plan)
     const { create, update, skip, invalid } = importFigures(plan.rows)
     const { created, updated, skipped, errors } = await commit(plan)
     expect([created, updated, skipped, errors, invalid]).toEqual([create, update, skip, 0, 0])
@@ -238,6 +257,16 @@ it('brings in the samples whole, and a second time adds only categories', async 
     [0, 0, 24],
     [0, 0, 3],
   ])
+
+  await signIn(await newPerson(backend, 'global_admin'))
+  for (const plan of plans.reverse()) expect(await rollBackImport(plan)).toEqual([])
+  const left = await sql(
+    `select from products where customer_id = $1 union all select from product_categories where customer_id = $1
+     union all select from patrons where customer_id = $1 union all select from sales where branch_id = $2`,
+    tenant.id,
+    tenant.branchId,
+  )
+  expect(left).toEqual([])
 })
 
 it('keeps what the file doesn’t say of a member, and moves his points with a record', async () => {

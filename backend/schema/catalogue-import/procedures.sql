@@ -215,12 +215,16 @@ create function imports.outcome_of_row(_existing_id uuid, _decision text) return
   end
 $$;
 
+create function imports.staged_rows(_batch_id uuid, _part integer[]) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_agg(mapped_payload || jsonb_build_object('row', row_number))
+  from csv_import_staging where batch_id = _batch_id and row_number = any (_part)
+$$;
+
 create function imports.import_products(_batch csv_import_batches, _part integer[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  _incoming constant jsonb := (
-    select jsonb_agg(mapped_payload || jsonb_build_object('row', row_number))
-    from csv_import_staging where batch_id = _batch.id and row_number = any (_part));
+  _incoming constant jsonb := imports.staged_rows(_batch.id, _part);
 begin
   with met as (
     update csv_import_staging s
@@ -360,9 +364,7 @@ end $$;
 create function imports.import_sales(_batch csv_import_batches, _part integer[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  _incoming constant jsonb := (
-    select jsonb_agg(mapped_payload || jsonb_build_object('row', row_number))
-    from csv_import_staging where batch_id = _batch.id and row_number = any (_part));
+  _incoming constant jsonb := imports.staged_rows(_batch.id, _part);
 begin
   update csv_import_staging s
   set validation_status = imports.outcome_of_row(existing_id, null), record_id = coalesce(existing_id, gen_random_uuid())
@@ -386,9 +388,7 @@ end $$;
 create function imports.import_sale_items(_batch csv_import_batches, _part integer[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  _incoming constant jsonb := (
-    select jsonb_agg(mapped_payload || jsonb_build_object('row', row_number))
-    from csv_import_staging where batch_id = _batch.id and row_number = any (_part));
+  _incoming constant jsonb := imports.staged_rows(_batch.id, _part);
 begin
   with met as (
     update csv_import_staging s
@@ -409,9 +409,7 @@ end $$;
 create function imports.import_barcodes(_batch csv_import_batches, _part integer[]) returns void
 language plpgsql set search_path = public as $$
 declare
-  _incoming constant jsonb := (
-    select jsonb_agg(mapped_payload || jsonb_build_object('row', row_number))
-    from csv_import_staging where batch_id = _batch.id and row_number = any (_part));
+  _incoming constant jsonb := imports.staged_rows(_batch.id, _part);
 begin
   with met as (
     update csv_import_staging s
@@ -447,10 +445,10 @@ begin
 end $$;
 
 create function imports.imported_table(_entity_type text) returns text language sql immutable as $$
-  select case _entity_type
-    when 'categories' then 'product_categories'
-    when 'barcodes' then 'product_barcodes'
-    else _entity_type
+  select case
+    when _entity_type = 'categories' then 'product_categories'
+    when _entity_type = 'barcodes' then 'product_barcodes'
+    when _entity_type in ('products', 'patrons', 'sales', 'sale_items') then _entity_type
   end
 $$;
 
@@ -467,7 +465,20 @@ declare
     when 'patrons' then 'exists (select from sales where patron_id = r.id)'
     else 'false'
   end;
+  _is_own constant text := case _batch.entity_type
+    when 'sales' then 'is_historical and branch_id = $4'
+    when 'sale_items' then 'is_historical and exists (select from sales where sales.id = sale_id and branch_id = $4)'
+    when 'barcodes' then 'exists (select from products where products.id = product_id and customer_id = $3)'
+    else 'customer_id = $3'
+  end;
 begin
+  -- Managers can write these rows, and would else name what an operator shall delete for them in another company.
+  execute format(
+    'update csv_import_staging set record_id = null
+     where batch_id = $1 and row_number = any ($2) and record_id not in (
+       select id from %1$I r where %2$s and id in (
+         select record_id from csv_import_staging where batch_id = $1 and row_number = any ($2)))', _table, _is_own)
+    using _batch.id, _part, _batch.customer_id, _batch.branch_id;
   execute format(
     'update csv_import_staging s set validation_status = ''kept'' from %1$I r
      where batch_id = $1 and row_number = any ($2) and validation_status = ''created'' and r.id = record_id
@@ -581,6 +592,9 @@ begin
   select * into _batch from csv_import_batches where id = _batch_id for update;
   if not found then
     raise exception 'This import doesn''t exist any more' using errcode = 'no_data_found';
+  end if;
+  if imports.imported_table(_batch.entity_type) is null then
+    raise exception 'Nobody can import "%"', _batch.entity_type using errcode = '22023';
   end if;
   perform pg_advisory_xact_lock(hashtextextended('import of ' || _batch.customer_id, 0));
   return _batch;

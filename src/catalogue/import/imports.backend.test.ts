@@ -269,6 +269,28 @@ it('brings in the samples whole, a second time adds only categories, and takes a
   expect(left).toEqual([])
 })
 
+it('takes nothing back from another company, whatever a manager has written down', async () => {
+  const other = await newTenant(backend)
+  const [theirs] = await sql<{ id: string }>(
+    `insert into products (customer_id, sku, name) values ($1, 'X', 'Theirs') returning id`,
+    other.id,
+  )
+  const forge = async (entity_type: string, record_id: string) => {
+    const batch = { id: newId(), customer_id: tenant.id, entity_type, status: 'committed' }
+    await office.client.from('csv_import_batches').insert(batch).throwOnError()
+    await office.client
+      .from('csv_import_staging')
+      .insert({ batch_id: batch.id, row_number: 2, validation_status: 'created', record_id })
+      .throwOnError()
+    return batch
+  }
+  const forged = [await forge('products', theirs!.id), await forge('customers', other.id)]
+  await signIn(await newPerson(backend, 'global_admin'))
+  await rollBackImport(forged[0]!)
+  await expect(rollBackImport(forged[1]!)).rejects.toThrow()
+  expect(await sql('select is_active from products where id = $1', theirs!.id)).toEqual([{ is_active: true }])
+})
+
 it('keeps what the file doesn’t say of a member, and moves his points with a record', async () => {
   const [member] = await sql<{ id: string }>(
     `insert into patrons (customer_id, name, phone_number, email, loyalty_points) values

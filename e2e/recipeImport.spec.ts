@@ -21,6 +21,7 @@ async function openImports(page: Page) {
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Continue Anyway' }).click()
   await page.goto(`${backend.url}/dashboard?tab=import-module`)
+  await page.getByRole('tab', { name: 'Recipes' }).click()
 }
 
 const onHand = async () => {

@@ -926,6 +926,7 @@ export type Database = {
         created_by: string | null
         customer_id: string
         entity_type: string | null
+        failed_rows: number | null
         file_name: string | null
         id: string
         invalid_rows: number | null
@@ -954,6 +955,8 @@ export type Database = {
         incoming_snapshot: Json | null
         match_key: string | null
         match_value: string | null
+        record_id: string | null
+        written_snapshot: Json | null
       }, 'batch_id', never, [
         Link<'csv_import_collisions_batch_id_fkey', ['batch_id'], 'csv_import_batches', ['id']>,
         Link<'csv_import_collisions_decided_by_fkey', ['decided_by'], 'profiles', ['id']>,
@@ -961,12 +964,15 @@ export type Database = {
       csv_import_staging: Table<{
         batch_id: string
         created_at: string
+        decision: string | null
         id: string
         mapped_payload: Json | null
         raw_payload: Json | null
+        record_id: string | null
         row_number: number
         validation_errors: Json | null
         validation_status: string | null
+        written: string | null
       }, 'batch_id' | 'row_number', never, [
         Link<'csv_import_staging_batch_id_fkey', ['batch_id'], 'csv_import_batches', ['id']>,
       ]>
@@ -5972,9 +5978,11 @@ export type Database = {
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
+      check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
+      continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
@@ -6007,6 +6015,7 @@ export type Database = {
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
+      roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }

@@ -49,20 +49,39 @@ export interface CsvTable {
   headers: string[]
   /** Each row by header; a cell that the line doesn't have is the empty text. */
   rows: Record<string, string>[]
+  /** Spreadsheets write semicolons where the comma is the decimal sign. */
+  separator: string
 }
 
-/** Reads a file with a header line, whatever its separator and line ends; throws when it isn't a table. */
+const SEPARATORS = [';', ',', '\t']
+
+/** Goes by the header line alone: names and amounts below it are full of commas. */
+function separatorOf(text: string): string {
+  const header =
+    text
+      .replace(/^\s+/, '')
+      .replace(/"[^"]*"/g, '')
+      .split('\n', 1)[0] ?? ''
+  const times = (separator: string) => header.split(separator).length - 1
+  return SEPARATORS.reduce((most, separator) => (times(separator) > times(most) ? separator : most))
+}
+
+/**
+ * Reads a file with a header line, whatever its separator and line ends; throws when it isn't a table. Blank lines stay, so
+ * that a row's number is that of the spreadsheet, but for those at the end.
+ */
 export function parseCsv(text: string): CsvTable {
-  const { data, errors } = Papa.parse<string[]>(text.replace(/^\uFEFF/, ''), { skipEmptyLines: 'greedy' })
+  // With both kinds of line ends in one file, lines would run into each other.
+  const plain = text.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n')
+  const separator = separatorOf(plain)
+  const { data, errors } = Papa.parse<string[]>(plain, { delimiter: separator, newline: '\n' })
   const fault = errors.find((error) => error.type === 'Quotes')
   if (fault) throw new Error(`Line ${(fault.row ?? 0) + 1}: ${fault.message}`)
-  const headers = (data[0] ?? []).map((header) => header.trim())
-  const rows = data
-    .slice(1)
-    .map((cells) =>
-      Object.fromEntries(
-        headers.map((header, column) => [header, withFormulas((cells[column] ?? '').trim())]),
-      ),
-    )
-  return { headers, rows }
+  const last = data.findLastIndex((cells) => cells.some((cell) => cell.trim() !== ''))
+  const [first = [], ...lines] = data.slice(0, last + 1)
+  const headers = first.map((header) => header.trim())
+  const rows = lines.map((cells) =>
+    Object.fromEntries(headers.map((header, column) => [header, withFormulas((cells[column] ?? '').trim())])),
+  )
+  return { headers, rows, separator }
 }

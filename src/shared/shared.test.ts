@@ -190,7 +190,17 @@ describe('CSV', () => {
   })
 
   it('reads semicolons and refuses a file whose quotes never close', () => {
-    expect(parseCsv('sku;name\r\n1;Milk\r\n\r\n').rows).toEqual([{ sku: '1', name: 'Milk' }])
+    // More commas than semicolons, both kinds of line ends, and a blank line that counts.
+    const file = 'name;price;cost\r\n"Tea, black, loose";12,50;10,00\n\r\nMilk, fresh;1,00;0,50\r\n\r\n'
+    expect(parseCsv(file)).toEqual({
+      headers: ['name', 'price', 'cost'],
+      rows: [
+        { name: 'Tea, black, loose', price: '12,50', cost: '10,00' },
+        { name: '', price: '', cost: '' },
+        { name: 'Milk, fresh', price: '1,00', cost: '0,50' },
+      ],
+      separator: ';',
+    })
     expect(() => parseCsv('sku,name\n1,"Milk')).toThrow(/Line \d/)
   })
 })

@@ -255,9 +255,10 @@ create index on csv_import_batches (branch_id);
 create index on csv_import_batches (created_by);
 
 alter table csv_import_staging add foreign key (batch_id) references csv_import_batches on delete cascade;
+create index on csv_import_staging (record_id) where record_id is not null;
 
 alter table csv_import_collisions
   add foreign key (batch_id) references csv_import_batches on delete cascade,
   add foreign key (decided_by) references profiles on delete set null;
-create index on csv_import_collisions (batch_id);
+create index on csv_import_collisions (batch_id, record_id);
 create index on csv_import_collisions (decided_by);

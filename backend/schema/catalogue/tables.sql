@@ -623,9 +623,14 @@ create table csv_import_batches (
   committed_rows integer,
   skipped_rows integer,
   overwritten_rows integer,
+  failed_rows integer,
   created_by uuid,
   created_at timestamptz not null default now()
 );
+comment on column csv_import_batches.status is
+  'validated until all rows are done, then committed or failed; rolling_back and rolled_back where it was taken back.';
+comment on column csv_import_batches.committed_rows is 'New and overwritten ones.';
+comment on column csv_import_batches.failed_rows is 'Refused when they were written; invalid_rows were refused before.';
 
 create table csv_import_staging (
   id uuid primary key default gen_random_uuid(),
@@ -635,9 +640,18 @@ create table csv_import_staging (
   mapped_payload jsonb,
   validation_status text,
   validation_errors jsonb,
+  decision text,
+  record_id uuid,
+  written text,
   created_at timestamptz not null default now(),
   unique (batch_id, row_number)
 );
+comment on column csv_import_staging.validation_status is
+  'pending, then created, updated, skipped or invalid; removed, restored or kept after a roll back.';
+comment on column csv_import_staging.decision is
+  'What the user decided about the record that he was shown: skip, overwrite or create_new. Null where there was none.';
+comment on column csv_import_staging.record_id is 'What was made of the row, or what it was found to be already.';
+comment on column csv_import_staging.written is 'A fingerprint of the new record: a roll back keeps what was changed since.';
 
 create table csv_import_collisions (
   id uuid primary key default gen_random_uuid(),
@@ -645,10 +659,14 @@ create table csv_import_collisions (
   entity_type text,
   match_key text,
   match_value text,
+  record_id uuid,
   existing_snapshot jsonb,
   incoming_snapshot jsonb,
+  written_snapshot jsonb,
   decision text,
   decided_by uuid,
   decided_at timestamptz,
   created_at timestamptz not null default now()
 );
+comment on column csv_import_collisions.existing_snapshot is 'What the import may change, as it was before.';
+comment on column csv_import_collisions.written_snapshot is 'The same right after it. Null where nothing was overwritten.';

@@ -2,7 +2,7 @@ import { Database } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 // Both keys keep the page open when the user goes from one to the other.
-const load = () => import('./ImportModule')
+const load = () => import('./ImportModulePage')
 
 export default [
   officePage({

@@ -7,4 +7,5 @@ export default officePage({
   icon: Upload,
   portals: ['branch', 'customer'],
   words: 'upload spreadsheet stock',
+  load: () => import('./BulkStockImport'),
 })

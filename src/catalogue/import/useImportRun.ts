@@ -1,0 +1,46 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
+import {
+  commitImportBatch,
+  type ImportBatch,
+  type ImportFault,
+  type ImportPlan,
+  type ImportProgress,
+  readImportFaults,
+} from './importBatches'
+
+export interface ImportOutcome {
+  batch: ImportBatch
+  faults: ImportFault[]
+}
+
+/** The first words of the queries that an import makes old. */
+const REFRESHED = [
+  ...['products', 'pos-products', 'branch-products', 'product_categories', 'patrons', 'sales'],
+  ...['product_barcodes', 'csv_import_batches'],
+]
+
+/** Runs an import and remembers how far it is. After a failure the same plan goes on. */
+export function useImportRun() {
+  const client = useQueryClient()
+  const [progress, setProgress] = useState<ImportProgress | null>(null)
+  const [error, setError] = useState<string | null>(null)
+
+  async function run(plan: ImportPlan): Promise<ImportOutcome | null> {
+    setError(null)
+    setProgress({ step: 'Uploading', done: 0, total: plan.rows.length })
+    try {
+      const batch = await commitImportBatch(plan, setProgress)
+      return { batch, faults: await readImportFaults(batch.id) }
+    } catch (error) {
+      setError(failureText(error))
+      return null
+    } finally {
+      setProgress(null)
+      for (const key of REFRESHED) void client.invalidateQueries({ queryKey: [key] })
+    }
+  }
+
+  return { run, isRunning: progress !== null, progress, error, clear: () => setError(null) }
+}

@@ -13,11 +13,8 @@ import { inDepartment } from './departmentTree'
 import { productColumns } from './productColumns'
 import { departmentChoices } from './productLookups'
 import { type ProductListRow, readProductList } from './products'
-import { STOCK_CARD_TABS } from './stockCardTabs'
 import { UnlistedProducts } from './UnlistedProducts'
 import { useProductRemoval } from './useProductRemoval'
-
-const HAS_VARIANTS = STOCK_CARD_TABS.some(({ key, load }) => key === 'variants' && load)
 
 interface ProductListProps {
   /** For whoever may look at the products and change none. */
@@ -54,7 +51,7 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
   }
 
   const menuOf = (product: ProductListRow) => [
-    HAS_VARIANTS && { label: 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
+    { label: 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
     { label: 'Edit Product', onSelect: () => onOpen(product.id) },
     !closed && { label: 'Delete Product', onSelect: () => remove(product), destructive: true },
   ]

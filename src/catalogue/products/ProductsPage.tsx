@@ -19,9 +19,7 @@ import { useMenuLock } from './useMenuLock'
 
 const LIST = 'products'
 
-const TABS = PRODUCTS_TABS.flatMap(({ load, ...tab }) =>
-  load ? [{ ...tab, Content: loadedOnDemand(load) }] : [],
-)
+const TABS = PRODUCTS_TABS.map(({ load, ...tab }) => ({ ...tab, Content: loadedOnDemand(load) }))
 
 export default function ProductsPage() {
   const { context } = usePortalContext()

@@ -35,9 +35,7 @@ const FIELD_TABS: readonly { key: CardTab; label: string; Fields: typeof Product
 ]
 
 /** What has tables of its own. */
-const PANELS = STOCK_CARD_TABS.flatMap(({ load, ...tab }) =>
-  load ? [{ ...tab, Content: loadedOnDemand(load) }] : [],
-)
+const PANELS = STOCK_CARD_TABS.map(({ load, ...tab }) => ({ ...tab, Content: loadedOnDemand(load) }))
 
 const TABS = [...FIELD_TABS, ...PANELS]
 

@@ -4,8 +4,8 @@ export interface ProductsTab {
   /** The tab is at `/dashboard?tab=products&view=<key>`. */
   key: string
   label: string
-  /** Loads the module whose default export is the tab. Without it the page has no such tab yet. */
-  load?: () => Promise<{ default: ComponentType }>
+  /** Loads the module whose default export is the tab. */
+  load: () => Promise<{ default: ComponentType }>
 }
 
 /** What stands on the products page beside the list, in the order of its tabs. */

@@ -11,8 +11,8 @@ export interface StockCardTabProps {
 export interface StockCardTab {
   key: string
   label: string
-  /** Loads the module whose default export is the panel. Without it the card has no such tab yet. */
-  load?: () => Promise<{ default: ComponentType<StockCardTabProps> }>
+  /** Loads the module whose default export is the panel. */
+  load: () => Promise<{ default: ComponentType<StockCardTabProps> }>
 }
 
 /** What belongs to a product and stands in tables of its own, in the order of the card's tabs. */

@@ -239,6 +239,18 @@ it('lists the goods of the day, and what was paid out of its drawers while they 
   await sell(100, at(FRIDAY, '20:00'), night)
   await sell(50, at(FRIDAY, '21:00'), night)
   await sell(70, at(SATURDAY, '00:30'), night)
+  const back = newSale(shop, {
+    ...{ total_amount: -28, tax_amount: 0, created_at: at(FRIDAY, '22:00'), cash_session_id: night.id },
+  })
+  const returned = (line: object, price: number) => ({
+    ...line,
+    quantity: 1,
+    unit_price: -price,
+    subtotal: -price,
+  })
+  back.sale_items = [returned(back.sale_items[0]!, 10), returned(back.sale_items[1]!, 18)] as never
+  back.pos_payments = [{ id: crypto.randomUUID(), payment_method: 'cash', amount: -28 }]
+  expect(await shop.ask('sync_sale', { item: back })).toMatchObject({ ok: true })
   for (const [reason, paidAt] of [
     ['Before the shift', at(FRIDAY, '16:00')],
     ['Taxi after midnight', at(SATURDAY, '00:45')],
@@ -252,8 +264,8 @@ it('lists the goods of the day, and what was paid out of its drawers while they 
   await count(night, 660, at(SATURDAY, '01:30'))
   const { items, payouts } = await readDayEnd(branchId, FRIDAY, null, true)
   expect(items).toEqual([
-    { name: 'Cola', isCombo: false, quantity: 4, revenue: 40 },
-    { name: 'Brown bread', isCombo: false, quantity: 2, revenue: 36 },
+    { name: 'Cola', isCombo: false, quantity: 3, revenue: 30 },
+    { name: 'Brown bread', isCombo: false, quantity: 1, revenue: 18 },
   ])
   expect(payouts.map(({ reason }) => reason)).toEqual(['Taxi after midnight'])
   expect((await readDayEnd(branchId, FRIDAY)).items).toBeNull()
@@ -352,6 +364,8 @@ it('banks what was counted when a sale is voided after the count, also where the
   const books = async () => [await balance('1010'), await balance('1100'), await balance('6900')]
   // The customer has his money from a drawer that will lack it.
   await voidSale(second)
+  const { figures } = await readDayEnd(branchId, FRIDAY)
+  expect(figures.cash).toMatchObject({ expected: 1600, voided_since: 70 })
   await close(FRIDAY)
   expect(await books()).toEqual([0, 1100, -70])
   await voidSale(first)

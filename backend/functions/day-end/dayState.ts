@@ -19,6 +19,8 @@ export interface DayCash {
   card_counted: number
   /** Of `expected`, what was taken for sales of other days, such as those after midnight. */
   other_days: number
+  /** Of `expected`, what was handed back since for sales that were voided after their drawer had been counted. */
+  voided_since: number
 }
 
 /** A sale that says it was paid by voucher, though none was redeemed for it: its money is missing. */
@@ -119,8 +121,14 @@ async function dayCash(sql: Sql, day: Day): Promise<DayCash> {
        count(*) as drawers, coalesce(sum(opening_float), 0) as float, coalesce(sum(cash_expected), 0) as expected,
        coalesce(sum(cash_counted), 0) as counted, coalesce(sum(drawer_payouts_total), 0) as payouts,
        coalesce(sum(card_expected), 0) as card_expected, coalesce(sum(card_counted), 0) as card_counted,
-       internal.other_days_cash(array_agg(cash_session_id), $2) as other_days
-     from internal.drawers_to_bank($1, $2, $3)`,
+       internal.other_days_cash(array_agg(cash_session_id), $2) as other_days,
+       coalesce(sum((
+         select sum(part.amount) from sales join pos_payments as part on part.sale_id = sales.id
+         where sales.cash_session_id = drawer.cash_session_id and payment_status = 'voided'
+           and internal.tender_of(part.payment_method) = 'cash'
+           and exists (select from voids where voids.sale_id = sales.id and voids.created_at > drawer.closed_at)
+       )), 0) as voided_since
+     from internal.drawers_to_bank($1, $2, $3) as drawer`,
     placeOfDay(day),
   )
   return cash!
@@ -133,13 +141,15 @@ export const soldItems = (sql: Sql, day: Day): Promise<SoldItem[]> =>
       sql,
       `select
          coalesce(max(products.name), max(product_name), 'Unknown item') as name,
-         product_id is null and combo_id is not null as "isCombo", sum(quantity) as quantity,
+         product_id is null and combo_id is not null as "isCombo", sum(internal.quantity_sold(item)) as quantity,
          sum(item.subtotal) as revenue
        from sales join sale_items as item on item.sale_id = sales.id left join products on products.id = product_id
        where branch_id = $1 and trading_date = $2 and payment_status = 'completed' and order_status = 'completed'
          and not sales.is_historical
        group by product_id, case when product_id is null then coalesce(combo_id::text, product_name) end, 2
-       order by sum(quantity) desc, name`,
+       -- What was all brought back leaves nothing to tell.
+       having sum(internal.quantity_sold(item)) <> 0 or sum(item.subtotal) <> 0
+       order by quantity desc, name`,
       [day.branchId, day.tradingDate],
     ),
   )

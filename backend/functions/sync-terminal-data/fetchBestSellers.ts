@@ -11,10 +11,11 @@ export default terminalAction({
   async run({ sql, place }) {
     const products = await jsonRows<{ product_id: string; quantity: number }>(
       sql,
-      `select product_id, sum(sale_items.quantity) as quantity
+      `select product_id, sum(internal.quantity_sold(sale_items)) as quantity
        from sale_items join sales on sales.id = sale_id
        where branch_id = $1 and sales.created_at >= now() - interval '30 days' and product_id is not null
-       group by product_id order by quantity desc, min(sale_items.created_at), product_id limit ${MOST_PRODUCTS}`,
+       group by product_id having sum(internal.quantity_sold(sale_items)) > 0
+       order by quantity desc, min(sale_items.created_at), product_id limit ${MOST_PRODUCTS}`,
       [place.branchId],
     )
     return { products }

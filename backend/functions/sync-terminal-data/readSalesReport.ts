@@ -82,8 +82,7 @@ export default terminalAction({
       sql,
       `with ${SOLD}, lines as (
          select product_id, case when product_id is null then product_name end as own_name,
-           -- What came back has a price below zero, and a quantity above it.
-           sum(case when unit_price < 0 then -quantity else quantity end) as quantity,
+           sum(internal.quantity_sold(sale_items)) as quantity,
            sum(sale_items.subtotal) as revenue
          from sold join sale_items on sale_id = sold.id
          group by 1, 2

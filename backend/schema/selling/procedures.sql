@@ -641,6 +641,11 @@ language sql stable as $$
     and payment_status = 'completed' and order_status = 'completed' and not is_historical
 $$;
 
+-- How much of its product a line has sold. What came back has a price below zero, and a quantity above it.
+create function internal.quantity_sold(_line sale_items) returns numeric language sql immutable as $$
+  select case when _line.unit_price < 0 then -_line.quantity else _line.quantity end
+$$;
+
 -- What was sold on some days, and as many days before each of them. A day that isn't over is measured against the same
 -- hours of the earlier one, or every morning would look like a disaster.
 create function internal.sales_before(_branch_ids uuid[], _from date, _to date, _days integer) returns jsonb
@@ -756,8 +761,7 @@ begin
         from (
           select
             product_id, case when product_id is null then product_name end as own_name,
-            -- What came back has a price below zero, and a quantity above it.
-            sum(case when unit_price < 0 then -quantity else quantity end) as quantity,
+            sum(internal.quantity_sold(sale_items)) as quantity,
             sum(sale_items.subtotal) as total, min(sale_items.created_at) as first_sold
           from internal.counted_sales(array[_branch_id], _today, _today) as sale join sale_items on sale_id = sale.id
           group by 1, 2) as lines

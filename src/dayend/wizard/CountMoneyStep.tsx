@@ -160,6 +160,9 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
             ...(cash.other_days
               ? [{ label: 'Of it for sales of another day', value: money(cash.other_days) }]
               : []),
+            ...(cash.voided_since
+              ? [{ label: 'Of it for sales voided after the count', value: money(cash.voided_since) }]
+              : []),
             ...payouts.map(({ kind, reason, amount }) => ({
               label: `Pay-out: ${reason || kind}`,
               value: money(-amount),

@@ -87,7 +87,8 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
 
   function content() {
     if (state?.closed) {
-      const isOwn = closing.closedId === state.closed.id
+      // Where the answer was lost, it is known by the id under which it was sent.
+      const isOwn = closing.closedId === state.closed.id || draft.id === state.closed.client_closure_id
       const isTooLate = closing.refusal !== null
       return <ClosedDay {...{ branchId, state, isOwn, isTooLate }} onChoose={begin} onDone={onClosed} />
     }

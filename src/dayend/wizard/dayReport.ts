@@ -48,6 +48,8 @@ export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[
       ['Opening Float', money(totals.float)],
       ['Cash taken', money(totals.expected - totals.float + cash.payouts)],
       cash.other_days !== 0 && ['Of it for sales of another day', money(cash.other_days)],
+      // A backend of the release before this doesn't tell.
+      Boolean(cash.voided_since) && ['Of it for sales voided after the count', money(cash.voided_since)],
       cash.payouts > 0 && ['Drawer Pay-outs', money(-cash.payouts)],
       ['Expected Cash in Drawer', money(totals.expected)],
       ['Actual Counted Cash', money(totals.counted)],

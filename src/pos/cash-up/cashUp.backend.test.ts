@@ -136,6 +136,7 @@ it('keeps a count once with the Z-read of its shift, and prints the VAT that was
   await vi.waitFor(() => expect(printed).toHaveLength(1))
   expect(printed[0]!.commands).toMatch(/VAT \(15%\): +R15\.00/)
   expect(printed[0]!.commands).toMatch(/CASH VARIANCE: +R-35\.00/)
+  expect(printed[0]!.commands).toMatch(/Other Tenders \(2\): +R10\.00/)
 
   await saveCount(till, drawer, counted({ 200: 3, 20: 1, 10: 1, 5: 1 }, { card: '110' }), 'cash_up')
   expect(await stored()).toEqual([{ expected: 635, counted: 635, status: 'closed', counts: 1 }])

@@ -61,7 +61,8 @@ function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInpu
 
 /** What no design has a place for, and the drawer can't be understood without. */
 function appendix({ report, entry }: ZSlipInput, width: number): string[] {
-  const { payouts, drawerPayoutsTotal } = report.drawer
+  const { drawer, methods } = report
+  const { payouts, drawerPayoutsTotal } = drawer
   const out = payouts.map(({ created_at, kind, reason, amount }) =>
     padRow(
       `${clockTime(created_at)} ${(kind || 'payout').toUpperCase()} ${reason ?? ''}`,
@@ -70,6 +71,10 @@ function appendix({ report, entry }: ZSlipInput, width: number): string[] {
     ),
   )
   return [
+    // Without them the tenders don't come to the revenue.
+    ...(methods.other.count > 0
+      ? [padRow(`Other Tenders (${methods.other.count}):`, formatMoney(methods.other.total), width)]
+      : []),
     ...(out.length > 0
       ? [
           'PAY-OUTS FROM DRAWER',

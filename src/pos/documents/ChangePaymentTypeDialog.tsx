@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatMoney, formatSignedMoney } from '@/shared/money'
+import { formatSignedMoney } from '@/shared/money'
 import { ReasonField } from '@/terminal/pastDay/ReasonField'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
@@ -54,7 +54,7 @@ interface CorrectionProps {
 
 function Correction({ sale, onDone, onCancel }: CorrectionProps) {
   const till = useTill()
-  const { payment_method: was, total_amount: total } = sale
+  const { payment_method: was } = sale
   const [method, setMethod] = useState<PaymentType>(was === 'cash' ? 'card' : 'cash')
   const [reason, setReason] = useState('')
   const [isBusy, setBusy] = useState(false)
@@ -100,9 +100,9 @@ function Correction({ sale, onDone, onCancel }: CorrectionProps) {
           onReasonChange={setReason}
         />
         {/* Its place stays free, so that no button moves under a finger. */}
-        <Alert variant="warning" className={isAccountChange(was, method) ? undefined : 'invisible'}>
-          This change converts to/from an account sale. The cash-up will reconcile, but Finance must post a
-          corrective journal between Bank and AR 1300 for {formatMoney(total)}.
+        <Alert variant="info" className={isAccountChange(was, method) ? undefined : 'invisible'}>
+          This change converts to/from an account sale. The customer's account and the ledger follow by
+          themselves.
         </Alert>
       </DialogBody>
       <DialogFooter>

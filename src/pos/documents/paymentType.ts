@@ -89,6 +89,6 @@ function outcome(isAccountSale: boolean, isCounted: boolean): string {
     ? 'The shift was counted already: its cash-up keeps the old payment type.'
     : 'Cash-up expected tenders updated.'
   if (!isAccountSale) return cashUp
-  const ledger = 'GL impact: account sale conversion may need a manual journal in Finance.'
+  const ledger = "The customer's account and the ledger have followed."
   return isCounted ? `${cashUp} ${ledger}` : ledger
 }

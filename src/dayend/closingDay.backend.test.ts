@@ -378,6 +378,15 @@ it('banks what was counted when a sale is voided after the count, also where the
   expect(await books()).toEqual([0, 30, 0])
 })
 
+it('takes no cash for found where drawers paid out more than they took', async () => {
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(100, at(FRIDAY, '10:00'), shift)
+  await sell(-164, at(FRIDAY, '11:00'), shift)
+  await count(shift, 430, at(FRIDAY, '21:00'))
+  expect(await close(FRIDAY)).toMatchObject({ cash_expected: 436, variance: -6 })
+  expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([-70, 0, 6])
+})
+
 it('goes on in a shift that was counted when a manager stops the day end, and counts it whole', async () => {
   const { branchId, terminalId, people } = shop.tenant
   const shift = await openShift(at(FRIDAY, '08:00'), 500)

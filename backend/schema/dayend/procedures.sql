@@ -541,13 +541,14 @@ language sql stable set search_path = public as $$
   where day_end_id = _closure_id and place > 1 and entry.created_at > drawer.closed_at
 $$;
 
--- Account 1010 gives what the drawers should have held above their floats, and the bank gets what was counted. A day end
--- stands, whatever the books say.
+-- Account 1010 gives what the drawers should have held above their floats, and the bank gets what was counted. Drawers that
+-- paid out more than they took have nothing for the bank: what their floats lack stays in 1010 until somebody fills them up.
+-- A day end stands, whatever the books say.
 create function internal.bank_day_end(_closure day_end_closures) returns void
 language plpgsql set search_path = public as $$
 declare
   _takings constant numeric := coalesce(_closure.cash_expected, 0) - _closure.opening_float + internal.cash_changed(_closure.id);
-  _banked constant numeric := greatest(coalesce(_closure.cash_counted, 0) - _closure.opening_float, 0);
+  _above_floats constant numeric := coalesce(_closure.cash_counted, 0) - _closure.opening_float;
 begin
   delete from internal.unposted_sources
   where source_module = 'cash_banking' and source_id = format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date);
@@ -559,10 +560,11 @@ begin
       'source_id', format('DAYEND-%s-%s', branches.id, _closure.trading_date),
       'reference', format('DAYEND-%s-%s', branches.id, _closure.trading_date), 'created_by', _closure.closed_by),
     jsonb_build_array(
-      jsonb_build_object('account', '1100', 'amount', _banked, 'description', 'Cash deposited to bank'),
-      jsonb_build_object('account', '1010', 'amount', -_takings, 'description', 'Cash removed from drawers'),
-      jsonb_build_object('account', '6900', 'amount', _takings - _banked, 'description',
-        case when _takings > _banked then 'Cash short on banking' else 'Cash over on banking' end)))
+      jsonb_build_object('account', '1100', 'amount', greatest(_above_floats, 0), 'description', 'Cash deposited to bank'),
+      jsonb_build_object('account', '1010', 'amount', least(_above_floats, 0) - _takings,
+        'description', 'Cash removed from drawers'),
+      jsonb_build_object('account', '6900', 'amount', _takings - _above_floats, 'description',
+        case when _takings > _above_floats then 'Cash short on banking' else 'Cash over on banking' end)))
   from branches where id = _closure.branch_id and book_id is not null and not is_sandbox;
 exception
   when others then

@@ -1,5 +1,6 @@
 import { day } from '@/shared/officeText'
-import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
+import { isNight } from '@/terminal/cashup/dayUnderWay'
 import { Alert } from '@/ui/Alert'
 import { Section } from '@/ui/Section'
 import type { DayEndState } from '../closeDay'
@@ -37,7 +38,7 @@ export function TradingDateStep({
           {isDone ? (
             <p role="status">Trading day confirmed: {longDay(tradingDate)}. Press Redo to choose another.</p>
           ) : (
-            <PastDay state={state} />
+            <AboutDay state={state} />
           )}
         </div>
       </Section>
@@ -51,10 +52,18 @@ export function TradingDateStep({
   )
 }
 
-function PastDay({ state: { tradingDate, runningDay } }: { state: DayEndState }) {
+function AboutDay({ state: { tradingDate, runningDay } }: { state: DayEndState }) {
   const today = sastDateString()
-  if (tradingDate === today) return null
   const name = weekday(tradingDate)
+  if (tradingDate === today) {
+    // Whoever closed the evening early and went on selling comes here again, and would close the wrong day.
+    return isNight() ? (
+      <Alert variant="warning" title={`${name} has only just begun`}>
+        If you close it now, all that is sold later today counts for {weekday(addDays(today, 1))}. Your counts
+        are kept: leave the day open, and they are banked with it tonight.
+      </Alert>
+    ) : null
+  }
   if (tradingDate === runningDay) {
     return (
       <Alert title={`${name} is still running`}>

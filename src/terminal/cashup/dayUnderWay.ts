@@ -8,6 +8,9 @@ import { type RememberedSession, readRememberedSession } from '../sessions/remem
 /** In the morning a day that nobody has closed is a missed one, as the backend sees it too. */
 const NIGHT_ENDS = '05:00'
 
+/** The trade of the evening before may still go on. */
+export const isNight = (now = backendNow()): boolean => sastTimeString(now) < NIGHT_ENDS
+
 /** Whoever changes shift at night does so at once. A bakery that opens at four begins its day. */
 const LONGEST_CHANGE_MS = 3 * 60 * 60 * 1000
 
@@ -20,7 +23,7 @@ type KnownShift = Pick<RememberedSession, 'opened_at' | 'trading_date' | 'closed
 export async function dayUnderWay(branchId: string, terminalId?: string | null): Promise<TradingDate> {
   const now = backendNow()
   const today = sastDateString(now)
-  if (sastTimeString(now) >= NIGHT_ENDS) return today
+  if (!isNight(now)) return today
   const yesterday = addDays(today, -1)
   const shifts = await shiftsOfBranch(branchId, terminalId)
   const hasDay = (day: TradingDate) => (shift: KnownShift) =>

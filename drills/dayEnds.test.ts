@@ -342,16 +342,17 @@ async function expectAgreement({ tenant }: Shop): Promise<void> {
      from terminal_shift_closures where branch_id = $1`,
     branchId,
   )
-  const [banked] = await rows<{ bank: number }>(
+  const [banked] = await rows<{ bank: number; missing: number }>(
     `select sum(cash_counted) as counted, sum(cash_expected) as expected, sum(opening_float) as float,
-       sum(greatest(cash_counted - opening_float, 0)) as bank
+       sum(greatest(cash_counted - opening_float, 0)) as bank,
+       sum(greatest(opening_float - cash_counted, 0)) as missing
      from day_end_closures where branch_id = $1`,
     branchId,
   )
   expect([banked]).toMatchObject(drawers)
   const suspected = 'select reason from security_audit_log where branch_id = $1 and action_type = $2'
   expect(await rows(suspected, branchId, 'other_cash_expected')).toEqual([])
-  // What was paid out of the drawers stands there until its own posting.
+  // What was paid out of the drawers stands there until its own posting, and what their floats lack until they are filled.
   const paidOut = await sum('select sum(amount) from drawer_payouts where branch_id = $1', branchId)
-  expect([await balance('1010'), await balance('1100')]).toEqual([paidOut, banked!.bank])
+  expect([await balance('1010'), await balance('1100')]).toEqual([paidOut - banked!.missing, banked!.bank])
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { dayEndReportPage, type ReportedDay, varianceTone } from './dayEndReport'
+import { dayEndReportPage, type ReportedDay, shiftsOfDayEnd, varianceTone } from './dayEndReport'
 
 const day: ReportedDay = {
   branchName: 'Sea <b>Point</b>',
@@ -41,6 +41,23 @@ it('names the missed days that were closed too, and the cash of other days', () 
     'No terminal shift',
   ])
     expect(page).toContain(part)
+})
+
+it('lists the drawers that the day end has banked, and who was left out of it', () => {
+  const shift = (id: string, trading_date: string, day_end_id: string | null, closure_status = 'closed') => ({
+    ...{ id, trading_date, day_end_id, closure_status },
+  })
+  const shifts = [
+    shift('banked', '2026-11-20', 'friday'),
+    shift('left out the day before', '2026-11-19', 'friday'),
+    shift('left out', '2026-11-20', null, 'skipped_offline'),
+    shift('counted after the close', '2026-11-20', null),
+    shift('and banked since', '2026-11-20', 'saturday'),
+  ]
+  const listed = (closureId: string | null) =>
+    shiftsOfDayEnd(shifts, '2026-11-20', closureId).map(({ id }) => id)
+  expect(listed('friday')).toEqual(['banked', 'left out the day before', 'left out'])
+  expect(listed('of an earlier release')).toHaveLength(4)
 })
 
 it('tells a rounding from a difference that somebody has to explain', () => {

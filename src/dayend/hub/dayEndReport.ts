@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { Row } from '@/core/writes'
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import type { TradingDate } from '@/shared/tradingDay'
@@ -41,7 +42,7 @@ interface DayToPrint {
 export async function reprintDayEndReport({ closureId, branchId, tradingDate }: DayToPrint): Promise<void> {
   const [closure, shifts, branchName] = await Promise.all([
     closureId ? getDayEndClosureById(closureId) : null,
-    readShiftsOfDay(branchId, tradingDate),
+    readShiftsOfDay(branchId, tradingDate, closureId),
     readBranchName(branchId),
   ])
   // On paper a day end that could not be read would pass for one that nobody ran.
@@ -52,20 +53,45 @@ export async function reprintDayEndReport({ closureId, branchId, tradingDate }: 
   printHtmlInHiddenFrame(dayEndReportPage({ branchName, tradingDate, closure, closedBy, shifts }))
 }
 
-async function readShiftsOfDay(branchId: string, tradingDate: TradingDate): Promise<ReportedShift[]> {
-  const query = () =>
-    backendClient
-      .from('terminal_shift_closures')
-      .select('*')
-      .eq('branch_id', branchId)
-      .eq('trading_date', tradingDate)
-      .order('closed_at')
+type StoredShift = Pick<Row<'terminal_shift_closures'>, 'trading_date' | 'day_end_id' | 'closure_status'>
+
+/**
+ * The drawers that a day end has banked, which come to its sums, and the tills that were left out of it. What was counted
+ * after the close is banked with a later day, though it has this one's date.
+ */
+export function shiftsOfDayEnd<Shift extends StoredShift>(
+  shifts: readonly Shift[],
+  tradingDate: TradingDate,
+  closureId: string | null,
+): Shift[] {
+  const isOfDay = (shift: Shift) => shift.trading_date === tradingDate
+  const isBanked = ({ day_end_id }: Shift) => closureId !== null && day_end_id === closureId
+  // Day ends of an earlier release have marked none.
+  if (!shifts.some(isBanked)) return shifts.filter(isOfDay)
+  return shifts.filter(
+    (shift) => isBanked(shift) || (isOfDay(shift) && shift.closure_status === 'skipped_offline'),
+  )
+}
+
+async function readShiftsOfDay(
+  branchId: string,
+  tradingDate: TradingDate,
+  closureId: string | null,
+): Promise<ReportedShift[]> {
+  const query = () => {
+    const ofBranch = backendClient.from('terminal_shift_closures').select('*').eq('branch_id', branchId)
+    const ofDay = closureId
+      ? ofBranch.or(`trading_date.eq.${tradingDate},day_end_id.eq.${closureId}`)
+      : ofBranch.eq('trading_date', tradingDate)
+    return ofDay.order('closed_at')
+  }
   const rows = navigator.onLine
     ? await selectWithProxyFallback('terminal_shift_closures', branchId, query, { tradingDate }).catch(
         () => [],
       )
     : []
-  const ofDay = rows.filter((row) => row.branch_id === branchId && row.trading_date === tradingDate)
+  const ofBranch = rows.filter((row) => row.branch_id === branchId)
+  const ofDay = shiftsOfDayEnd(ofBranch, tradingDate, closureId)
   return ofDay.length > 0 ? ofDay : listLocalShiftClosures({ branchId, tradingDate }).catch(() => [])
 }
 

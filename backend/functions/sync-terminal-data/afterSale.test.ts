@@ -295,8 +295,13 @@ describe('a refund', () => {
     const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })
     expect(given).toMatchObject({ voucher: { amount: 115, left: 115, status: 'active' } })
     expect(
-      await rows('select total_amount, tax_amount, notes from sales where id = $1', given.paidSaleId),
-    ).toEqual([{ total_amount: -115, tax_amount: -15, notes: null }])
+      await rows(
+        'select total_amount, tax_amount, notes, waiter_id from sales where id = $1',
+        given.paidSaleId,
+      ),
+    ).toEqual([
+      { total_amount: -115, tax_amount: -15, notes: null, waiter_id: shop.tenant.people.branch_manager.id },
+    ])
     const { voucher } = await shop.ask('lookup_refund_voucher', { code: given.voucher!.code })
     expect(voucher).toMatchObject({ id: given.refundId, remaining_balance: 115 })
     // Bought again with it, that comes back on a voucher too.

@@ -379,6 +379,8 @@ begin
       'client_sale_id', 'refund_' || _refund_id,
       'branch_id', _sale.branch_id,
       'user_id', (select refunded_by from refunds where id = _refund_id),
+      -- His own cash-up counts it, as it does what he pays back in cash.
+      'waiter_id', (select refunded_by from refunds where id = _refund_id),
       'order_type', 'takeaway',
       'patron_id', _sale.patron_id,
       'customer_name', _sale.customer_name,

@@ -200,6 +200,7 @@ const salesText = (count: number) => counted(count, 'sale')
 
 function Takings({ takings }: { takings: WaiterTakings }) {
   const { shift, sales, revenue, tips, cash, card, methods } = takings
+  const rest = roundCents(revenue - cash - card)
   const facts = [
     ['Total Sales', String(sales)],
     ['Total Revenue', formatMoney(revenue)],
@@ -208,7 +209,10 @@ function Takings({ takings }: { takings: WaiterTakings }) {
     ['Cash', `${salesText(methods.cash.count)} — ${formatMoney(cash)}`],
     ['Card', `${salesText(methods.card.count)} — ${formatMoney(card)}`],
     ...(methods.split.count > 0 ? [['Split', salesText(methods.split.count)]] : []),
-    ...(methods.other.count > 0 ? [['Other', salesText(methods.other.count)]] : []),
+    // With the parts of split bills that are neither.
+    ...(methods.other.count > 0 || rest !== 0
+      ? [['Other', `${salesText(methods.other.count)} — ${formatMoney(rest)}`]]
+      : []),
   ]
   return (
     <dl className="grid grid-cols-2 gap-x-16 gap-y-6 tabular-nums lg:grid-cols-3">

@@ -149,7 +149,7 @@ function nextStep(
     },
     (till, { resetTillAfterSale, thankCustomer }) => {
       resetTillAfterSale(till, 'cash')
-      thankCustomer(till, 8)
+      thankCustomer(till, { change: 8 })
     },
   ])
 }

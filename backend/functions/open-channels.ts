@@ -136,7 +136,13 @@ async function pairedTerminal({ sql, address, keep }: Call, typed: string) {
     [code],
   )
   if (rows[0]) return { ...rows[0], mark: await markOf(code) }
-  await countFailure(sql, guesses)
+  // A display whose code was renewed goes on asking with the old one, and must not shut out the others of its shop.
+  const { rows: isNewGuess } = await sql.query(
+    `insert into internal.failed_attempts (key, failures, last_at) values ($1, 1, now())
+     on conflict do nothing returning key`,
+    [`customer display from ${address} as ${code}`],
+  )
+  if (isNewGuess.length > 0) await countFailure(sql, guesses)
   await keep()
   throw new Refusal(`Pairing code "${code}" not found.`, { code: 'NOT_PAIRED' })
 }

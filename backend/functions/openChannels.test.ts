@@ -196,7 +196,9 @@ it("tells a kitchen's screen of its own branch's orders", async () => {
   }
 })
 
-it('slows down who tries pairing codes', async () => {
+it('slows down who tries pairing codes, and no shop for a display that has an old one', async () => {
+  for (let hour = 0; hour <= 30; hour++) await open({ pairingCode: 'OLD' })
+  expect(await open({ pairingCode: await pairingCode() })).toMatchObject({ ok: true })
   for (let guess = 0; guess <= 30; guess++) await open({ pairingCode: `GUESS-${guess}` })
   expect(await open({ pairingCode: await pairingCode() })).toMatchObject({ code: 'TOO_MANY_ATTEMPTS' })
 })

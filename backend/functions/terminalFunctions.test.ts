@@ -208,14 +208,19 @@ it('keeps one heartbeat a terminal, from that terminal alone', async () => {
 it('gathers the alerts of a terminal in one ticket until support has closed it', async () => {
   await register()
   const identity = { terminalAuth: { terminalId: tenant.terminalId, deviceId: device } }
-  const alert = (ticketNumber: string, from: object = identity, client = till) =>
+  const alert = (
+    ticketNumber: string,
+    from: object = identity,
+    client = till,
+    subject = 'Terminal Alert: T1',
+  ) =>
     ask(
       'sync-terminal-data',
       {
         action: 'raise_alert_ticket',
         ...from,
         ticketNumber,
-        subject: 'Terminal Alert: T1',
+        subject,
         description: `Measured for ${ticketNumber}\n\nUptime: 5 minutes`,
         priority: 'critical',
       },
@@ -237,6 +242,10 @@ it('gathers the alerts of a terminal in one ticket until support has closed it',
   await query(`update support_tickets set status = 'resolved'`)
   expect(await alert('AUTO-4')).toMatchObject({ repeated: false })
   expect(await tickets()).toHaveLength(2)
+
+  for (let other = 1; other < 20; other++) await alert(`FLOOD-${other}`, identity, till, `Help ${other}`)
+  expect(await alert('FLOOD-20', identity, till, 'Help 20')).toMatchObject({ code: 'BUSY' })
+  expect(await alert('AUTO-5')).toMatchObject({ repeated: true })
 })
 
 it('writes down what a till without a back-office user did, under its own name', async () => {

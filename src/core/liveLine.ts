@@ -80,6 +80,11 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
     } catch (error) {
       if (latest !== attempt) return
       if (!(error instanceof ServerFunctionError) || error.kind === 'connection') return tryAgain()
+      // Somebody else in the shop guesses codes. That is over in a moment, and an open line is good until its token ends.
+      if (error.reply.code === 'TOO_MANY_ATTEMPTS') {
+        listener.onRefused?.(error)
+        return tryAgain()
+      }
       disconnect()
       wait(REFUSED_WAIT_MS)
       listener.onRefused?.(error)

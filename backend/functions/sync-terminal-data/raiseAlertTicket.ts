@@ -1,7 +1,12 @@
 import { z } from 'zod'
+import type { Sql } from '../../db/database'
+import { Refusal } from '../runtime/define'
 import { type ActionCall, terminalAction } from './action'
 
 const REPEATED = '\n\nRepeated '
+
+/** A terminal has a few. Whoever copies a kiosk's identity could else bury what other shops need help with. */
+const MOST_OPEN = 20
 
 const ticketFields = z.object({
   ticketNumber: z.string().min(1).max(50),
@@ -22,9 +27,22 @@ export default terminalAction({
       'select id from terminals where id = $1 and branch_id = $2',
       [place.terminalId ?? terminalId ?? null, place.branchId],
     )
-    return raiseTicket({ ...call, place: { ...place, terminalId: rows[0]?.id ?? null } }, ticket)
+    const at = rows[0]?.id ?? null
+    await refuseTooMany(call.sql, at, ticket.subject)
+    return raiseTicket({ ...call, place: { ...place, terminalId: at } }, ticket)
   },
 })
+
+async function refuseTooMany(sql: Sql, terminalId: string | null, subject: string): Promise<void> {
+  const { rows } = await sql.query<{ others: number }>(
+    `select count(*)::int as others
+     from internal.terminal_alerts alert join support_tickets ticket on ticket.id = alert.ticket_id
+     where alert.terminal_id = $1 and alert.subject <> $2 and ticket.status not in ('resolved', 'closed')`,
+    [terminalId, subject],
+  )
+  if (rows[0]!.others < MOST_OPEN) return
+  throw new Refusal('Support has too many open alerts of this terminal.', { code: 'BUSY' })
+}
 
 /**
  * Tells support that something at a terminal is wrong. A terminal in trouble says so every few seconds: as long as

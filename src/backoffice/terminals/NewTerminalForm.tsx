@@ -17,7 +17,8 @@ const KINDS = [
 
 const HINTS: Record<TerminalKind, string> = {
   pos: 'Staffed point-of-sale till operated by a cashier or waiter.',
-  kiosk: 'Customer-facing self-order screen. Cash payments print a voucher to be paid at a manned POS.',
+  kiosk:
+    'Customer-facing self-order screen. Cash payments print a voucher to be paid at a manned POS. Open it in the browser’s kiosk mode, with the shortcut from the store’s Customer Display page.',
 }
 
 export const branchChoices = (tenantId: string) => ({

@@ -7,7 +7,7 @@ export default [
     title: 'Terminals',
     icon: Monitor,
     portals: ['branch', 'customer'],
-    words: 'tills registers devices pos',
+    words: 'tills registers devices pos kiosk',
     load: () => import('./TerminalsManagement'),
   }),
   officePage({
@@ -15,6 +15,6 @@ export default [
     title: 'Terminals',
     icon: Monitor,
     portals: ['admin'],
-    words: 'tills registers devices pos',
+    words: 'tills registers devices pos kiosk',
   }),
 ]

@@ -6,6 +6,6 @@ export default officePage({
   title: 'Customer Display',
   icon: Monitor,
   portals: ['branch'],
-  words: 'second screen pole display',
+  words: 'second screen pole display kiosk shortcut screensaver',
   load: () => import('./CustomerDisplaySettings'),
 })

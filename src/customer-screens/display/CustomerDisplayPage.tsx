@@ -48,7 +48,7 @@ function FollowingDisplay({ till }: { till: FollowedTill }) {
     return <CustomerDisplayTenderOverlay businessName={businessName} tender={sale.tender} />
   }
   if (scene === 'thanks' && sale?.thanks) {
-    return <ThankYou businessName={businessName} change={sale.thanks.change} />
+    return <ThankYou businessName={businessName} {...sale.thanks} />
   }
   if (scene === 'cart') return <CustomerDisplayCartView {...till} />
   if (scene === 'welcome') return <CustomerDisplayWelcomeOverlay {...{ businessName, logoUrl }} />

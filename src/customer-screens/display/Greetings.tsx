@@ -1,3 +1,4 @@
+import type { CustomerDisplayThanks } from '@/pos/customer-display/messages'
 import { BusinessLogo, DisplayFigure, DisplayScreen, Glow } from './DisplayScreen'
 
 interface GreetingProps {
@@ -27,7 +28,11 @@ export const CustomerDisplayWelcomeOverlay = ({ businessName, logoUrl }: Greetin
 )
 
 /** The change is being counted out while this shows. */
-export const ThankYou = ({ businessName, change }: { businessName: string; change: number }) => (
+export const ThankYou = ({
+  businessName,
+  change,
+  isRefund,
+}: CustomerDisplayThanks & { businessName: string }) => (
   <DisplayScreen className="animate-fade-in items-center justify-center gap-[1em] bg-success text-center text-success-foreground">
     <div className="relative size-[4em]">
       <span aria-hidden className="display-ring absolute inset-0 rounded-full border-2 border-current" />
@@ -43,7 +48,7 @@ export const ThankYou = ({ businessName, change }: { businessName: string; chang
     <h1 className="font-semibold text-[2.6em] leading-none">Thank you</h1>
     {change > 0 && (
       <p className="flex items-baseline gap-[0.6em] portrait:flex-col portrait:items-center">
-        <span className="text-[1.4em]">Change</span>
+        <span className="text-[1.4em]">{isRefund ? 'You get back' : 'Change'}</span>
         <DisplayFigure amount={change} size={3.6} />
       </p>
     )}

@@ -77,6 +77,8 @@ it('takes a customer from his first line to his change', () => {
   expect(seen()).toContain('Cash PaymentTotal DueR 42.00Amount TenderedR 50.00ChangeR 8.00')
   tell({ thanks: { change: 8 } })
   expect(seen()).toContain('Thank youChangeR 8.00')
+  tell({ thanks: { change: 8, isRefund: true } })
+  expect(seen()).toContain('Thank youYou get backR 8.00')
   tell({ thanks: { change: 8 }, cart: [COLA], total: 14.5 })
   expect(seen()).not.toContain('Thank you')
 })

@@ -1,5 +1,6 @@
 import { CircleCheck, CreditCard } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { clearProblem, showProblem } from '@/auth/problem'
 import type { Cart } from '@/pos/cart/useCart'
 import type { SaleTerminal } from '@/pos/sale/saleSnapshot'
 import { failureText } from '@/shared/failures/failures'
@@ -29,6 +30,7 @@ export function KioskCardPayment(props: KioskCardPaymentProps) {
   const sale = useRef<ReturnType<typeof cardSale>>(undefined)
 
   async function pay() {
+    clearProblem()
     setStep('processing')
     onHold(true)
     try {
@@ -38,7 +40,7 @@ export function KioskCardPayment(props: KioskCardPaymentProps) {
       setStep('done')
     } catch (error) {
       console.error('[kiosk] card sale failed:', error)
-      notify.error(`Payment failed: ${failureText(error)}`)
+      showProblem(`Payment failed: ${failureText(error)}`)
       setStep('waiting')
       onHold(false)
     }

@@ -54,6 +54,7 @@ export function KioskCounterVoucher(props: KioskCounterVoucherProps) {
       setVoucher(await order(branchId, guest, lines))
     } catch (error) {
       if (isOffTheMenu(error)) void queryClient.invalidateQueries({ queryKey: ['pos-products'] })
+      console.warn('[kiosk] no voucher:', error)
       setFailure(error)
     }
   }, [order, branchId, guest, lines])
@@ -75,7 +76,7 @@ export function KioskCounterVoucher(props: KioskCounterVoucherProps) {
             <p className="text-balance text-muted-foreground text-xl">
               {isNoReply(failure)
                 ? 'The till does not answer. Nothing is lost: try again in a moment, or order at the counter.'
-                : `Could not create voucher: ${failureText(failure)}`}
+                : `Could not create voucher: ${isOffTheMenu(failure) ? failureText(failure) : 'Please order at the counter.'}`}
             </p>
           </div>
           {isOffTheMenu(failure) ? (

@@ -33,6 +33,7 @@ const DRAWINGS: readonly (readonly [name: RegExp, drawing: string])[] = [
   [/chips|fries|wedges/i, chips],
   [/shake|smoothie|lassi|frapp/i, shake],
   [/iced coffee/i, icedCoffee],
+  [/iced tea|ginger (beer|ale)/i, glass],
   [/\btea\b|rooibos|\bchai\b/i, tea],
   [/\biced?\b(?! cream)|juice|soda|cola|lemonade|(cold|soft) drink|water|tonic|cordial/i, glass],
   [/coffee|espresso|americano|latte|cappuccino|mocha|flat white|hot (choc|drink)/i, cup],

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { createCartStore } from '@/pos/cart/cartStore'
 import { saleTotals } from '@/pos/cart/totals'
+import { holdCurrentOrder } from '@/pos/held/heldOrderActions'
+import { readOrdersOfBranch } from '@/pos/held/heldOrders'
 import { loadVoucher } from '@/pos/held/loadVoucher'
 import { tillOf } from '@/pos/till/testTill'
 import { newId } from '@/shared/ids'
@@ -94,6 +96,20 @@ it('brings a scanned voucher to the first till that asks, however long the queue
   expect(await scan(voucher)).toEqual([])
   expect(toasts.at(-1)).toBe('Voucher not found or already paid/expired')
   expect(await loadVoucher(tillOf(tenant), '6001')).toBe(false)
+})
+
+it('knows a voucher by its code again after the till has put its order aside', async () => {
+  const { code } = await voucherDesk(newId)(tenant.branchId, guest, colas(2))
+  signInTerminal(till)
+  const at = tillOf(tenant)
+  for (const label of ['', 'Forgot her purse']) {
+    expect(await loadVoucher(at, code.toLowerCase())).toBe(true)
+    expect(at.cart.readCart().lines).toMatchObject([{ name: 'Cola', quantity: 2 }])
+    expect(await holdCurrentOrder(at, label)).toBe(true)
+    const [held] = await readOrdersOfBranch(tenant.branchId)
+    expect(held).toMatchObject({ customer_name: label || `Kiosk voucher ${code}` })
+  }
+  expect(await loadVoucher(at, 'CHEDDARS')).toBe(false)
 })
 
 it('writes a card sale once, with its payment and for the kitchen, and only where it is tried out', async () => {

@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { ScanBarcode } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { normalizeBarcode } from '@/shared/barcodes'
-import { failureText } from '@/shared/failures/failures'
+import { failureText, isNoReply } from '@/shared/failures/failures'
 import { usePOSSession } from '@/terminal/session/usePOSSession'
 import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
@@ -15,6 +15,8 @@ import { PricedProduct, type PricedProductProps } from './PricedProduct'
 
 /** Nobody can reload a page that fills the screen of a shop's aisle. */
 const ASK_AGAIN_MS = 60_000
+
+const ASK_STAFF = 'Please ask a member of staff.'
 
 /** Shows customers what an item costs and whether there is more of it. */
 export function PriceLookupPage() {
@@ -76,7 +78,8 @@ function Station({ check }: StationProps) {
     latest.current = barcode
     const found = await check(barcode).then(
       (product) => (product ? { product } : { unknown: barcode }),
-      (error) => ({ failure: failureText(error, 'Please ask a member of staff.') }),
+      // Its reader can't mend the line.
+      (error) => ({ failure: isNoReply(error) ? ASK_STAFF : failureText(error, ASK_STAFF) }),
     )
     if (latest.current === barcode) setOutcome(found)
   }

@@ -86,6 +86,8 @@ export interface CartLine {
   quoteId?: string
   /** The held order that it was taken back from. Another till may have it too, and bill it. */
   heldOrderId?: string
+  /** The kiosk's, with which its guest comes back if the order was put aside. */
+  voucherCode?: string
   /** "<original order number> → <refund number>" on goods that come back. */
   refundRef?: string
   refundReason?: string

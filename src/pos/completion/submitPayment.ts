@@ -21,6 +21,7 @@ import { buildSaleRows } from '../sale/saleRows'
 import type { SaleSnapshot } from '../sale/saleSnapshot'
 import { isLastBill, joinTenders } from '../sale/splitSale'
 import type { PaymentChoice } from '../sale/tender'
+import { amountDue } from '../sale/tender'
 import { resetTillAfterSale, thankCustomer } from '../till/afterSale'
 import { addedSince } from '../till/holdCart'
 import type { Till } from '../till/till'
@@ -95,7 +96,7 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
     resetTillAfterSale(till, sale.tender.method)
     if (next.length > 0) till.cart.setCart(next)
     tellChange(snapshot.clientSaleId, sale.change, changeWords(snapshot))
-    thankCustomer(till, sale.change)
+    thankCustomer(till, { change: sale.change, isRefund: amountDue(snapshot.totals) < 0 })
     terminalHeartbeat.recordSale()
     return accepted
   } catch (error) {

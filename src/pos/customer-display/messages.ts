@@ -23,6 +23,13 @@ export interface CustomerDisplayTender {
   splitCard?: number
 }
 
+export interface CustomerDisplayThanks {
+  /** What he gets back. */
+  change: number
+  /** It is his refund, and no change. Absent on a till of an earlier release. */
+  isRefund?: boolean
+}
+
 export interface CustomerDisplaySnapshot {
   businessName: string
   logoUrl: string | null
@@ -30,8 +37,8 @@ export interface CustomerDisplaySnapshot {
   discountAmount: number
   total: number
   tender: CustomerDisplayTender | null
-  /** Set while the customer who has just paid is thanked: what he gets back. */
-  thanks: { change: number } | null
+  /** Set while the customer who has just paid is thanked. */
+  thanks: CustomerDisplayThanks | null
   /** Somebody has just signed in at the till, and waits for a customer. */
   isWelcoming: boolean
 }

@@ -34,6 +34,7 @@ export function showCustomer(till: Till): () => void {
   let number = 0
   let shown = ''
   let settling: ReturnType<typeof setTimeout> | undefined
+  let answering: ReturnType<typeof setTimeout> | undefined
   let greeted: ReturnType<typeof setTimeout> | undefined
 
   function greet(next: Greeting, ms: number): void {
@@ -76,7 +77,11 @@ export function showCustomer(till: Till): () => void {
   }
   function answer(): void {
     displayHeardAt = Date.now()
-    send(true)
+    // One for all who ask meanwhile: whoever holds a display could else keep the till busy with his questions.
+    answering ??= setTimeout(() => {
+      answering = undefined
+      send(true)
+    }, CUSTOMER_DISPLAY_SNAPSHOT_COALESCE_MS)
   }
 
   relay?.addEventListener('message', ({ data }: MessageEvent<CustomerDisplayPresence>) => {
@@ -95,6 +100,7 @@ export function showCustomer(till: Till): () => void {
   return () => {
     for (const end of ends) end()
     clearTimeout(settling)
+    clearTimeout(answering)
     clearTimeout(greeted)
     relay?.close()
   }

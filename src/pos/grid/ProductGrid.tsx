@@ -61,10 +61,10 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const combos = useCombos(tenantId, branchId, searchQuery)
 
   async function sellScanned(text: string): Promise<boolean> {
-    if (await props.takesOtherCode?.(text)) return true
     const match = await findByBarcode(catalogProducts, { tenantId, branchId }, text)
-    if (match) adding.addScanned(match)
-    return match !== null
+    if (!match) return (await props.takesOtherCode?.(text)) ?? false
+    adding.addScanned(match)
+    return true
   }
 
   /** Enter sells what was scanned into the search, or the only product that it shows. */

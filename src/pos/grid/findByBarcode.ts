@@ -4,6 +4,7 @@ import { queryClient } from '@/core/routes/queryClient'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { withTimeout } from '@/shared/withTimeout'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import { isVoucherCode } from '../held/voucherCode'
 import type { SellUnit } from '../lines/sellUnits'
 import { keptBarcodes, type ProductBarcode, productBarcodes } from './productBarcodes'
 
@@ -87,7 +88,7 @@ export async function findByBarcode(
   place: PartialPlace,
   text: string,
 ): Promise<BarcodeMatch | null> {
-  if (!normalizeBarcode(text)) return null
+  if (!normalizeBarcode(text) || isVoucherCode(text)) return null
   const atOnce = matchBarcode(
     catalogue,
     queryClient.getQueryData(productBarcodes(place).queryKey) ?? [],

@@ -70,7 +70,7 @@ function HeldOrders({ branchId, currentCart, onHoldCurrent, onRecall, onRemove, 
       </TabsContent>
       <TabsContent value="vouchers" asChild>
         <DialogBody>
-          <VoucherTab {...vouchers} {...cards} />
+          <VoucherTab {...vouchers} {...cards} held={held.orders} />
         </DialogBody>
       </TabsContent>
     </Tabs>

@@ -6,7 +6,7 @@ import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
 import { HeldOrderCard } from './HeldOrderCard'
-import type { HeldOrder } from './heldOrders'
+import { type HeldOrder, voucherCodeOf } from './heldOrders'
 import { NO_SUCH_VOUCHER } from './loadVoucher'
 import { type CardActions, OrderList } from './OrderList'
 import { isVoucherCode, readVoucherCode } from './voucherCode'
@@ -15,12 +15,14 @@ interface VoucherTabProps extends CardActions {
   orders: HeldOrder[] | undefined
   isFailed: boolean
   retry: () => unknown
+  /** Some were on a till's screen already: their guests come back with the same code. */
+  held: HeldOrder[] | undefined
 }
 
-export function VoucherTab({ orders, isFailed, retry, ...actions }: VoucherTabProps) {
+export function VoucherTab({ orders, held, isFailed, retry, ...actions }: VoucherTabProps) {
   return (
     <div className="grid gap-3">
-      <VoucherCode orders={orders ?? []} onFound={actions.onRecall} />
+      <VoucherCode orders={[...(orders ?? []), ...(held ?? [])]} onFound={actions.onRecall} />
       <OrderList
         orders={orders}
         isFailed={isFailed}
@@ -68,7 +70,7 @@ function VoucherCode({ orders, onFound }: { orders: HeldOrder[]; onFound: (order
   function load() {
     const code = readVoucherCode(text)?.code ?? text.trim()
     if (code.length < SHORTEST_CODE) return showProblem('Enter a voucher code')
-    const voucher = orders.find(({ voucher_code }) => voucher_code?.toUpperCase() === code)
+    const voucher = orders.find((order) => voucherCodeOf(order) === code)
     if (!voucher) return showProblem(NO_SUCH_VOUCHER)
     clearProblem()
     setText('')

@@ -15,6 +15,7 @@ import {
   refreshHeldOrders,
   removeOrder,
   takeOrder,
+  voucherCodeOf,
 } from './heldOrders'
 
 /** Parks the sale on the screen under a label. False when it stays there. */
@@ -46,8 +47,9 @@ export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean
     return false
   }
   const heldOrderId = idAtBranch(order)
+  const voucherCode = voucherCodeOf(order)
   // One that was held before keeps the name that other tills know it by.
-  const lines = normaliseCartLines(order.cart_data).map((line) => ({ heldOrderId, ...line }))
+  const lines = normaliseCartLines(order.cart_data).map((line) => ({ heldOrderId, voucherCode, ...line }))
   if (!(await recallHeldOrder(till, lines, order))) {
     // The present sale keeps the screen when there is no other place for it.
     await holdAgain(till, order)

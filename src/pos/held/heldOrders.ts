@@ -14,6 +14,7 @@ import { deleteLocalHeldOrder, listLocalHeldOrders, markLocalHeldRecalled } from
 import { REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { normaliseCartLines } from '../cart/cartLine'
 import type { OpenOrder } from '../sale/openOrder'
 
 /** An order that waits for its customer: on the backend, or on this device alone. */
@@ -25,6 +26,10 @@ export interface HeldOrder extends OrderOfBranch {
 }
 
 export const isKioskVoucher = ({ source }: HeldOrder) => source === 'kiosk'
+
+/** Also of an order that a till had on its screen already, and has put aside. */
+export const voucherCodeOf = ({ voucher_code, cart_data }: HeldOrder): string | undefined =>
+  voucher_code ?? normaliseCartLines(cart_data).find((line) => line.voucherCode)?.voucherCode
 
 const isOnDevice = ({ id }: HeldOrder) => id.startsWith('offline_held_')
 

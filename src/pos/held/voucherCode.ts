@@ -18,3 +18,8 @@ export function readVoucherCode(text: string): ScannedVoucher | null {
 
 /** No product's code begins like this, and nothing that people type. */
 export const isVoucherCode = (text: string) => text.trimStart().startsWith('{"')
+
+/** Read off a guest's phone. Digits alone are a barcode, and some words look alike. */
+const TYPED_CODE = /^(?=.*[a-z])[a-hj-np-z2-9]{8}$/i
+
+export const mayBeVoucher = (text: string) => isVoucherCode(text) || TYPED_CODE.test(text.trim())

@@ -3,7 +3,7 @@ import { notify } from '@/ui/toast'
 import { playAddToCartSound, playNotSoldSound } from '../alertSounds'
 import { scannedLine } from '../grid/catalogueLine'
 import { findByBarcode } from '../grid/findByBarcode'
-import { isVoucherCode } from '../held/voucherCode'
+import { mayBeVoucher } from '../held/voucherCode'
 import { addLineToSale } from '../till/addLine'
 import type { Till } from '../till/till'
 
@@ -11,11 +11,11 @@ import type { Till } from '../till/till'
 export async function addByBarcode(till: Till, text: string): Promise<void> {
   const code = text.trim()
   if (!code) return
-  if (isVoucherCode(code) && (await (await import('../held/loadVoucher')).loadVoucher(till, code))) return
   const { catalogue, session } = till.read().place
   const place = { tenantId: session?.customer_id, branchId: session?.branch_id }
   const match = await findByBarcode(catalogue, place, code)
   if (!match) {
+    if (mayBeVoucher(code) && (await (await import('../held/loadVoucher')).loadVoucher(till, code))) return
     playNotSoldSound()
     // "Scanned" beside it would sound as if all were well.
     notify.dismiss('scanned')

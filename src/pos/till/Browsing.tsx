@@ -8,7 +8,7 @@ import { AT_START, DepartmentDrillDown } from '../grid/DepartmentDrillDown'
 import { DepartmentRail } from '../grid/DepartmentRail'
 import { ProductGrid } from '../grid/ProductGrid'
 import { SearchBox } from '../grid/SearchRow'
-import { isVoucherCode } from '../held/voucherCode'
+import { mayBeVoucher } from '../held/voucherCode'
 import { addLineToSale } from './addLine'
 import { onChange } from './background'
 import { allowAtTill } from './tillRights'
@@ -35,7 +35,7 @@ export function Browsing() {
 
   const loadVoucher = useCallback(
     async (code: string) =>
-      isVoucherCode(code) && (await import('../held/loadVoucher')).loadVoucher(till, code),
+      mayBeVoucher(code) && (await import('../held/loadVoucher')).loadVoucher(till, code),
     [till],
   )
 

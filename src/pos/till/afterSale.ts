@@ -2,6 +2,7 @@ import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { cacheOfflineWaiter } from '@/terminal/staff/offlineRoster'
 import { afterPaint } from '@/ui/afterPaint'
+import type { CustomerDisplayThanks } from '../customer-display/messages'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 import { NEW_SALE, type Till } from './till'
 
@@ -25,7 +26,8 @@ function dropFocus(): void {
 }
 
 /** On the customer's own screen. What he gets back is counted out meanwhile. */
-export const thankCustomer = (till: Till, change: number): void => till.change('screen', { sold: { change } })
+export const thankCustomer = (till: Till, sold: CustomerDisplayThanks): void =>
+  till.change('screen', { sold })
 
 /** Search, category and department go back to their start. */
 export function resetBrowsing(till: Till): void {

@@ -58,7 +58,7 @@ export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> 
     server_id: order.id,
     branch_id: session.branch_id,
     terminal_id: order.terminalId || session.terminal_id || null,
-    customer_name: order.label,
+    customer_name: order.label ?? voucherLabel(order.lines),
     order_type: order.orderType,
     table_id: order.tableId ?? null,
     cart_data: order.lines,
@@ -80,6 +80,11 @@ export async function holdCart(till: Till, order: CartToHold): Promise<Arrival> 
   underWay.add(arrival)
   void arrival.finally(() => underWay.delete(arrival))
   return () => arrival
+}
+
+function voucherLabel(lines: readonly CartLine[]): string | null {
+  const code = lines.find(({ voucherCode }) => voucherCode)?.voucherCode
+  return code ? `Kiosk voucher ${code}` : null
 }
 
 const underWay = new Set<Promise<unknown>>()
@@ -143,7 +148,7 @@ export function addedSince(till: Till, taken: readonly CartLine[]): CartLine[] {
     const gone = quantities.get(line.key)
     if (!gone) return [line]
     // What was picked, where it came from, and what the kitchen was told of, went with the others.
-    const { selectedUnitIds: _, selectedUnitLabels: __, heldOrderId: ___, sentQuantity: ____, ...more } = line
+    const { selectedUnitIds, selectedUnitLabels, heldOrderId, voucherCode, sentQuantity, ...more } = line
     return line.quantity > gone ? [{ ...more, quantity: addQuantities(line.quantity, -gone) }] : []
   })
 }

@@ -14,7 +14,7 @@ import { type SaleTotals, saleTotals } from '../cart/totals'
 import type { TypedUnit } from '../cart/typedQuantity'
 import type { Compared } from '../cash-up/count'
 import type { MissedDaysDecision } from '../cash-up/missedDays'
-import type { CustomerDisplayTender } from '../customer-display/messages'
+import type { CustomerDisplayTender, CustomerDisplayThanks } from '../customer-display/messages'
 import type { PaidSale } from '../documents/paymentType'
 import type { OpenOrder } from '../sale/openOrder'
 import type {
@@ -128,7 +128,7 @@ export interface ScreenSlice {
   /** What the customer reads on his display while the payment dialog is open. */
   tender: CustomerDisplayTender | null
   /** The latest sale, for whoever thanks its customer: a record of its own each time. */
-  sold: { change: number } | null
+  sold: CustomerDisplayThanks | null
 }
 
 /** What each dialog is opened with, and what it answers. */

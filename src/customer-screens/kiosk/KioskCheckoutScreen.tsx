@@ -1,13 +1,12 @@
 import { Banknote, CreditCard, type LucideIcon } from 'lucide-react'
 import { itemsText } from '@/pos/cart/itemsText'
-import { lineAmount } from '@/pos/cart/totals'
 import type { Cart } from '@/pos/cart/useCart'
-import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { OnScreenKeys } from '@/ui/OnScreenKeys'
 import { type Business, KioskHeader } from './KioskHeader'
-import { calledName, type KioskGuest, type KioskOrderType, wishesOf } from './kioskOrder'
+import { calledName, type KioskGuest, type KioskOrderType } from './kioskOrder'
+import { OrderLines } from './OrderLines'
 import { OrderTotals } from './OrderTotals'
 
 /** "A" is no name to call out. */
@@ -47,19 +46,7 @@ export function KioskCheckoutScreen(props: KioskCheckoutScreenProps) {
           <h2 className="font-semibold text-xl">
             {TYPES[guest.orderType]} · {itemsText(cart.totals.itemCount)}
           </h2>
-          <ul className="min-h-0 flex-1 overflow-y-auto overscroll-contain text-lg">
-            {cart.cart.map((line) => (
-              <li key={line.key} className="border-hairline border-b py-2 last:border-b-0">
-                <span className="flex justify-between gap-4">
-                  <span className="min-w-0 break-words">
-                    {line.quantity}× {line.name}
-                  </span>
-                  <span className="shrink-0 tabular-nums">{formatMoney(lineAmount(line))}</span>
-                </span>
-                <span className="block break-words text-base text-muted-foreground">{wishesOf(line)}</span>
-              </li>
-            ))}
-          </ul>
+          <OrderLines lines={cart.cart} />
           <OrderTotals totals={cart.totals} />
         </section>
         <section

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { queryClient } from '@/core/routes/queryClient'
-import { goodsAmount, lineAmount, saleTotals } from '@/pos/cart/totals'
+import { goodsAmount, saleTotals } from '@/pos/cart/totals'
 import type { ReceiptPrinter } from '@/printing/receiptPrinter'
 import { clockTime } from '@/shared/clockTime'
 import { failureText, isNoReply } from '@/shared/failures/failures'
-import { formatMoney } from '@/shared/money'
 import { backendNow } from '@/terminal/backendClock'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -17,8 +16,8 @@ import {
   type KioskLine,
   type KioskVoucher,
   type voucherDesk,
-  wishesOf,
 } from './kioskOrder'
+import { OrderLines } from './OrderLines'
 import { OrderTotals } from './OrderTotals'
 import { printKioskVoucher, type VoucherToPay, voucherContent } from './voucherSlip'
 
@@ -163,19 +162,7 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
             <dt className="text-muted-foreground">Type:</dt>
             <dd className="font-semibold">{data.type}</dd>
           </dl>
-          <ul className="min-h-0 flex-1 overflow-y-auto overscroll-contain border-t text-lg">
-            {voucher.lines.map((line) => (
-              <li key={line.key} className="border-hairline border-b py-2 last:border-b-0">
-                <span className="flex justify-between gap-4">
-                  <span className="min-w-0 break-words">
-                    {line.quantity}× {line.name}
-                  </span>
-                  <span className="shrink-0 tabular-nums">{formatMoney(lineAmount(line))}</span>
-                </span>
-                <span className="block break-words text-base text-muted-foreground">{wishesOf(line)}</span>
-              </li>
-            ))}
-          </ul>
+          <OrderLines lines={voucher.lines} className="border-t" />
           {data.totals.total !== goodsAmount(props.lines) && (
             <Alert variant="warning" title="A price has changed since you chose" />
           )}

@@ -10,22 +10,25 @@ export type FigureProps = {
   to?: string
 }
 
+/** All of the figure leads to its page, and its name alone is read out. */
+export function FigureName({ label, to }: Pick<FigureProps, 'label' | 'to'>) {
+  if (!to) return label
+  return (
+    <Link
+      to={to}
+      className="underline-offset-4 after:absolute after:inset-0 hover:text-foreground hover:underline focus-visible:after:outline-2 focus-visible:after:outline-ring focus-visible:outline-none"
+    >
+      {label}
+    </Link>
+  )
+}
+
 /** Figures stand side by side in a `FigureRow`, parted by lines and not boxed. */
 export function Figure({ label, value, note, to }: FigureProps) {
   return (
     <div className="relative min-w-0 border-hairline px-4 py-3 first:pl-0 max-lg:odd:pl-0 max-lg:even:border-l max-lg:nth-[n+3]:border-t lg:px-6 lg:py-1 lg:nth-[4n+1]:pl-0 lg:not-nth-[4n+1]:border-l">
       <dt className="text-muted-foreground">
-        {to ? (
-          // All of the figure leads there, and its name alone is read out.
-          <Link
-            to={to}
-            className="underline-offset-4 after:absolute after:inset-0 hover:text-foreground hover:underline focus-visible:after:outline-2 focus-visible:after:outline-ring focus-visible:outline-none"
-          >
-            {label}
-          </Link>
-        ) : (
-          label
-        )}
+        <FigureName label={label} to={to} />
       </dt>
       <dd>
         {/* Never cut short: half an amount reads like another amount. */}

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Link } from 'react-router'
+import { FigureName } from '@/ui/Figure'
 
 export interface SmallFigure {
   label: string
@@ -15,16 +15,7 @@ export function FigureStrip({ figures }: { figures: readonly SmallFigure[] }) {
       {figures.map(({ label, value, to }) => (
         <div key={label} className="relative flex items-baseline justify-between gap-2 py-1 sm:justify-start">
           <dt className="text-muted-foreground text-xs">
-            {to ? (
-              <Link
-                to={to}
-                className="underline-offset-4 after:absolute after:inset-0 hover:text-foreground hover:underline focus-visible:after:outline-2 focus-visible:after:outline-ring focus-visible:outline-none"
-              >
-                {label}
-              </Link>
-            ) : (
-              label
-            )}
+            <FigureName label={label} to={to} />
           </dt>
           <dd className="font-medium tabular-nums">{value}</dd>
         </div>

@@ -227,8 +227,9 @@ const MAY: Record<string, string> = {
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': 'hr_positions',
+  'managers read; administrators add': 'approval_requests',
   'managers read; administrators add, change, remove': `
-    approval_requests price_policies purchase_order_suggestions sharing_rule_overrides store_requests`,
+    price_policies purchase_order_suggestions sharing_rule_overrides store_requests`,
   'managers (of superiors head office) read; managers (of superiors owner) add': `
     hr_employment_contracts`,
   'managers (of superiors head office) read; managers (of superiors owner) add, change, remove': `

@@ -86,18 +86,28 @@ export async function sendRecoveryLink(
   })
 }
 
+export interface Invitation {
+  /** Of a new account; that of his profile where he has one. */
+  id?: string
+  email: string
+  data?: Record<string, unknown>
+  redirectTo?: string
+}
+
 /** Makes the account, unless an earlier invitation did, and sends its owner the way in. */
 export async function inviteAccount(
   context: BackendContext,
   sql: Sql,
-  invited: { email: string; data?: Record<string, unknown>; redirectTo?: string },
+  invited: Invitation,
 ): Promise<Account> {
   const before = await findAccount(sql, 'email', invited.email)
   if (before?.email_confirmed_at) {
     throw authError(422, 'email_exists', 'A user with this email address has already been registered')
   }
   const change = { email: invited.email, user_metadata: invited.data }
-  const account = before ? await changeAccount(sql, before.id, change) : await createAccount(sql, change)
+  const account = before
+    ? await changeAccount(sql, before.id, change)
+    : await createAccount(sql, { ...change, id: invited.id })
   const link = await newLink(context, sql, account.id, 'invite', invited.redirectTo)
   await queueEmail(sql, {
     to: account.email!,

@@ -4,10 +4,13 @@ export interface ServerFunctions {
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'close-day-end': typeof import('./close-day-end').default
   'create-terminal': typeof import('./create-terminal').default
+  'create-user': typeof import('./create-user').default
+  'delete-user': typeof import('./delete-user').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
   'generate-product-image': typeof import('./generate-product-image').default
+  'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
   'manage-day-end': typeof import('./manage-day-end').default
@@ -16,6 +19,7 @@ export interface ServerFunctions {
   'mfa-send-code': typeof import('./mfa-send-code').default
   'mfa-verify-code': typeof import('./mfa-verify-code').default
   'ocr-menu': typeof import('./ocr-menu').default
+  'notify-users-missing-phone': typeof import('./notify-users-missing-phone').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
@@ -25,9 +29,12 @@ export interface ServerFunctions {
   'qz-signing-key': typeof import('./qz-signing-key').default
   'recipe-import': typeof import('./recipe-import').default
   'reconcile-late-sales': typeof import('./reconcile-late-sales').default
+  'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
   'send-welcome-email': typeof import('./send-welcome-email').default
+  'set-user-branch-access': typeof import('./set-user-branch-access').default
+  'set-user-permissions': typeof import('./set-user-permissions').default
   'smsportal-balance': typeof import('./smsportal-balance').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default
   'terminal-bootstrap-data': typeof import('./terminal-bootstrap-data').default
@@ -36,6 +43,7 @@ export interface ServerFunctions {
   'terminal-offline-roster': typeof import('./terminal-offline-roster').default
   'terminal-printer-config': typeof import('./terminal-printer-config').default
   'update-kds-item': typeof import('./update-kds-item').default
+  'update-user-role': typeof import('./update-user-role').default
   'validate-kds-token': typeof import('./validate-kds-token').default
   'verify-manager-override': typeof import('./verify-manager-override').default
   'verify-turnstile': typeof import('./verify-turnstile').default

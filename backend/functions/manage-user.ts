@@ -1,49 +1,86 @@
 import { z } from 'zod'
-import { isEasyPin } from '../../src/shared/easyPin'
-import { isDatabaseError, type Sql } from '../db/database'
-import type { Caller } from '../identity'
-import { Refusal, serverFunction } from './runtime/define'
-import { countGuess } from './sync-terminal-data/staffCode'
+import { fullName, phoneNumber } from './people/hire'
+import { administeredPerson, settle } from './people/reach'
+import { mustBeFree, ownStaffCode } from './people/staffCode'
+import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
+
+const text = (longest: number) => z.string().trim().max(longest).nullish()
+
+const setPin = z.object({ action: z.literal('set_pin'), userId: z.uuid(), pin: ownStaffCode })
+
+const updateProfile = z.object({
+  action: z.literal('update_profile'),
+  userId: z.uuid(),
+  /** What is left out stays as it is. */
+  updates: z.object({
+    full_name: fullName.optional(),
+    phone: phoneNumber.optional(),
+    address_line_1: text(255),
+    address_line_2: text(255),
+    city: text(100),
+    province: text(100),
+    postal_code: text(20),
+    country: text(100),
+    emergency_contact_name: text(100),
+    emergency_contact_phone: phoneNumber.nullish(),
+    emergency_contact_relationship: text(50),
+  }),
+})
+
+const verifyEmail = z.object({ action: z.literal('verify_email'), userId: z.uuid() })
 
 export default serverFunction({
   access: 'signed-in',
-  input: z.object({
-    action: z.literal('set_pin'),
-    userId: z.uuid(),
-    pin: z
-      .string()
-      .regex(/^\d{4}$/, 'PIN must be exactly 4 digits')
-      .refine((pin) => !isEasyPin(pin), 'This PIN is too easy to guess (e.g. 0000, 1234)'),
-  }),
-  async run({ sql, input: { userId, pin }, caller, keep }) {
-    const { mayPass, readsAll } = await rightsOver(sql, userId, caller)
-    if (!mayPass) throw new Refusal('You may not set the PIN of this person.')
-    // A free number tells as much as one that is in use, and a manager's opens what only he may do.
-    if (!readsAll) await countGuess({ sql, keep }, `new PINs by ${caller.userId}`)
-    const { affected } = await sql
-      .query('update profiles set waiter_code = $2 where id = $1', [userId, pin])
-      .catch((error) => {
-        if (!isDatabaseError(error) || error.code !== '23505') throw error
-        throw new Refusal(`PIN ${pin} is already in use. Please choose another.`)
-      })
-    if (affected === 0) throw new Refusal('This person has no profile yet.')
+  input: z.union([setPin, updateProfile, verifyEmail]),
+  async run(call) {
+    const { input } = call
+    if (input.action === 'set_pin') await givePin(call, input)
+    else if (input.action === 'update_profile') await changeProfile(call, input)
+    else await confirmAddress(call, input.userId)
     return { success: true }
   },
 })
 
-interface Rights {
-  mayPass: boolean
-  /** Whoever administers the whole company sees the PINs anyway, and gives out many in a row. */
-  readsAll: boolean
+type Call = FunctionCall<unknown>
+
+async function mustBeOwnOrAdministered(call: Call, userId: string): Promise<void> {
+  if (userId !== call.caller.userId) await administeredPerson(call, userId)
 }
 
-async function rightsOver(sql: Sql, userId: string, caller: Caller): Promise<Rights> {
-  if (caller.role === 'service_role') return { mayPass: true, readsAll: true }
-  const { rows } = await sql.query<Rights>(
-    `select $1::uuid = $2::uuid or access.administers($1) as "mayPass",
-       access.is_operator() or coalesce(
-         (select customer_id from profiles where id = $1) = any (access.tenants('admin')), false) as "readsAll"`,
-    [userId, caller.userId],
+async function givePin(call: Call, { userId, pin }: z.output<typeof setPin>): Promise<void> {
+  const { sql } = call
+  await mustBeOwnOrAdministered(call, userId)
+  const { rows } = await sql.query<{ tenantId: string | null }>(
+    'select customer_id as "tenantId" from profiles where id = $1',
+    [userId],
   )
-  return rows[0]!
+  if (!rows[0]) throw new Refusal('This person has no profile yet.')
+  await mustBeFree(call, { pin, userId, tenantId: rows[0].tenantId })
+  await settle(sql, () => sql.query('update profiles set waiter_code = $2 where id = $1', [userId, pin]))
+}
+
+async function changeProfile(call: Call, { userId, updates }: z.output<typeof updateProfile>): Promise<void> {
+  await mustBeOwnOrAdministered(call, userId)
+  const given = Object.entries(updates).filter(([, value]) => value !== undefined)
+  const changes = Object.fromEntries(given.map(([column, value]) => [column, value || null]))
+  // The names of the columns are those of the schema above.
+  const columns = Object.keys(changes)
+  if (!columns.length) return
+  await call.sql.query(
+    `update profiles set
+       ${columns.map((column) => `${column} = given.${column}`).join(', ')},
+       -- A code was texted to the old number, not to this one.
+       phone_mfa_verified_at = case when ${columns.includes('phone') ? 'given.phone' : 'profiles.phone'}
+         is not distinct from profiles.phone then profiles.phone_mfa_verified_at end
+     from jsonb_populate_record(null::profiles, $2) as given where profiles.id = $1`,
+    [userId, JSON.stringify(changes)],
+  )
+}
+
+async function confirmAddress(call: Call, userId: string): Promise<void> {
+  const { accounts, sql, caller } = call
+  if (userId === caller.userId) throw new Refusal('You may not verify your own address.')
+  await administeredPerson(call, userId)
+  if (await accounts.find('id', userId)) await accounts.change(userId, { email_confirm: true })
+  await sql.query('update profiles set email_confirmed = true where id = $1', [userId])
 }

@@ -1,6 +1,7 @@
 // Web standards only, here and in every function: the same files run on the hosted service's own runtime.
 import type { z } from 'zod'
 import type { Account, AccountChange } from '../../auth/accounts'
+import type { Invitation } from '../../auth/emailLinks'
 import type { Sql } from '../../db/database'
 import type { Caller } from '../../identity'
 import type { Message } from '../../outbox'
@@ -17,6 +18,8 @@ export interface Accounts {
   find(by: 'id' | 'email' | 'phone', value: string): Promise<Account | undefined>
   create(change: AccountChange & { id?: string }): Promise<Account>
   change(id: string, change: AccountChange): Promise<Account>
+  /** Makes the account, unless an earlier invitation did, and mails its owner the link that lets him choose a password. */
+  invite(invited: Invitation): Promise<Account>
   remove(id: string): Promise<void>
 }
 

@@ -1,5 +1,6 @@
 import type { z } from 'zod'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
+import { inviteAccount } from '../../auth/emailLinks'
 import { type BackendContext, HttpError } from '../../context'
 import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller, owesCode } from '../../identity'
@@ -51,7 +52,7 @@ export async function runFunction(
           sql,
           caller,
           address,
-          ...servicesOf(sql),
+          ...servicesOf(context, sql),
           signToken: context.signToken,
           signFile: async (...file) => `/storage/v1${await signedAddress(context, ...file)}`,
           storeFile: async (...file) => `/storage/v1${await storePublicFile(context, sql, caller, ...file)}`,
@@ -140,12 +141,16 @@ function withBody(request: Request, body: ArrayBuffer): Request {
   return new Request(url, { method, headers, body: body.byteLength ? body : null })
 }
 
-function servicesOf(sql: Sql): Pick<FunctionCall<unknown>, 'accounts' | 'sendEmail' | 'sendSms' | 'keep'> {
+function servicesOf(
+  context: BackendContext,
+  sql: Sql,
+): Pick<FunctionCall<unknown>, 'accounts' | 'sendEmail' | 'sendSms' | 'keep'> {
   return {
     accounts: {
       find: (by, value) => findAccount(sql, by, value),
       create: (change) => createAccount(sql, change),
       change: (id, change) => changeAccount(sql, id, change),
+      invite: (invited) => inviteAccount(context, sql, invited),
       remove: (id) => deleteAccount(sql, id),
     },
     sendEmail: (message) => queueEmail(sql, message),

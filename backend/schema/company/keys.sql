@@ -25,6 +25,7 @@ alter table profiles
   add foreign key (branch_id) references branches on delete set null;
 create index on profiles (customer_id);
 create index on profiles (branch_id);
+create index on profiles (trim(waiter_code)) where waiter_code <> '';
 
 alter table user_assignments
   add foreign key (user_id) references profiles on delete cascade,

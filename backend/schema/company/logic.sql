@@ -116,3 +116,74 @@ begin
 end $$;
 create constraint trigger keep_an_administrator after insert on internal.lost_administrators
   deferrable initially deferred for each row execute function keep_an_administrator();
+
+-- By his code alone a till knows who stands there, so it names one person wherever two of them might meet. The key on
+-- `profiles` sees those whose company it names; somebody may also be linked to another one.
+create function keep_staff_codes_apart() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _user_id constant uuid := to_jsonb(new) ->> case tg_table_name when 'profiles' then 'id' else 'user_id' end;
+  _code constant text := (select nullif(trim(waiter_code), '') from profiles where id = _user_id);
+  _companies constant uuid[] := array(select distinct customer_id from user_assignments where user_id = _user_id);
+begin
+  if _code is null or _companies = '{}' then
+    return null;
+  end if;
+  -- Two people may be given the same code at the same moment.
+  perform from customers where id = any (_companies) order by id for no key update;
+  if exists (
+    select from profiles other join user_assignments a on a.user_id = other.id
+    where trim(other.waiter_code) = _code and other.id <> _user_id and a.customer_id = any (_companies))
+  then
+    raise exception 'PIN % is already in use. Please choose another.', _code
+      using errcode = '23505', constraint = 'profiles_waiter_code_key';
+  end if;
+  return null;
+end $$;
+create trigger keep_staff_codes_apart after insert or update of waiter_code on profiles
+  for each row when (new.waiter_code <> '') execute function keep_staff_codes_apart();
+create trigger keep_staff_codes_apart after insert or update of user_id, customer_id on user_assignments
+  for each row execute function keep_staff_codes_apart();
+
+-- The row is the decision: it settles the request and what waits for it, or is refused. Of two who decide in the same
+-- moment the second waits here for the first.
+create function decide_request() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _request approval_requests;
+begin
+  select * into _request from approval_requests where id = new.request_id for update;
+  if _request.status <> 'pending' then
+    raise exception 'This request has been decided already.' using errcode = '23514';
+  end if;
+  if new.acted_by = _request.requested_by and exists (
+    select from internal.administrators where customer_id = _request.tenant_id and user_id <> new.acted_by)
+  then
+    raise exception 'This is your own request. Another administrator of the company decides it.'
+      using errcode = '23514';
+  end if;
+  update approval_requests set status = new.action where id = _request.id;
+
+  if _request.entity_type = 'store_request' then
+    update store_requests set status = new.action
+    where id::text = _request.entity_id and tenant_id = _request.tenant_id;
+  end if;
+  if new.action = 'rejected' or _request.entity_id is not null then
+    update refunds set
+      status = case new.action when 'approved' then 'processed' else 'rejected' end,
+      approved_by = case new.action when 'approved' then new.acted_by else approved_by end
+    where approval_request_id = _request.id and tenant_id = _request.tenant_id and _request.request_type = 'refund';
+    update voids set
+      status = new.action,
+      approved_by = case new.action when 'approved' then new.acted_by else approved_by end
+    where approval_request_id = _request.id and tenant_id = _request.tenant_id and _request.request_type = 'void';
+  end if;
+
+  insert into events (tenant_id, store_id, event_type, entity_type, entity_id, payload, actor_user_id)
+  values (
+    _request.tenant_id, _request.store_id, 'approval_' || new.action, 'approval_request', _request.id,
+    jsonb_strip_nulls(jsonb_build_object('request_type', _request.request_type, 'reason', new.reason)), new.acted_by);
+  return null;
+end $$;
+create trigger decide_request after insert on approval_actions
+  for each row execute function decide_request();

@@ -178,3 +178,27 @@ begin
   returning customer_display_code into _code;
   return _code;
 end $$;
+
+-- Dismisses somebody. Old sales and those that still wait on a till are his, so the profile keeps his name; everything
+-- that lets him in or says how to reach him goes, and his address is free for whoever is invited next.
+create function internal.dismiss(_user_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  delete from auth.users where id = _user_id;
+  delete from user_roles where user_id = _user_id;
+  delete from user_permissions where user_id = _user_id;
+  delete from user_assignments where user_id = _user_id;
+  delete from face_credentials where user_id = _user_id;
+  delete from webauthn_credentials where user_id = _user_id;
+  delete from user_mfa_settings where user_id = _user_id;
+  delete from internal.trusted_browsers where user_id = _user_id;
+  delete from internal.second_factors where user_id = _user_id;
+  delete from internal.waiter_code_verifiers where user_id = _user_id;
+  delete from internal.manager_approvals where manager_id = _user_id;
+  update profiles set
+    email = null, email_confirmed = false, waiter_code = null, avatar_url = null,
+    phone = null, phone_mfa_verified_at = null, marketing_consent = false,
+    address_line_1 = null, address_line_2 = null, city = null, province = null, postal_code = null, country = null,
+    emergency_contact_name = null, emergency_contact_phone = null, emergency_contact_relationship = null
+  where id = _user_id;
+end $$;

@@ -395,7 +395,7 @@ alter table approval_requests replica identity full;
 create table approval_actions (
   id uuid primary key default gen_random_uuid(),
   request_id uuid not null,
-  action text not null,
+  action text not null check (action in ('approved', 'rejected')),
   acted_by uuid,
   reason text,
   created_at timestamptz not null default now()

@@ -1,0 +1,296 @@
+import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  messagesTo,
+  newPerson,
+  newTenant,
+  type Person,
+  startTestBackend,
+  type Tenant,
+} from '../../testing'
+import { newSale, openShop } from '../sync-terminal-data/fixtures'
+import { changeOfGrants } from './grants'
+
+let backend: Backend
+let tenant: Tenant
+let owner: Client
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  tenant = await newTenant(backend)
+  owner = await clientFor(backend, tenant.people.customer_admin)
+})
+
+const rows = async <Row>(text: string, ...params: unknown[]) =>
+  (await backend.context.db.query<Row>(text, params)).rows
+
+/** Its reply, or why not. */
+async function call(client: Client, name: string, body: object): Promise<Record<string, unknown>> {
+  const { data, error } = await client.functions.invoke(name, { body })
+  if (error) throw error
+  return data
+}
+const refusal = async (client: Client, name: string, body: object) => (await call(client, name, body)).error
+
+const newcomer = (more: object = {}) => ({
+  id: randomUUID(),
+  fullName: 'Nandi Zwane',
+  role: 'cashier',
+  customerId: tenant.id,
+  branchId: tenant.branchId,
+  waiterCode: '84271',
+  ...more,
+})
+
+const addressOf = (name: string) => `${name}-${randomUUID().slice(0, 8)}@example.co.za`
+
+describe('a new member of staff', () => {
+  it('is there once, however often the answer is lost, and only as what was asked for', async () => {
+    const cashier = newcomer()
+    const { userId } = await call(owner, 'invite-staff', cashier)
+    expect(await call(owner, 'invite-staff', cashier)).toMatchObject({ success: true, userId })
+    expect(await refusal(owner, 'invite-staff', { ...cashier, waiterCode: '84272' })).toContain(
+      'added already',
+    )
+    expect(
+      await rows('select from profiles where customer_id = $1 and waiter_code = $2', tenant.id, '84271'),
+    ).toHaveLength(1)
+  })
+
+  it('gets a way in by e-mail where the role needs one, and is found again by the same request', async () => {
+    const email = addressOf('manager')
+    const manager = newcomer({ role: 'branch_manager', email, waiterCode: null })
+    for (let press = 0; press < 2; press++) {
+      expect(await call(owner, 'invite-staff', manager)).toMatchObject({ userId: manager.id })
+    }
+    const mails = await messagesTo(backend, email)
+    expect(mails).toHaveLength(1)
+    expect(mails[0]!.body).toContain('accept-invite')
+    expect(await refusal(owner, 'invite-staff', { ...manager, id: randomUUID() })).toContain(
+      'already been registered',
+    )
+    expect(await call(owner, 'resend-invite', { userId: manager.id })).toMatchObject({ success: true })
+    expect(await messagesTo(backend, email)).toHaveLength(2)
+  })
+
+  it('is refused where he would stand on no list, have no way in or a code of somebody else', async () => {
+    const cases: [string, object][] = [
+      ['Select a branch', { branchId: null }],
+      ['needs a login code', { waiterCode: null }],
+      ['Email is required', { role: 'branch_user' }],
+      ['too easy', { waiterCode: '111111' }],
+      ['PIN 4101 is already in use', { waiterCode: '4101' }],
+      ['you have no permission', { customerId: (await newTenant(backend)).id, branchId: '__all__' }],
+    ]
+    for (const [reason, more] of cases) {
+      expect(await refusal(owner, 'invite-staff', newcomer(more)), reason).toContain(reason)
+    }
+  })
+})
+
+describe('whoever may manage users at one branch', () => {
+  let manager: Client
+  let boss: Person
+  beforeEach(async () => {
+    boss = tenant.people.branch_manager
+    await rows(
+      `insert into user_permissions (user_id, permission, customer_id, branch_id)
+       select $1, unnest(array['manage_users', 'void_transactions']), $2, $3`,
+      boss.id,
+      tenant.id,
+      tenant.branchId,
+    )
+    manager = await clientFor(backend, boss)
+  })
+
+  it('hires, promotes and dismisses below himself, and gives what he holds there', async () => {
+    const { cashier, customer_admin, waiter } = tenant.people
+    const at = { user_id: cashier.id, customer_id: tenant.id }
+    const here = { ...at, branch_id: tenant.branchId, apply_to_all_branches: false }
+    const cases: [string, object, string | undefined][] = [
+      ['invite-staff', newcomer(), undefined],
+      [
+        'invite-staff',
+        newcomer({ waiterCode: '84275', branchId: '__all__' }),
+        'who works for the whole company',
+      ],
+      [
+        'invite-staff',
+        newcomer({ role: 'branch_manager', email: addressOf('equal') }),
+        'may not make anybody',
+      ],
+      ['update-user-role', { userId: cashier.id, newRole: 'waiter' }, undefined],
+      ['update-user-role', { userId: cashier.id, newRole: 'customer_admin' }, 'may not make anybody'],
+      ['update-user-role', { userId: boss.id, newRole: 'customer_admin' }, 'may not change this person'],
+      ['set-user-permissions', { ...here, permissions: ['void_transactions'] }, undefined],
+      ['set-user-permissions', { ...here, permissions: ['pay_staff'] }, 'may not give or take "pay staff"'],
+      ['set-user-permissions', { ...here, branch_id: null, permissions: [] }, 'Select a branch first'],
+      ['set-user-branch-access', { ...at, customer_level: true, branch_ids: [] }, 'for the whole company'],
+      ['set-user-branch-access', { ...at, customer_level: false, branch_ids: [] }, 'at least one branch'],
+      ['manage-user', { action: 'set_pin', userId: customer_admin.id, pin: '7302' }, 'may not change'],
+      [
+        'manage-user',
+        { action: 'update_profile', userId: customer_admin.id, updates: { phone: '0821112222' } },
+        'may not',
+      ],
+      ['manage-user', { action: 'verify_email', userId: boss.id }, 'may not verify your own'],
+      ['delete-user', { userId: customer_admin.id }, 'may not change'],
+      ['delete-user', { userId: boss.id }, 'may not delete yourself'],
+      ['delete-user', { userId: waiter.id }, undefined],
+    ]
+    for (const [name, body, reason] of cases) {
+      const error = await refusal(manager, name, body)
+      if (reason) expect(error, `${name} ${JSON.stringify(body)}`).toContain(reason)
+      else expect(error, name).toBeUndefined()
+    }
+  })
+})
+
+describe('somebody who is dismissed', () => {
+  it('leaves his name on old sales and on those that still wait, and nothing else', async () => {
+    const shop = await openShop(backend)
+    const boss = await clientFor(backend, shop.tenant.people.customer_admin)
+    const { branch_manager: gone } = shop.tenant.people
+    const openPage = await clientFor(backend, gone)
+    const sale = (): Parameters<typeof newSale>[1] => ({ waiter_id: gone.id, user_id: gone.id })
+    const waiting = newSale(shop, sale())
+    await shop.ask('sync_sale', { item: newSale(shop, sale()) })
+    expect((await openPage.from('sales').select('id')).data).toHaveLength(1)
+
+    expect(await call(boss, 'delete-user', { userId: gone.id })).toMatchObject({ ok: true })
+    expect((await openPage.from('sales').select('id')).data ?? []).toEqual([])
+    expect(await shop.ask('sync_sale', { item: waiting })).toMatchObject({ ok: true })
+    const { data } = await boss
+      .from('sales')
+      .select('waiter:profiles!waiter_id (full_name, email, waiter_code)')
+    const waiter = { full_name: gone.fullName, email: null, waiter_code: null }
+    expect(data).toEqual([{ waiter }, { waiter }])
+
+    const again = {
+      ...newcomer({ role: 'branch_manager', email: gone.email }),
+      customerId: shop.tenant.id,
+      branchId: shop.tenant.branchId,
+    }
+    expect(await call(boss, 'invite-staff', again)).toMatchObject({ success: true })
+  })
+
+  it('is never the last administrator, who is neither demoted nor sent to one branch', async () => {
+    const { customer_admin: admin, cashier } = tenant.people
+    const operator = await clientFor(backend, await newPerson(backend, 'global_admin'))
+    const branch = {
+      user_id: admin.id,
+      customer_id: tenant.id,
+      customer_level: false,
+      branch_ids: [tenant.branchId],
+    }
+    const losses: [Client, string, object][] = [
+      [owner, 'update-user-role', { userId: admin.id, newRole: 'cashier' }],
+      [owner, 'set-user-branch-access', branch],
+      [operator, 'delete-user', { userId: admin.id }],
+    ]
+    for (const [client, name, body] of losses) {
+      expect(await refusal(client, name, body), name).toContain('last administrator of the company')
+    }
+    await clientFor(backend, cashier)
+    for (const [name, body] of [
+      ['update-user-role', { userId: cashier.id, newRole: 'customer_admin' }],
+      ['set-user-branch-access', { ...branch, user_id: cashier.id, customer_level: true }],
+      ['update-user-role', { userId: admin.id, newRole: 'cashier' }],
+    ] as const) {
+      expect(await refusal(owner, name, body), name).toBeUndefined()
+    }
+  })
+})
+
+describe('a PIN', () => {
+  it('is given to twenty people in a row by an owner, and tried for one by a franchisee five times', async () => {
+    const { cashier, branch_user } = tenant.people
+    const give = (client: Client, pin: number) =>
+      refusal(client, 'manage-user', { action: 'set_pin', userId: cashier.id, pin: String(pin) })
+    for (let pin = 6101; pin <= 6120; pin++) expect(await give(owner, pin)).toBeUndefined()
+    await rows(`update user_roles set role = 'franchisee_admin' where user_id = $1`, branch_user.id)
+    const franchisee = await clientFor(backend, branch_user)
+    for (let pin = 6201; pin <= 6205; pin++) expect(await give(franchisee, pin)).toBeUndefined()
+    expect(await give(franchisee, 6206)).toContain('Too many')
+  })
+
+  it('names one person also where somebody works for two companies', async () => {
+    const other = await newTenant(backend)
+    const { id: sub } = await newPerson(backend, 'global_admin')
+    // Only an operator links somebody to a second company.
+    const link = () =>
+      backend.context.db.transaction(async (sql) => {
+        await sql.query(`select set_config('request.jwt.claims', $1, true)`, [JSON.stringify({ sub })])
+        await sql.query('insert into user_assignments (user_id, customer_id) values ($1, $2)', [
+          tenant.people.cashier.id,
+          other.id,
+        ])
+      })
+    await expect(link()).rejects.toThrow('PIN 4102 is already in use')
+    await rows(`update profiles set waiter_code = '7302' where id = $1`, tenant.people.cashier.id)
+    await link()
+    await expect(
+      rows(`update profiles set waiter_code = '7302' where id = $1`, other.people.waiter.id),
+    ).rejects.toThrow('PIN 7302 is already in use')
+  })
+})
+
+it('counts the number of a phone as unproved once it changes, and keeps what was not sent', async () => {
+  const { cashier } = tenant.people
+  const change = (updates: object) =>
+    call(owner, 'manage-user', { action: 'update_profile', userId: cashier.id, updates })
+  const read = async () =>
+    (
+      await rows(
+        'select full_name, phone, city, phone_mfa_verified_at is not null as proved from profiles where id = $1',
+        cashier.id,
+      )
+    )[0]
+  await change({ phone: '082 111 2222', city: 'Paarl' })
+  await rows('update profiles set phone_mfa_verified_at = now() where id = $1', cashier.id)
+  await change({ phone: '+27821112222', city: '' })
+  expect(await read()).toEqual({
+    full_name: cashier.fullName,
+    phone: '+27821112222',
+    city: null,
+    proved: true,
+  })
+  await change({ phone: '0821113333' })
+  expect(await read()).toMatchObject({ phone: '+27821113333', proved: false })
+})
+
+it('works out which grants to write', () => {
+  const branches = ['a', 'b', 'closed'].map((id) => ({ id, isActive: id !== 'closed' }))
+  const grants = (text: string) =>
+    text
+      .split(' ')
+      .filter(Boolean)
+      .map((grant) => {
+        const [permission, branchId] = grant.split('@')
+        return { permission: permission!, branchId: branchId ?? null }
+      })
+  const cases: [held: string, wanted: string, at: string | null, added: string, removed: string][] = [
+    ['', 'sell', null, 'sell@a sell@b', ''],
+    ['sell@a', 'sell', null, 'sell@b', ''],
+    // A branch that opens again finds its people as they were.
+    ['sell@a void@b void@closed sell@closed', 'sell', null, 'sell@b', 'void@b void@closed'],
+    ['sell', 'sell', null, '', ''],
+    ['sell@a void@b', 'void', 'a', 'void@a', 'sell@a'],
+    ['sell void@b', '', 'a', 'sell@b sell@closed', 'sell'],
+    ['sell sell@b', '', 'a', 'sell@closed', 'sell'],
+  ]
+  for (const [held, wanted, at, added, removed] of cases) {
+    expect(
+      changeOfGrants(grants(held), wanted.split(' ').filter(Boolean), branches, at),
+      `${held} → ${wanted}`,
+    ).toEqual({
+      added: grants(added),
+      removed: grants(removed),
+    })
+  }
+})

@@ -1,0 +1,94 @@
+import { isDatabaseError, type Sql } from '../../db/database'
+import { type FunctionCall, Refusal } from '../runtime/define'
+import { PIN_TAKEN } from './staffCode'
+
+type Call = Pick<FunctionCall<unknown>, 'sql' | 'caller'>
+
+/** Holds him until the function ends: of two who change the same person the second sees what the first one did. */
+export async function administeredPerson({ sql, caller }: Call, userId: string): Promise<Person> {
+  const { rows } = await sql.query<Person>(
+    `select id, full_name as "fullName", email, email_confirmed as "isConfirmed", customer_id as "tenantId"
+     from profiles where id = $1 and ($2 or access.administers(id)) for no key update`,
+    [userId, caller.role === 'service_role'],
+  )
+  if (!rows[0]) throw new Refusal('You may not change this person.')
+  return rows[0]
+}
+
+export interface Person {
+  id: string
+  fullName: string | null
+  email: string | null
+  isConfirmed: boolean
+  tenantId: string | null
+}
+
+export async function mustMayAppoint({ sql, caller }: Call, role: string): Promise<void> {
+  if (caller.role === 'service_role') return
+  const { rows } = await sql.query<{ may: boolean }>('select access.may_appoint($1) as may', [role])
+  if (!rows[0]!.may) {
+    throw new Refusal(`You may not make anybody a ${role.replace('_', ' ')}: your role gives no permission.`)
+  }
+}
+
+/** A right at a branch or, without one, in the whole company. */
+export interface Grant {
+  permission: string
+  branchId: string | null
+}
+
+/** Who works where is given like a right: by whoever may manage people there. */
+export const WORKS_THERE = 'manage_users'
+
+export async function mustMayGive(
+  { sql, caller }: Call,
+  tenantId: string | null,
+  grants: Grant[],
+): Promise<void> {
+  if (caller.role === 'service_role') return
+  // What somebody may give in the whole company he may give at each branch: a list for 25 branches is asked for once.
+  const { rows } = await sql.query<{ permission: string; branch: string | null }>(
+    `with asked as (select * from jsonb_to_recordset($2) as asked (permission text, "branchId" uuid)),
+       everywhere as materialized (
+         select permission, access.may_give(permission, $1) as may from asked group by permission)
+     select permission, (select name from branches where id = "branchId") as branch
+     from asked join everywhere using (permission)
+     where not may and ("branchId" is null or not access.may_give(permission, $1, "branchId"))
+     limit 1`,
+    [tenantId, JSON.stringify(grants)],
+  )
+  const refused = rows[0]
+  if (!refused) return
+  const where = refused.branch ? `at ${refused.branch}` : 'for the whole company'
+  throw new Refusal(
+    refused.permission === WORKS_THERE
+      ? `You may not decide who works ${where}: you have no permission to manage users there.`
+      : `You may not give or take "${refused.permission.replaceAll('_', ' ')}" ${where}: you have no permission to.`,
+  )
+}
+
+/** Raised in words for people: the last administrator, somebody who works for another company. */
+const RULE_BROKEN = '23514'
+const TAKEN = '23505'
+
+/**
+ * Writes, and says what the database refuses as the function's own refusal. Rules that look at the whole are judged here
+ * and not after the reply.
+ */
+export async function settle<Result>(sql: Sql, write: () => Promise<Result>): Promise<Result> {
+  try {
+    const result = await write()
+    await sql.query('set constraints all immediate')
+    return result
+  } catch (error) {
+    if (!isDatabaseError(error)) throw error
+    if (error.code === RULE_BROKEN && !error.constraint) throw new Refusal(error.message)
+    if (error.code === TAKEN && error.constraint === 'profiles_email_key') throw new Refusal(ADDRESS_TAKEN)
+    if (error.code === TAKEN && error.constraint === 'profiles_waiter_code_key') {
+      throw new Refusal('The PIN chosen is already in use. Please choose another.', { code: PIN_TAKEN })
+    }
+    throw error
+  }
+}
+
+export const ADDRESS_TAKEN = 'A user with this email address has already been registered'

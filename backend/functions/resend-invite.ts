@@ -1,0 +1,19 @@
+import { z } from 'zod'
+import { invite } from './people/hire'
+import { administeredPerson } from './people/reach'
+import { Refusal, serverFunction } from './runtime/define'
+
+export default serverFunction({
+  access: 'signed-in',
+  input: z.object({ userId: z.uuid() }),
+  async run(call) {
+    const person = await administeredPerson(call, call.input.userId)
+    const account = await call.accounts.find('id', person.id)
+    if (!account?.email) throw new Refusal('This person signs in with a code and needs no invitation.')
+    if (account.email_confirmed_at) {
+      throw new Refusal('The address is verified already. "Forgot password" on the sign-in page leads in.')
+    }
+    await invite(call, { ...person, email: account.email })
+    return { success: true, message: `Invitation resent to ${account.email}` }
+  },
+})

@@ -10,7 +10,8 @@ import { seedsToPlay } from './settings'
 
 /*
  * The people and tills of two companies ask for everything that there is, with each other's ids, while rights are given
- * and taken. Whatever they change is held against `RULES`. At the end each company has an administrator who can sign in.
+ * and taken. Whatever they change is held against `RULES`. At the end each company has an administrator who can sign in,
+ * and a code names one person at each till.
  */
 
 const SEEDS = seedsToPlay(3)
@@ -143,6 +144,39 @@ const GIVING: ((random: Random, person: string, place: Row) => Promise<unknown>)
   (_, person) => query('delete from user_permissions where user_id = $1', person),
 ]
 
+const PINS = ['7301', '7302', '7303', '7304']
+
+/** The same done by people of the companies. Few of these requests would be hit by chance. */
+const MANAGING: ((random: Random, userId: string, place: Row) => [name: string, body: object])[] = [
+  (random, _, { customer_id, branch_id }) => [
+    'invite-staff',
+    {
+      fullName: 'New',
+      role: random.pick(ROLES.filter((role) => !/franchisee|regional/.test(role))),
+      email: `${randomUUID()}@example.com`,
+      customerId: customer_id,
+      branchId: random.pick([branch_id, '__all__']),
+      waiterCode: random.pick(PINS),
+    },
+  ],
+  (random, userId) => ['update-user-role', { userId, newRole: random.pick(ROLES) }],
+  (random, user_id, place) => [
+    'set-user-permissions',
+    {
+      user_id,
+      ...place,
+      apply_to_all_branches: random.chance(0.5),
+      permissions: PERMISSIONS.filter(() => random.chance(0.3)),
+    },
+  ],
+  (random, user_id, { customer_id, branch_id }) => [
+    'set-user-branch-access',
+    { user_id, customer_id, customer_level: random.chance(0.5), branch_ids: [branch_id] },
+  ],
+  (random, userId) => ['manage-user', { action: 'set_pin', userId, pin: random.pick(PINS) }],
+  (_, userId) => ['delete-user', { userId }],
+]
+
 it.each(SEEDS)(
   'nobody in a company takes what nobody gave him (seed %i)',
   async (seed) => {
@@ -186,9 +220,12 @@ it.each(SEEDS)(
         continue
       }
       const actor = random.pick(actors)
-      const asked = random.chance(0.5)
-        ? await askAnything(random, actor, random.pick(shops), idFor)
-        : await writeAnything(random, actor, idFor)
+      const ways = [
+        () => askAnything(random, actor, random.pick(shops), idFor),
+        () => writeAnything(random, actor, idFor),
+        () => managePeople(random, actor, random.pick(shops), random.pick(everybody)),
+      ]
+      const asked = await random.pick(ways)()
       const changes = await changesSince()
       for (const change of changes) {
         const deed = { ...change, person: actor.person, asked, held, sold }
@@ -198,7 +235,10 @@ it.each(SEEDS)(
       settle(changes)
     }
     expect(wrong).toEqual([])
-    for (const { tenant } of shops) expect(await administratorsOf(tenant.id)).not.toEqual([])
+    for (const { tenant } of shops) {
+      expect(await administratorsOf(tenant.id)).not.toEqual([])
+      expect(await sharedCodes(tenant.id, tenant.branchId)).toEqual([])
+    }
   },
   120_000,
 )
@@ -225,6 +265,15 @@ async function askAnything(
   const sales = { sync_sale: { item }, sync_sales: { items: [item] } }[request.name]
   await send(client, request, request.kind === 'procedure' ? body : { ...body, ...sales, ...place })
   return request.name
+}
+
+async function managePeople(random: Random, { client }: Actor, { tenant }: Shop, person: string) {
+  const [name, body] = random.pick(MANAGING)(random, person, {
+    customer_id: tenant.id,
+    branch_id: tenant.branchId,
+  })
+  await client.functions.invoke(name, { body })
+  return name
 }
 
 const NUMBERS = [0, 1, -500, 5000]
@@ -299,3 +348,10 @@ async function administratorsOf(company: string): Promise<string[]> {
   const sessions = await Promise.all(people.map(signIn))
   return sessions.flatMap(({ data }) => data.user?.email ?? [])
 }
+
+const sharedCodes = (company: string, branch: string) =>
+  query(
+    'select trim(waiter_code) from internal.till_staff($1, $2) group by 1 having count(*) > 1',
+    company,
+    branch,
+  )

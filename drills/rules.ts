@@ -43,7 +43,8 @@ const changesOnly = (deed: Deed, columns: RegExp) =>
 export const RULES: Record<string, (deed: Deed) => boolean> = {
   user_roles: givesRights,
   user_assignments: givesRights,
-  user_permissions: givesRights,
+  // Whoever may dismiss somebody ends also what he couldn't give him.
+  user_permissions: (deed) => givesRights(deed) || (deed.asked === 'delete-user' && !deed.is),
   sales: (deed) => {
     if (isManager(deed) || AFTER_SALE.test(deed.asked)) return true
     if (deed.sold.has(deed.was?.id)) return changesOnly(deed, NOTED)

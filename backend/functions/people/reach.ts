@@ -47,23 +47,29 @@ export async function mustMayGive(
 ): Promise<void> {
   if (caller.role === 'service_role') return
   // What somebody may give in the whole company he may give at each branch: a list for 25 branches is asked for once.
-  const { rows } = await sql.query<{ permission: string; branch: string | null }>(
+  const { rows } = await sql.query<{ permission: string; place: string }>(
     `with asked as (select * from jsonb_to_recordset($2) as asked (permission text, "branchId" uuid)),
        everywhere as materialized (
          select permission, access.may_give(permission, $1) as may from asked group by permission)
-     select permission, (select name from branches where id = "branchId") as branch
-     from asked join everywhere using (permission)
-     where not may and ("branchId" is null or not access.may_give(permission, $1, "branchId"))
+     select permission, case
+         when "branchId" is null then 'for the whole company'
+         when id is null or not $1 = any (access.tenants()) then 'there'
+         else 'at ' || name
+       end as place
+     from asked join everywhere using (permission) left join branches on id = "branchId" and customer_id = $1
+     where case
+       when "branchId" is null then not may
+       else id is null or not may and not access.may_give(permission, $1, id)
+     end
      limit 1`,
     [tenantId, JSON.stringify(grants)],
   )
-  const refused = rows[0]
-  if (!refused) return
-  const where = refused.branch ? `at ${refused.branch}` : 'for the whole company'
+  if (!rows[0]) return
+  const { permission, place } = rows[0]
   throw new Refusal(
-    refused.permission === WORKS_THERE
-      ? `You may not decide who works ${where}: you have no permission to manage users there.`
-      : `You may not give or take "${refused.permission.replaceAll('_', ' ')}" ${where}: you have no permission to.`,
+    permission === WORKS_THERE
+      ? `You may not decide who works ${place}: you have no permission to manage users there.`
+      : `You may not give or take "${permission.replaceAll('_', ' ')}" ${place}: you have no permission to.`,
   )
 }
 

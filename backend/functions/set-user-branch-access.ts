@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { administeredPerson, mustMayGive, settle, WORKS_THERE } from './people/reach'
+import { administeredPerson, mustMayPlace, settle } from './people/reach'
 import { Refusal, serverFunction } from './runtime/define'
 
 /** Says where in the company somebody works: at all of its branches, or at these. */
@@ -35,11 +35,7 @@ export default serverFunction({
       ...places.filter((place) => !before.includes(place)),
       ...before.filter((place) => !places.includes(place)),
     ]
-    await mustMayGive(
-      call,
-      tenantId,
-      changed.map((branchId) => ({ permission: WORKS_THERE, branchId })),
-    )
+    await mustMayPlace(call, tenantId, changed)
     await settle(sql, async () => {
       await sql.query(
         `insert into user_assignments (user_id, customer_id, branch_id) select $1, $2, unnest($3::uuid[])

@@ -3,7 +3,7 @@ import { backendClient } from './backendClient'
 const JOIN_LIMIT_MS = 10_000
 
 /**
- * Asks a terminal for something, as a manager of its branch: `sync-now` to send what waits, `renew-line` after its
+ * Asks a terminal for something, as a manager of its branch: `sync-now` to send what waits and to read who works there, `renew-line` after its
  * customer display got another code. Whether it was heard, only what the terminal then does can say.
  */
 export async function callTerminal(

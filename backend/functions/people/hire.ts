@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { isE164Phone, normalizePhoneE164 } from '../../../src/shared/phone'
 import { type FunctionCall, Refusal } from '../runtime/define'
-import { ADDRESS_TAKEN, mustMayAppoint, mustMayGive, settle, WORKS_THERE } from './reach'
+import { ADDRESS_TAKEN, mustMayAppoint, mustMayPlace, settle } from './reach'
 import { mustBeFree } from './staffCode'
 
 export const phoneNumber = z
@@ -42,7 +42,7 @@ export async function hire(
   const { sql, accounts } = call
   const { tenantId, branchId, role, pin } = person
   await mustMayAppoint(call, role)
-  if (tenantId) await mustMayGive(call, tenantId, [{ permission: WORKS_THERE, branchId }])
+  if (tenantId) await mustMayPlace(call, tenantId, [branchId])
   const id = person.id ?? crypto.randomUUID()
   const email = person.email?.trim().toLowerCase() || `${id}${NO_MAILBOX}`
   if (person.id && (await isHired(call, { ...person, id, email }))) return { userId: id }

@@ -37,14 +37,32 @@ export interface Grant {
   branchId: string | null
 }
 
-/** Who works where is given like a right: by whoever may manage people there. */
-export const WORKS_THERE = 'manage_users'
+export async function mustMayGive(call: Call, tenantId: string | null, grants: Grant[]): Promise<void> {
+  const refused = await refusedGrant(call, tenantId, grants)
+  if (!refused) return
+  const right = refused.permission.replaceAll('_', ' ')
+  throw new Refusal(`You may not give or take "${right}" ${refused.place}: you have no permission to.`)
+}
 
-export async function mustMayGive(
+/** Who works where is given like a right: by whoever may manage users there. Null is the whole company. */
+export async function mustMayPlace(
+  call: Call,
+  tenantId: string,
+  branchIds: (string | null)[],
+): Promise<void> {
+  const grants = branchIds.map((branchId) => ({ permission: 'manage_users', branchId }))
+  const refused = await refusedGrant(call, tenantId, grants)
+  if (!refused) return
+  throw new Refusal(
+    `You may not decide who works ${refused.place}: you have no permission to manage users there.`,
+  )
+}
+
+async function refusedGrant(
   { sql, caller }: Call,
   tenantId: string | null,
   grants: Grant[],
-): Promise<void> {
+): Promise<{ permission: string; place: string } | undefined> {
   if (caller.role === 'service_role') return
   // What somebody may give in the whole company he may give at each branch: a list for 25 branches is asked for once.
   const { rows } = await sql.query<{ permission: string; place: string }>(
@@ -64,13 +82,7 @@ export async function mustMayGive(
      limit 1`,
     [tenantId, JSON.stringify(grants)],
   )
-  if (!rows[0]) return
-  const { permission, place } = rows[0]
-  throw new Refusal(
-    permission === WORKS_THERE
-      ? `You may not decide who works ${place}: you have no permission to manage users there.`
-      : `You may not give or take "${permission.replaceAll('_', ' ')}" ${place}: you have no permission to.`,
-  )
+  return rows[0]
 }
 
 /** Raised in words for people: the last administrator, somebody who works for another company. */

@@ -14,6 +14,9 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
+import { signInAtTill } from '../till/signIn'
+import { tillOf } from '../till/testTill'
+import { signOutWhoLeft } from '../till/whoLeft'
 import { sendPhoneCode, verifyPhoneCode } from './phoneCheck'
 import { readStaffBadge, signInWithStaffCode } from './staffSignIn'
 
@@ -156,6 +159,54 @@ describe('the roster on the device', () => {
     }
     for (let time = 0; time < 6; time++) expect(await enter('41', own)).toBe('signed in')
     expect(await enter('1', '2', '3', own, '4', '5', '6', own)).toBe('refused')
+  })
+})
+
+describe('somebody whom head office takes on or dismisses', () => {
+  const head = async (name: string, body: object) => {
+    const owner = await clientFor(backend, tenant.people.customer_admin)
+    const { data } = await owner.functions.invoke(name, { body })
+    expect(data.error).toBeUndefined()
+    return data
+  }
+  const readStaff = () => syncOfflineWaiterRoster(tenant.branchId, tenant.id)
+
+  it('signs in at once, and without a line after the next roster', async () => {
+    const { userId } = await head('invite-staff', {
+      fullName: 'Nandi Zwane',
+      role: 'cashier',
+      customerId: tenant.id,
+      branchId: tenant.branchId,
+      waiterCode: '84271',
+    })
+    await sql('update profiles set phone = $2, phone_mfa_verified_at = now() where id = $1', [userId, PHONE])
+    const badge = readStaffBadge(JSON.stringify({ type: 'staff_login', code: '84271', name: 'Nandi Zwane' }))
+    expect(await signIn(badge)).toMatchObject({ outcome: 'signed in', staff: { id: userId } })
+    localStorage.removeItem(`offline_waiters_${tenant.branchId}`)
+    await readStaff()
+    device.onLine = false
+    expect(await signIn(badge)).toMatchObject({ outcome: 'signed in', staff: { id: userId } })
+  })
+
+  it('serves the customer before him to the end, and the till then asks for a code', async () => {
+    const { cashier, waiter } = tenant.people
+    const pos = tillOf(tenant)
+    const stop = signOutWhoLeft(pos)
+    await readStaff()
+    signInAtTill(pos, { id: cashier.id, full_name: cashier.fullName })
+    for (const name of ['Pie', 'Cola', 'Cake']) {
+      pos.cart.addToCart({ productId: name, name, price: 10 })
+    }
+    await head('delete-user', { userId: waiter.id })
+    await head('delete-user', { userId: cashier.id })
+    await readStaff()
+    expect(pos.read().staff.activeWaiter?.id).toBe(cashier.id)
+    void pos.ask('payment')
+    pos.cart.clearCart()
+    expect(pos.read().staff.activeWaiter?.id).toBe(cashier.id)
+    pos.close('payment')
+    expect(pos.read().staff).toMatchObject({ activeWaiter: null, launcherOverlayOpen: true })
+    stop()
   })
 })
 

@@ -27,6 +27,7 @@ import { enterTillFullscreen } from './fullscreen'
 import { lockOnInactivity } from './inactivityLock'
 import { claimCart } from './openTills'
 import type { Till, TillState } from './till'
+import { signOutWhoLeft } from './whoLeft'
 
 /*
  * What a till does by itself for as long as it is open, whichever screen it shows. Each watch gives the way to end it,
@@ -38,6 +39,7 @@ type Watch = (till: Till) => () => void
 const WATCHES: Watch[] = [
   lockOnInactivity,
   keepRosterFresh,
+  signOutWhoLeft,
   keepExtrasFresh,
   readTradingDay,
   reportSaleInProgress,

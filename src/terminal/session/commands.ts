@@ -1,6 +1,7 @@
 import { printQueue } from '@/printing/queue/printQueue'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
 import { syncOfflineSales } from '../queue/offlineQueue'
+import { syncOfflineWaiterRoster } from '../staff/syncRoster'
 import { isKiosk } from '../terminalSession'
 import { onTillLine, onTillMessage } from './tillLine'
 
@@ -16,6 +17,8 @@ export function followCommands(branchId: string): () => void {
   const stopListening = onTillMessage('commands', async (event, payload) => {
     if (event === 'print-now') print((payload as { printerId?: unknown } | null)?.printerId)
     if (event !== 'sync-now') return
+    // Somebody was hired, dismissed or got another PIN. What waits to be sent may take long.
+    syncOfflineWaiterRoster(branchId).catch((error) => console.error('[pos-cmd] roster not read', error))
     try {
       await syncOfflineSales()
       await terminalHeartbeat.beatNow()

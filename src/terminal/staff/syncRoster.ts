@@ -35,6 +35,23 @@ export async function fetchTrustedTerminalRoster(
   }
 }
 
+type Hear = (userIds: ReadonlySet<string>) => void
+
+const leaving = new Set<Hear>()
+
+/** Calls back with the people whom the backend no longer names as staff of the branch. Returns how to stop that. */
+export function onStaffLeft(hear: Hear): () => void {
+  leaving.add(hear)
+  return () => void leaving.delete(hear)
+}
+
+async function tellWhoLeft(branchId: string, people: RosterPerson[]): Promise<void> {
+  const here = new Set(people.map(({ id }) => id))
+  const { waiters } = await readOfflineRoster(branchId)
+  const left = new Set(waiters.map(({ id }) => id).filter((id) => !here.has(id)))
+  if (left.size) for (const hear of leaving) hear(left)
+}
+
 /**
  * Fetches the branch's people anew and returns their number. Whoever has left is gone afterwards. Throws when the
  * backend can't be asked; the device then keeps the people it knows.
@@ -54,7 +71,11 @@ async function fetchRoster(branchId: string, tenantId?: string | null): Promise<
   let refusal: unknown
   try {
     const people = await fetchTrustedTerminalRoster(branchId, tenantId)
-    if (people) return people
+    // What a user sees is no measure: it lacks those who work for the whole company.
+    if (people) {
+      await tellWhoLeft(branchId, people)
+      return people
+    }
   } catch (error) {
     // A user sees only those who are assigned to the branch. In a hiccup the owner's PIN must not get lost.
     if (isNoConnection(error) && hasOfflineWaiterRoster(branchId)) throw error

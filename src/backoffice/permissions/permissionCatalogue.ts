@@ -192,3 +192,80 @@ export type PermissionKey = (typeof PERMISSION_CATALOGUE)[number]['permissions']
 export const ALL_PERMISSION_KEYS: readonly PermissionKey[] = PERMISSION_CATALOGUE.flatMap(({ permissions }) =>
   permissions.map(({ value }) => value),
 )
+
+export interface RoleTemplate {
+  name: string
+  description: string
+  permissions: readonly PermissionKey[]
+}
+
+const SUPERVISOR: PermissionKey[] = [
+  'pos_access',
+  'save_open_invoice',
+  'open_saved_invoice',
+  'clear_all_items',
+  'open_drawer_after_sale',
+  'process_payment',
+  'discount_invoice',
+  'discount_product',
+  'give_staff_discount',
+  'change_payment_method',
+  'print_bill_before_order',
+  'print_bill',
+  'reprint_slip',
+  'remove_open_invoice_items',
+  'void_transactions',
+  'send_order',
+  'resend_order',
+  'return_item',
+  'print_waiter_report',
+  'edit_float',
+  'cash_off',
+  'clock_staff',
+  'change_till_user',
+  'do_loyalty_check',
+  'change_own_password',
+  'view_stock_database',
+  'do_blind_cashup',
+  'transfer_invoice',
+  'kds_bump_item',
+  'kds_cancel_item',
+]
+
+/** What is set up in head office. */
+const NOT_FOR_MANAGERS: PermissionKey[] = [
+  'manage_users',
+  'manage_settings',
+  'edit_program_options',
+  'manage_branches',
+  'manage_terminals',
+]
+
+/** What editors offer to begin with, in their order. A company's own variants are rows of `permission_templates`. */
+export const ROLE_TEMPLATES = {
+  cashier: {
+    name: 'Cashier',
+    description: 'Basic POS access for processing sales',
+    permissions: [
+      'pos_access',
+      'process_payment',
+      'send_order',
+      'print_bill',
+      'do_loyalty_check',
+      'change_own_password',
+      'print_waiter_report',
+      'kds_bump_item',
+    ],
+  },
+  supervisor: {
+    name: 'Supervisor',
+    description: 'POS operations plus overrides and cash management',
+    permissions: SUPERVISOR,
+  },
+  manager: {
+    name: 'Manager',
+    description: 'Full branch operations including stock and staff management',
+    permissions: ALL_PERMISSION_KEYS.filter((key) => !NOT_FOR_MANAGERS.includes(key)),
+  },
+  admin: { name: 'Admin', description: 'Full system access', permissions: ALL_PERMISSION_KEYS },
+} satisfies Record<string, RoleTemplate>

@@ -80,6 +80,17 @@ describe('what somebody may do', () => {
     expect(await granted(waiter)).toEqual([])
   })
 
+  it('does not come back with the line gone once it was taken away', async () => {
+    const { kitchen_user: cook } = shop.people
+    await grant(cook, 'print_bill', shop, shop.branchId)
+    await signIn(cook)
+    expect(await granted(cook)).toEqual(['print_bill'])
+    await backend.context.db.query('delete from user_permissions where user_id = $1', [cook.id])
+    expect(await granted(cook)).toEqual([])
+    loseConnection()
+    expect(await granted(cook)).toEqual([])
+  })
+
   it('is everything for an administrator, until the role is taken away', async () => {
     const { customer_admin: admin } = shop.people
     // The last one would keep his role.

@@ -29,6 +29,13 @@ export function holdsAt(
   )
 }
 
+/**
+ * The grants that count at a branch, for a query: a manager of 25 branches has thousands at the others. Without a branch
+ * all of them count.
+ */
+export const grantsFor = ({ branchId }: PartialPlace): string =>
+  branchId ? `branch_id.is.null,branch_id.eq.${branchId}` : 'id.not.is.null'
+
 /** Whether somebody holds one permission, by the backend's own rules. Never fails. */
 export function checkPermission(userId: string, key: string, scope: PartialPlace): Promise<PermissionAnswer> {
   return answerOrRemember(userId, [key], async () => {
@@ -66,11 +73,12 @@ export function checkPermissions(
         .from('user_permissions')
         .select('permission, customer_id, branch_id')
         .eq('user_id', userId)
+        .or(grantsFor(scope))
         .order('id')
         .range(from, to),
     )
     const permissions = grants.filter((grant) => holdsAt(grant, scope)).map(({ permission }) => permission)
-    remember(userId, scope, { roles, permissions, is_admin: false })
+    remember(userId, scope, { roles, permissions, is_admin: false }, true)
     return (key) => permissions.includes(key)
   })
 }
@@ -105,6 +113,7 @@ function remember(
   userId: string,
   { tenantId, branchId }: PartialPlace,
   patch: Parameters<typeof mergeCachedUserRecord>[3],
+  all?: boolean,
 ): void {
-  void mergeCachedUserRecord(userId, tenantId, branchId, patch)
+  void mergeCachedUserRecord(userId, tenantId, branchId, patch, all)
 }

@@ -33,12 +33,16 @@ export async function readCachedUserRecord(userId: string): Promise<CachedUser |
   }
 }
 
-/** Adds to what is known of a person. Permissions are only ever added: the next two take them away. */
+/**
+ * Adds to what is known of a person. Permissions are added too, unless these are `all` that he has: else one that was
+ * taken away would be back as soon as the line breaks.
+ */
 export async function mergeCachedUserRecord(
   userId: string,
   tenantId: string | null | undefined,
   branchId: string | null | undefined,
   patch: Partial<Pick<CachedUser, 'roles' | 'permissions' | 'is_admin'>>,
+  all = false,
 ): Promise<void> {
   const merge = async () => {
     const known = await read(userId)
@@ -50,7 +54,7 @@ export async function mergeCachedUserRecord(
       is_admin: false,
       ...known,
       ...patch,
-      permissions: [...new Set([...(known?.permissions ?? []), ...(patch.permissions ?? [])])],
+      permissions: [...new Set([...((!all && known?.permissions) || []), ...(patch.permissions ?? [])])],
       customer_id: tenantId || (known?.customer_id ?? null),
       branch_id: branchId || (known?.branch_id ?? null),
       cached_at: new Date().toISOString(),

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { readAllPages, readByIds } from '@/core/readPages'
-import { holdsAt, isAdmin } from './permissions'
+import { grantsFor, holdsAt, isAdmin } from './permissions'
 import { type CachedUser, replaceCachedUsers } from './usersCache'
 
 /**
@@ -20,7 +20,11 @@ export async function warmUsersCache({ tenantId, branchId }: PartialPlace): Prom
   )
   const ids = [...new Set(assignments.map(({ user_id }) => user_id))]
   if (ids.length === 0) return 0
-  const [profiles, roles, grants] = await Promise.all([readProfiles(ids), readRoles(ids), readGrants(ids)])
+  const [profiles, roles, grants] = await Promise.all([
+    readProfiles(ids),
+    readRoles(ids),
+    readGrants(ids, { branchId }),
+  ])
 
   const cached_at = new Date().toISOString()
   const users = ids.map((id): CachedUser => {
@@ -53,12 +57,13 @@ const readRoles = (userIds: string[]) =>
     backendClient.from('user_roles').select('user_id, role').in('user_id', ids).order('id').range(from, to),
   )
 
-const readGrants = (userIds: string[]) =>
+const readGrants = (userIds: string[], place: PartialPlace) =>
   readByIds(userIds, (ids, from, to) =>
     backendClient
       .from('user_permissions')
       .select('user_id, permission, customer_id, branch_id')
       .in('user_id', ids)
+      .or(grantsFor(place))
       .order('id')
       .range(from, to),
   )

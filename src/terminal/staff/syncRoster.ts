@@ -137,6 +137,7 @@ async function readRights(
           .select('user_id, permission, customer_id, branch_id')
           .in('user_id', chunk)
           .in('permission', OFFLINE_MANAGER_PERMISSIONS)
+          .or(`branch_id.is.null,branch_id.eq.${branchId}`)
           .order('id')
           .range(from, to),
       ),

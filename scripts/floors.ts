@@ -38,6 +38,7 @@ const FLOORS: Record<string, readonly string[]> = {
     'terminal/terminalSession',
   ],
   'what pages ask of the frame': [
+    'backoffice/approvals/approvals',
     'backoffice/navigation',
     'backoffice/onboarding/checklist',
     'backoffice/permissions',

@@ -131,9 +131,11 @@ begin
   end if;
   -- Two people may be given the same code at the same moment.
   perform from customers where id = any (_companies) order by id for no key update;
+  -- `profiles` itself is a view that judges who sees a code, and no index finds one through it.
   if exists (
-    select from profiles other join user_assignments a on a.user_id = other.id
-    where trim(other.waiter_code) = _code and other.id <> _user_id and a.customer_id = any (_companies))
+    select from access.profiles other
+    where trim(waiter_code) = _code and id <> _user_id and waiter_code <> ''
+      and exists (select from user_assignments where user_id = other.id and customer_id = any (_companies)))
   then
     raise exception 'PIN % is already in use. Please choose another.', _code
       using errcode = '23505', constraint = 'profiles_waiter_code_key';

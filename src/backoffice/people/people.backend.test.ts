@@ -8,7 +8,15 @@ import { readTerminalSession } from '@/terminal/terminalSession'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
-import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../../backend/testing'
+import {
+  type Backend,
+  clientFor,
+  newPerson,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+} from '../../../backend/testing'
+import { readMembers } from './people'
 import { giveDrawnPin } from './staffPins'
 import { tellTills } from './tellTills'
 
@@ -55,4 +63,37 @@ it('brings a new PIN to the tills of the branch, for the time without a line', a
     10_000,
   )
   for (const end of ends) end()
+})
+
+it('lists who works at a place, each once, and nobody who has left', async () => {
+  const { id: tenantId, branchId, people } = tenant
+  const sql = (text: string, ...params: unknown[]) => backend.context.db.query(text, params)
+  const [second] = (
+    await backend.context.db.query<{ id: string }>(
+      `insert into branches (customer_id, name, code) values ($1, 'Second', 'SEC') returning id`,
+      [tenantId],
+    )
+  ).rows
+  for (const person of [people.waiter, people.branch_manager])
+    await sql(
+      'insert into user_assignments (user_id, customer_id, branch_id) values ($1, $2, $3)',
+      person.id,
+      tenantId,
+      second!.id,
+    )
+  await callServerFunction('delete-user', { userId: people.kitchen_user.id })
+  const rolesAt = async (place: Parameters<typeof readMembers>[0]) =>
+    (await readMembers(place)).map(({ role }) => role).sort()
+  const here = ['branch_manager', 'branch_user', 'cashier', 'customer_admin', 'waiter']
+  expect(await rolesAt({ tenantId })).toEqual(here)
+  expect(await rolesAt({ tenantId, branchId })).toEqual(here)
+  expect(await rolesAt({ tenantId, branchId: second!.id })).toEqual([
+    'branch_manager',
+    'customer_admin',
+    'waiter',
+  ])
+  till.client = await clientFor(backend, await newPerson(backend, 'global_admin'))
+  const everybody = await readMembers({})
+  expect(everybody.map(({ id }) => id)).toEqual(expect.arrayContaining([people.waiter.id]))
+  expect(everybody.map(({ id }) => id)).not.toContain(people.kitchen_user.id)
 })

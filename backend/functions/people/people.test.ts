@@ -164,6 +164,10 @@ describe('somebody who is dismissed', () => {
 
     expect(await call(boss, 'delete-user', { userId: gone.id })).toMatchObject({ ok: true })
     expect((await openPage.from('sales').select('id')).data ?? []).toEqual([])
+    const rename = { full_name: 'Somebody else' }
+    await openPage.from('profiles').update(rename).eq('id', gone.id)
+    const self = { action: 'update_profile', userId: gone.id, updates: rename }
+    expect(await refusal(openPage, 'manage-user', self)).toContain('no longer work here')
     expect(await shop.ask('sync_sale', { item: waiting })).toMatchObject({ ok: true })
     const { data } = await boss
       .from('sales')

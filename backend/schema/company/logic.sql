@@ -154,7 +154,8 @@ language plpgsql security definer set search_path = public as $$
 declare
   _request approval_requests;
 begin
-  select * into _request from approval_requests where id = new.request_id for update;
+  -- Both new rows hold the request's key already: a lock on that too would have each wait for the other.
+  select * into _request from approval_requests where id = new.request_id for no key update;
   if _request.status <> 'pending' then
     raise exception 'This request has been decided already.' using errcode = '23514';
   end if;

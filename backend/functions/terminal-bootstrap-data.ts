@@ -16,6 +16,7 @@ interface Found {
   receiptPrinters: SessionParts['receiptPrinters']
   /** Opens its own customer display. A kiosk has none. */
   customerDisplayCode: string | null
+  isScanOnly: boolean
 }
 
 /** What a till needs before its first sale, in one reply. */
@@ -40,14 +41,16 @@ export default serverFunction({
          (select coalesce(jsonb_agg(p order by p.name), '[]') from branch_printers p
           where branch_id = $1 and is_active and printer_type in ('thermal_slip', 'slip', 'receipt'))
             as "receiptPrinters",
-         (select customer_display_code from terminals where id = $3 and $4 = 'pos') as "customerDisplayCode"`,
+         (select customer_display_code from terminals where id = $3 and $4 = 'pos') as "customerDisplayCode",
+         coalesce((select settings #> '{setup_options,scan_only_mode}' = 'true' from terminal_settings
+            where terminal_id = $3), false) as "isScanOnly"`,
       [branchId, tenantId, id, kind],
     )
     const modifierCatalog = includeModifiers
       ? { modifierCatalog: await modifierCatalogue(sql, tenantId, branchId, productIds ?? []) }
       : {}
-    const { templates, ...parts } = rows[0]!
+    const { templates, isScanOnly, ...parts } = rows[0]!
     const receiptTemplate = chooseReceiptTemplate(templates, branchId)
-    return { ok: true, ...parts, receiptTemplate, ...modifierCatalog }
+    return { ok: true, ...parts, terminal: { kind, isScanOnly }, receiptTemplate, ...modifierCatalog }
   },
 })

@@ -4378,6 +4378,7 @@ export type Database = {
       ]>
       security_audit_log: Table<{
         action_type: string
+        action_words: string | null
         amount: number | null
         branch_id: string | null
         created_at: string
@@ -4387,7 +4388,7 @@ export type Database = {
         risk_level: string
         tenant_id: string
         user_name: string | null
-      }, 'action_type' | 'tenant_id', never, [
+      }, 'action_type' | 'tenant_id', 'action_words', [
         Link<'security_audit_log_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'security_audit_log_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'security_audit_log_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -5748,6 +5749,25 @@ export type Database = {
       ]>
     }
     Views: {
+      admin_actions: {
+      Row: {
+        action_type: string | null
+        actor: string | null
+        branch_id: string | null
+        branch_name: string | null
+        created_at: string | null
+        customer_id: string | null
+        details: string | null
+        id: string | null
+        record_id: string | null
+        table_name: string | null
+      }
+      Relationships: [
+        Link<'audit_logs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'audit_logs_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'audit_logs_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+      ]
+      }
       attendance_records: {
       Row: {
         branch_id: string
@@ -6015,6 +6035,7 @@ export type Database = {
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
+      rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }

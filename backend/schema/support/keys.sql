@@ -96,7 +96,9 @@ alter table security_audit_log
   add foreign key (tenant_id) references customers on delete cascade,
   add foreign key (branch_id) references branches on delete set null;
 create index on security_audit_log (tenant_id, created_at desc);
-create index on security_audit_log (branch_id);
+create index on security_audit_log (branch_id, created_at desc);
+create index on security_audit_log (tenant_id, amount);
+create index on security_audit_log (branch_id, amount);
 
 alter table popia_config add foreign key (tenant_id) references customers on delete cascade;
 

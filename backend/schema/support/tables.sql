@@ -227,6 +227,8 @@ create table security_audit_log (
   tenant_id uuid not null,
   branch_id uuid,
   action_type text not null,
+  -- As people read it, and look for it.
+  action_words text generated always as (initcap(replace(action_type, '_', ' '))) stored,
   entity_type text,
   user_name text,
   amount numeric(14,2),

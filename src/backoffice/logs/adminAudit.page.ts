@@ -5,6 +5,7 @@ export default officePage({
   key: 'admin-audit',
   title: 'Admin Audit Log',
   icon: ShieldAlert,
-  portals: ['branch'],
+  portals: ['branch', 'customer'],
   words: 'who changed history',
+  load: () => import('./AdminAuditLog'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: ShieldAlert,
   portals: ['branch'],
   words: 'rights row rules',
+  load: () => import('./RlsDiagnosticsPage'),
 })

@@ -5,6 +5,7 @@ export default officePage({
   key: 'security-log',
   title: 'Security Log',
   icon: ShieldAlert,
-  portals: ['branch'],
+  portals: ['branch', 'customer'],
   words: 'void refund discount fraud audit',
+  load: () => import('./SecurityAuditLog'),
 })

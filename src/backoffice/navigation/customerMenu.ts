@@ -89,6 +89,8 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'promotions',
       'trading-schedule',
       'balance-audit',
+      'security-log',
+      'admin-audit',
       'vouchers',
       'empties',
       'deposit-items',

@@ -1,4 +1,4 @@
-import { KeyRound, Play, Power, Trash2 } from 'lucide-react'
+import { KeyRound, Play, Power, Settings, Trash2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { useNavigate } from 'react-router'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
@@ -7,6 +7,7 @@ import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { confirm } from '@/ui/confirm'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { Tooltip } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
@@ -30,6 +31,7 @@ interface TerminalCardProps {
 export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onReset }: TerminalCardProps) {
   const card = useRef<HTMLLIElement>(null)
   const navigate = useNavigate()
+  const { open } = useOpenRecord()
   const { id, terminal_code: code, is_active: isActive, username, last_login_at: lastLogin } = terminal
   const activation = useSave(() => setTerminalActive(id, !isActive), {
     success: isActive ? 'Terminal deactivated' : 'Terminal activated',
@@ -107,6 +109,16 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
           </div>
           {mayManage && (
             <div className="-mt-1 -mr-2 flex shrink-0">
+              <Tooltip content="Settings">
+                <Button
+                  variant="ghost"
+                  size="icon"
+                  aria-label={`Settings of ${code}`}
+                  onClick={() => open(id)}
+                >
+                  <Settings />
+                </Button>
+              </Tooltip>
               <Tooltip content="Reset Password">
                 <Button
                   variant="ghost"

@@ -2,8 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { Monitor, Plus } from 'lucide-react'
 import { useState } from 'react'
 import { Link, useSearchParams } from 'react-router'
-import { useAuth } from '@/core/session/AuthProvider'
-import { managerLevel } from '@/terminal/staff/managerRights'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
@@ -11,11 +9,11 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
-import { mayAdminister, readRights } from '../permissions/rightsWatch'
 import { tabPath } from '../tabs/officePage'
 import { TerminalCard } from './TerminalCard'
 import { TerminalDialog } from './TerminalDialog'
 import { type IssuedCredentials, readTerminals, resetTerminalPassword, type TerminalsOf } from './terminals'
+import { useTerminalRights } from './useTerminalRights'
 
 const GRID = 'grid grid-cols-1 gap-3 md:grid-cols-2 xl:grid-cols-3'
 
@@ -111,22 +109,4 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
       )}
     </>
   )
-}
-
-/** The backend asks again; here it spares people buttons that would refuse them, which differ from branch to branch. */
-function useTerminalRights(tenantId?: string) {
-  const userId = useAuth().user?.id
-  const { data: rights, isLoading } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
-  return {
-    mayManageAt: (branchId?: string) =>
-      rights != null && mayAdminister(rights, 'manage_terminals', { tenantId, branchId }),
-    // A launched till works by the rights of its person, and what a till does takes a manager.
-    mayLaunch:
-      rights?.role != null && managerLevel({ roles: [rights.role], manager_permissions: [] }) !== null,
-    isAsking: isLoading,
-  }
 }

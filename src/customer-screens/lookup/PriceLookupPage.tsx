@@ -3,6 +3,7 @@ import { ScanBarcode } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { failureText, isNoReply } from '@/shared/failures/failures'
+import { useFollowKind } from '@/terminal/session/useFollowKind'
 import { usePOSSession } from '@/terminal/session/usePOSSession'
 import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
@@ -22,7 +23,8 @@ const ASK_STAFF = 'Please ask a member of staff.'
 export function PriceLookupPage() {
   useTillDensity()
   useEffect(keepAwake, [])
-  const { session } = usePOSSession()
+  const { session, officeSettings } = usePOSSession()
+  useFollowKind(officeSettings?.kind)
   const branchId = session!.branch_id!
   const client = useQueryClient()
   const option = { queryKey: ['price-check', branchId] }

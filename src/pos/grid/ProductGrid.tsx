@@ -38,6 +38,8 @@ export interface ProductGridProps {
   takesOtherCode?: (code: string) => Promise<boolean>
   /** Where every product must be scanned: whether this one may go without. */
   allowWithoutScan: ScanToSellDialogProps['allowWithoutScan']
+  /** No tiles: goods come by barcode, PLU or name. */
+  scanOnly?: boolean
   tenantId: string | null | undefined
   branchId: string | null | undefined
   /** Back to the departments. */
@@ -52,7 +54,6 @@ export interface ProductGridProps {
  */
 export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   const { products, catalogProducts, searchQuery, onSearchChange, tenantId, branchId } = props
-  const settings = useTerminalSettings()
   const mustScan = useScanToSell(tenantId, branchId)
   const { rows: units } = useSellUnits()
   const withUnits = useMemo(() => new Set(units?.map(({ product_id }) => product_id)), [units])
@@ -90,7 +91,7 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
   return (
     // Isolated, so that the browser keeps what it has painted here when a line comes to the order.
     <section aria-label="Products" className="isolate flex min-h-0 min-w-0 flex-1 flex-col gap-2">
-      {settings.scanOnly ? (
+      {props.scanOnly ? (
         <ScanOnlyScreen
           catalogue={catalogProducts}
           branchId={branchId}

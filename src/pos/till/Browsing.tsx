@@ -41,7 +41,9 @@ export function Browsing() {
 
   const { products, filteredProducts, hasDepartmentNav, searchQuery, setSearchQuery } = catalogue
   const { selectedDepartmentId, showAllProducts } = catalogue
-  const { scanOnly } = useTerminalSettings()
+  // Set in the office or on the device itself.
+  const isScanOnly = useTillState(({ place }) => place.officeSettings?.isScanOnly)
+  const scanOnly = useTerminalSettings().scanOnly || isScanOnly === true
   const isAtStart = hasDepartmentNav && !scanOnly && !selectedDepartmentId && !showAllProducts && !searchQuery
   return (
     <>
@@ -92,6 +94,7 @@ export function Browsing() {
           <ProductGrid
             key={leavings}
             {...place}
+            scanOnly={scanOnly}
             products={filteredProducts}
             catalogProducts={products}
             isLoading={products.length === 0 && catalogue.isCatalogLoading}

@@ -1,9 +1,10 @@
-import { useEffect } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import { setBranchUsesKds } from '@/dayend/kdsUsage'
 import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
 import { printQueue } from '@/printing/queue/printQueue'
 import { followReceiptPrinter } from '@/printing/receiptPrinter'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'
+import { useFollowKind } from '@/terminal/session/useFollowKind'
 import { runTill } from './background'
 import { GateDialogs } from './GateDialogs'
 import { FailuresOverLauncher } from './PrintFailures'
@@ -36,7 +37,19 @@ function Background() {
   useReceiptPrinter()
   useKitchen()
   useCatalogueOfTill()
+  useKind()
   return null
+}
+
+/** Whoever has goods on the screen is served first. */
+function useKind(): void {
+  const { cart } = useTill()
+  const kind = useTillState(({ place }) => place.officeSettings?.kind)
+  const isBusy = useSyncExternalStore(
+    cart.subscribe,
+    () => kind !== undefined && kind !== 'pos' && cart.readCart().lines.length > 0,
+  )
+  useFollowKind(kind, isBusy)
 }
 
 /** Shops without a kitchen send it nothing. */

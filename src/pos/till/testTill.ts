@@ -10,6 +10,7 @@ export function testTill(place: Partial<PlaceSlice> = {}, goTo: Till['goTo'] = (
       loyaltySettings: null,
       receiptTemplate: null,
       receiptPrinters: [],
+      officeSettings: null,
       displayName: 'Corner Shop',
       shiftStart: new Date(2027, 0, 1),
       businessName: 'Corner Shop',

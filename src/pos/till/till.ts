@@ -241,6 +241,7 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
   loyaltySettings: null,
   receiptTemplate: null,
   receiptPrinters: [],
+  officeSettings: null,
   displayName: 'Point of Sale',
   shiftStart: new Date(new Date().setHours(0, 0, 0, 0)),
   businessName: 'Point of Sale',

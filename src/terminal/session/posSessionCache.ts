@@ -1,9 +1,10 @@
 import type { Tables } from '@/core/database.types'
 import { storedJson } from '@/shared/stored'
+import type { TerminalKind } from '../terminalSession'
 
 /*
  * What a till knows of its branch and company, kept for a start without a connection. Receipt template, branding
- * and loyalty programme are the company's, the rest is the branch's.
+ * and loyalty programme are the company's, the settings are the terminal's, the rest is the branch's.
  */
 
 export type BranchData = Pick<
@@ -17,7 +18,14 @@ export type CustomerBranding = Pick<
   'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'
 >
 
+/** What the office has set for this terminal. */
+export interface OfficeSettings {
+  kind: TerminalKind
+  isScanOnly: boolean
+}
+
 export interface SessionParts {
+  terminal: OfficeSettings
   branch: BranchData
   branding: CustomerBranding
   receiptTemplate: Tables<'receipt_templates'>

@@ -47,6 +47,7 @@ function softFailure(error: unknown): null {
 async function request(identity: TerminalAuth): Promise<Bootstrap> {
   const reply = await callServerFunction('terminal-bootstrap-data', { ...identity }, { mustConfirm: true })
   const { branchId, customerId: tenantId } = identity
+  keepSessionPart('terminal', identity.terminalId, reply.terminal)
   keepSessionPart('branch', branchId, reply.branch)
   keepSessionPart('branding', tenantId, reply.customerBranding)
   keepSessionPart('receiptTemplate', tenantId, reply.receiptTemplate)

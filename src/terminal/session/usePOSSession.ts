@@ -80,6 +80,7 @@ export function usePOSSession() {
       (direct ? (loyalty.data ?? null) : readSessionPart('loyaltySettings', tenantId)),
     receiptTemplate: data?.receiptTemplate ?? template.data ?? readSessionPart('receiptTemplate', tenantId),
     receiptPrinters: data?.receiptPrinters ?? readSessionPart('receiptPrinters', branchId) ?? [],
+    officeSettings: data?.terminal ?? readSessionPart('terminal', terminalId),
     offlineStatus,
     saleCount,
     incrementSaleCount,

@@ -178,6 +178,16 @@ async function refreshDesktop(): Promise<void> {
   }
 }
 
+/** The office has made another kind of terminal of this one. Returns where it works from now on. */
+export async function becomeKind(kind: TerminalKind) {
+  const session = readTerminalSession()
+  const locked = await loadLockedCredentials()
+  // Without a line the device signs in by these.
+  if (locked && locked.terminalId === session?.terminal_id) await saveLockedCredentials({ ...locked, kind })
+  if (session) await openSession({ ...session, kind })
+  return workplaceOf(kind)
+}
+
 /** Null when the credentials aren't those that the device signed in with last. */
 async function signInOffline({ username, password }: Credentials): Promise<SignedIn | null> {
   const locked = await loadLockedCredentials()

@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { stableStringify } from '@/shared/stableJson'
+import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
+import type { RecordFormState } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
+import type { SettingValue, TerminalSettingsRecord } from './settingFields'
+import { saveTerminalSettings, type TerminalWithSettings } from './terminalSettingsRecord'
+
+/** The record is one column, so what is saved is all of it. `maySave` may think better of it. */
+export function useSettingsForm(
+  terminal: TerminalWithSettings,
+  maySave: (settings: TerminalSettingsRecord) => Promise<boolean>,
+) {
+  const stored = terminal.settings
+  const [edits, setEdits] = useState<TerminalSettingsRecord>({})
+  const settings: TerminalSettingsRecord = Object.fromEntries(
+    Object.entries(stored).map(([name, section]) => [name, { ...section, ...edits[name] }]),
+  )
+  const changeCount = Object.entries(settings).reduce(
+    (sum, [name, section]) =>
+      sum +
+      Object.keys(section).filter(
+        (key) => stableStringify(section[key]) !== stableStringify(stored[name]?.[key]),
+      ).length,
+    0,
+  )
+  const isDirty = changeCount > 0
+  const { mayLeave } = useLeaveGuard(isDirty)
+  const saving = useSave((changed: TerminalSettingsRecord) => saveTerminalSettings(terminal.id, changed), {
+    success: 'Terminal settings saved',
+    refresh: ['terminal-settings', 'terminals'],
+  })
+
+  const [isAsking, setAsking] = useState(false)
+  async function submit() {
+    if (saving.isPending || isAsking || !isDirty) return
+    setAsking(true)
+    const isAgreed = await maySave(settings).finally(() => setAsking(false))
+    if (isAgreed) saving.mutate(settings)
+  }
+
+  const form: RecordFormState = {
+    submit,
+    discard: () => setEdits({}),
+    isNew: false,
+    isDirty,
+    isSaving: saving.isPending || isAsking,
+    changeCount,
+    hasFaults: false,
+    mayLeave,
+  }
+  const change = (section: string, name: string, value: SettingValue) =>
+    setEdits((before) => ({ ...before, [section]: { ...before[section], [name]: value } }))
+  return { form, settings, change }
+}

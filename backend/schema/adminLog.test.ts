@@ -51,7 +51,7 @@ it.each<[string, string, Partial<Entry>[], object[]]>([
     'a promotion',
     `update user_roles set role = 'branch_manager' where user_id = '${CASHIER}'`,
     [{ action_type: 'admin_user_role_changed', customer_id: COMPANY, branch_id: null }],
-    [{ name: cashier, from: 'cashier', to: 'branch_manager' }],
+    [{ name: cashier, was: 'cashier', role: 'branch_manager' }],
   ],
   [
     'rights given in one go',
@@ -67,7 +67,7 @@ it.each<[string, string, Partial<Entry>[], object[]]>([
     [{ action_type: 'admin_user_branch_access_changed' }, { action_type: 'admin_user_deleted' }],
     [
       { name: cashier, taken: ['Main'] },
-      { name: cashier, from: 'cashier' },
+      { name: cashier, was: 'cashier' },
     ],
   ],
   [

@@ -32,7 +32,7 @@ begin
       end,
       'user_roles', _user_id, internal.company_of(_user_id), null,
       jsonb_build_object(
-        'name', (select coalesce(full_name, email) from profiles where id = _user_id), 'from', old.role, 'to', new.role));
+        'name', (select coalesce(full_name, email) from profiles where id = _user_id), 'was', old.role, 'role', new.role));
   end if;
   return null;
 end $$;

@@ -4,7 +4,7 @@ import { dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { ForManagers } from './ForManagers'
 import { LogEntryDialog } from './LogEntryDialog'
-import { ADMIN_AUDIT_EVENTS, type AdminAction, adminActionsOf, adminEvent } from './logs'
+import { ADMIN_AUDIT_EVENTS, type AdminAction, adminActionsOf, adminEvent, readDetails } from './logs'
 import { RiskBadge } from './risk'
 
 function scopeOf({ branch_id, branch_name, customer_id }: AdminAction): string {
@@ -18,37 +18,37 @@ const COLUMNS: DataColumn<AdminAction>[] = [
     header: 'Action',
     searchable: true,
     sortable: false,
-    width: 200,
+    width: 190,
     cell: ({ action_type }) => adminEvent(action_type).label,
   },
   {
     key: 'risk',
     header: 'Risk',
     value: ({ action_type }) => adminEvent(action_type).risk,
-    width: 90,
+    width: 95,
     cell: ({ action_type }) => <RiskBadge level={adminEvent(action_type).risk} />,
   },
   {
     key: 'actor',
     header: 'Actor',
+    width: 140,
     searchable: true,
     sortable: false,
     hideOnPhone: true,
     cell: ({ actor }) => actor ?? '—',
   },
   {
-    key: 'record_id',
+    key: 'target',
     header: 'Target',
-    sortable: false,
-    width: 100,
-    hideOnPhone: 'entirely',
-    cell: ({ record_id }) => record_id?.slice(0, 8) ?? '—',
+    value: (action) => readDetails(action).target,
+    width: 140,
+    hideOnPhone: true,
   },
   {
     key: 'scope',
     header: 'Scope',
     value: scopeOf,
-    width: 150,
+    width: 140,
     hideOnPhone: 'entirely',
   },
   {
@@ -56,14 +56,14 @@ const COLUMNS: DataColumn<AdminAction>[] = [
     header: 'Details',
     searchable: true,
     sortable: false,
-    width: 320,
-    hideOnPhone: true,
-    cell: ({ details }) => details ?? '—',
+    width: 230,
+    hideOnPhone: 'entirely',
+    cell: (action) => readDetails(action).changes,
   },
   {
     key: 'created_at',
     header: 'When',
-    width: 170,
+    width: 160,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -99,14 +99,15 @@ export default function AdminAuditLog() {
 
 const entryOf = (action: AdminAction) => {
   const { label, risk } = adminEvent(action.action_type)
+  const { target, changes } = readDetails(action)
   return {
     title: label,
     facts: [
       { label: 'Actor', value: action.actor ?? '—' },
-      { label: 'Details', value: action.details ?? '—' },
+      { label: 'Target', value: target },
+      { label: 'Details', value: changes },
       { label: 'Risk', value: <RiskBadge level={risk} /> },
       { label: 'Scope', value: scopeOf(action) },
-      { label: 'Target', value: action.record_id ?? '—' },
       { label: 'When', value: dateTime(action.created_at) },
     ],
   }

@@ -16,7 +16,7 @@ export function LogEntryDialog({ entry, onClose }: LogEntryDialogProps) {
           <DialogTitle>{entry?.title}</DialogTitle>
         </DialogHeader>
         <DialogBody>
-          <Facts facts={entry?.facts ?? []} className="wrap-anywhere select-text" />
+          <Facts facts={entry?.facts ?? []} className="select-text [&_dd]:wrap-anywhere" />
         </DialogBody>
       </DialogContent>
     </Dialog>

@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheck, CircleX, Play } from 'lucide-react'
+import { CircleAlert, CircleCheck, CircleX, Play, TriangleAlert } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
@@ -38,6 +38,14 @@ function StatusBadge({ status }: { status: keyof typeof STATUSES }) {
   )
 }
 
+function RulesIcon({ isOn }: { isOn?: boolean }) {
+  return isOn ? (
+    <CircleCheck role="img" aria-label="On" className="size-4 text-success" />
+  ) : (
+    <TriangleAlert role="img" aria-label="Off or unknown" className="size-4 text-warning" />
+  )
+}
+
 interface ProbesProps<Probe> {
   columns: readonly {
     header: string
@@ -68,21 +76,24 @@ function Probes<Probe extends ReadProbe | WriteProbe>({
             </TableHead>
           ))}
           <TableHead>Status</TableHead>
-          <TableHead>Detail</TableHead>
+          <TableHead className="max-sm:hidden">Detail</TableHead>
         </TableRow>
       </TableHeader>
       <TableBody>
         {probes.map((probe) => (
           <TableRow key={nameOf(probe)}>
-            {columns.map(({ header, numeric, hideOnPhone, cell }) => (
+            {columns.map(({ header, numeric, hideOnPhone, cell }, place) => (
               <TableCell key={header} numeric={numeric} className={seen(hideOnPhone)}>
                 {cell(probe)}
+                {place === 0 && probe.detail && (
+                  <p className="wrap-anywhere text-muted-foreground text-xs sm:hidden">{probe.detail}</p>
+                )}
               </TableCell>
             ))}
             <TableCell>
               <StatusBadge status={probe.status} />
             </TableCell>
-            <TableCell className="wrap-anywhere min-w-40 text-pretty">{probe.detail || '—'}</TableCell>
+            <TableCell className="wrap-anywhere text-pretty max-sm:hidden">{probe.detail || '—'}</TableCell>
           </TableRow>
         ))}
       </TableBody>
@@ -97,7 +108,7 @@ const READ_COLUMNS: ProbesProps<ReadProbe>['columns'] = [
     hideOnPhone: true,
     cell: ({ scope }) => <Badge variant="outline">{scope}</Badge>,
   },
-  { header: 'RLS', hideOnPhone: true, cell: ({ rlsEnabled }) => (rlsEnabled ? '✅' : '⚠️') },
+  { header: 'RLS', hideOnPhone: true, cell: ({ rlsEnabled }) => <RulesIcon isOn={rlsEnabled} /> },
   {
     header: 'Visible rows',
     numeric: true,

@@ -19,7 +19,7 @@ const COLUMNS: DataColumn<Event>[] = [
     header: 'Action',
     searchable: true,
     sortable: false,
-    width: 220,
+    width: 200,
     cell: ({ action_words, risk_level }) => (
       <span className="flex min-w-0 items-center gap-2">
         <RiskIcon level={risk_level} />
@@ -73,7 +73,7 @@ const COLUMNS: DataColumn<Event>[] = [
   {
     key: 'created_at',
     header: 'Time',
-    width: 170,
+    width: 160,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -117,7 +117,7 @@ function Events() {
         ]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search action, user, reason…"
-        actions={
+        toolbar={
           risky > 0 && (
             <Badge variant="destructive" title="In the last seven days">
               {count(risky)} High Risk {risky === 1 ? 'Action' : 'Actions'}

@@ -71,3 +71,24 @@ export function adminActionsOf({ tenantId, branchId }: PartialPlace): RowSource<
   }
   return read as unknown as RowSource<AdminAction>
 }
+
+const textOf = (value: unknown): string => {
+  if (Array.isArray(value)) return value.map(textOf).join(', ')
+  return typeof value === 'object' ? JSON.stringify(value) : String(value)
+}
+
+/** Whom or what an action was done to, and what it changed. */
+export function readDetails({ details, record_id }: AdminAction): { target: string; changes: string } {
+  const payload: unknown = JSON.parse(details ?? 'null')
+  if (typeof payload !== 'object' || payload === null || Array.isArray(payload)) {
+    return { target: record_id?.slice(0, 8) ?? '—', changes: details ?? '—' }
+  }
+  const { name, ...changes } = payload as Record<string, unknown>
+  return {
+    target: typeof name === 'string' ? name : (record_id?.slice(0, 8) ?? '—'),
+    changes:
+      Object.entries(changes)
+        .map(([what, value]) => `${what}: ${textOf(value)}`)
+        .join('; ') || '—',
+  }
+}

@@ -53,8 +53,8 @@ export function faultsOf(scope: Scope, found: z.infer<typeof diagnosis>): string
   return [
     !found.rls_enabled && 'The table has no row rules: everybody who is signed in reaches all of it.',
     open.length > 0 && `The rules let you ${open.join(', ')} rows of anybody.`,
-    companies > 0 && `You see ${companies} rows of other companies.`,
-    scope === 'branch' && branches > 0 && `You see ${branches} rows of branches where you don’t work.`,
+    companies > 0 && `Rows of other companies that you see: ${companies}.`,
+    scope === 'branch' && branches > 0 && `Rows of branches where you don’t work: ${branches}.`,
   ]
     .filter(Boolean)
     .join(' ')
@@ -104,12 +104,12 @@ async function mustRefuse(test: string, write: Reply): Promise<WriteProbe> {
   const { error } = await write
   if (error && !error.code) throw error
   const isDenied = error?.code === NO_RIGHT
-  const let_through = error ? `The rules let it through: ${error.message}` : 'Unexpected: insert succeeded'
+  const passed = error ? `The rules let it through: ${error.message}` : 'Unexpected: insert succeeded'
   return {
     test,
     expected: 'deny',
     outcome: isDenied ? 'deny' : 'allow',
-    detail: isDenied ? error?.message : let_through,
+    detail: isDenied ? error?.message : passed,
     status: isDenied ? 'pass' : 'fail',
   }
 }

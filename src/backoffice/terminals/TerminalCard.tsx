@@ -1,7 +1,5 @@
 import { KeyRound, Play, Power, Settings, Trash2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
-import { useNavigate } from 'react-router'
-import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -10,15 +8,8 @@ import { confirm } from '@/ui/confirm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { Tooltip } from '@/ui/Tooltip'
-import { notify } from '@/ui/toast'
-import {
-  deleteTerminal,
-  kindOf,
-  launchTerminal,
-  setTerminalActive,
-  type Terminal,
-  whoSells,
-} from './terminals'
+import { deleteTerminal, kindOf, setTerminalActive, type Terminal, whoSells } from './terminals'
+import { useLaunch } from './useLaunch'
 
 interface TerminalCardProps {
   terminal: Terminal
@@ -30,7 +21,7 @@ interface TerminalCardProps {
 
 export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onReset }: TerminalCardProps) {
   const card = useRef<HTMLLIElement>(null)
-  const navigate = useNavigate()
+  const launch = useLaunch()
   const { open } = useOpenRecord()
   const { id, terminal_code: code, is_active: isActive, username, last_login_at: lastLogin } = terminal
   const activation = useSave(() => setTerminalActive(id, !isActive), {
@@ -78,22 +69,6 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
       destructive: true,
     })
     if (isAgreed) deletion.mutate()
-  }
-
-  async function launch() {
-    try {
-      const next = await launchTerminal(terminal)
-      if (next.startsWith(TERMINAL_SIGN_IN)) {
-        notify.info(`Sign ${code} in on this device`, {
-          description: 'Customers use it, so it works in its own name and never in yours.',
-        })
-      } else notify.success(`Launched terminal ${code}`)
-      // The way back from a page that customers use must not lead here.
-      navigate(next, { replace: next !== '/pos' })
-    } catch (error) {
-      console.error('Error launching terminal:', error)
-      notify.error('Failed to launch terminal')
-    }
   }
 
   return (
@@ -156,7 +131,7 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
               size="sm"
               aria-label={`Launch ${code}`}
               disabled={!isActive}
-              onClick={launch}
+              onClick={() => launch(terminal)}
             >
               <Play /> Launch
             </Button>

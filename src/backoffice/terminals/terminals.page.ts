@@ -1,20 +1,11 @@
 import { Monitor } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
-export default [
-  officePage({
-    key: 'terminals',
-    title: 'Terminals',
-    icon: Monitor,
-    portals: ['branch', 'customer'],
-    words: 'tills registers devices pos kiosk',
-    load: () => import('./TerminalsManagement'),
-  }),
-  officePage({
-    key: 'terminals',
-    title: 'Terminals',
-    icon: Monitor,
-    portals: ['admin'],
-    words: 'tills registers devices pos kiosk',
-  }),
-]
+export default officePage({
+  key: 'terminals',
+  title: 'Terminals',
+  icon: Monitor,
+  portals: ['branch', 'customer'],
+  words: 'tills registers devices pos kiosk',
+  load: () => import('./TerminalsManagement'),
+})

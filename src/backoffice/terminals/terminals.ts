@@ -134,12 +134,16 @@ export const setTerminalActive = (id: string, isActive: boolean) =>
 
 export const deleteTerminal = (id: string) => deleteRow('terminals', id)
 
+export type LaunchableTerminal = Pick<Terminal, 'id' | 'terminal_code' | 'branch_id' | 'kind'> & {
+  branches: Pick<Terminal['branches'], 'customer_id'>
+}
+
 /**
  * Makes this browser the terminal, under the rights of who is signed in. What customers use by themselves works in its own
  * name alone: its page signs the person out, and a browser that isn't registered for it has to be first. Returns the page
  * that comes next.
  */
-export async function launchTerminal(terminal: Terminal): Promise<string> {
+export async function launchTerminal(terminal: LaunchableTerminal): Promise<string> {
   const { data } = await backendClient.auth.getUser()
   if (data.user) {
     const { error } = await backendClient
@@ -165,7 +169,7 @@ export async function launchTerminal(terminal: Terminal): Promise<string> {
   return workplaceOf(kind)
 }
 
-async function usedAs(terminal: Terminal): Promise<TerminalKind | 'lookup'> {
+async function usedAs(terminal: LaunchableTerminal): Promise<TerminalKind | 'lookup'> {
   const { data } = await backendClient
     .from('terminal_settings')
     .select('mode:settings->terminal_mode->>mode')

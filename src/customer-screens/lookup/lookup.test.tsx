@@ -1,6 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
+import { MemoryRouter } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { PriceLookupPage } from './PriceLookupPage'
@@ -35,7 +36,9 @@ beforeEach(async () => {
   asked.clear()
   render(
     <QueryClientProvider client={new QueryClient()}>
-      <PriceLookupPage />
+      <MemoryRouter>
+        <PriceLookupPage />
+      </MemoryRouter>
     </QueryClientProvider>,
   )
   await vi.waitFor(() => expect(screen.getByPlaceholderText('Scan a barcode…')).toHaveFocus())

@@ -11,7 +11,7 @@ import { followCommands } from './commands'
 import { readBranch, readBranding, readLoyaltySettings, readReceiptTemplate } from './directSessionReads'
 import { readSessionPart } from './posSessionCache'
 import { bootstrapIdentity, fetchBootstrap } from './terminalBootstrap'
-import { openTillLine } from './tillLine'
+import { onTillMessage, openTillLine } from './tillLine'
 
 const FRESH_FOR_MS = 5 * 60_000
 
@@ -45,6 +45,7 @@ export function usePOSSession() {
   useHeartbeat(terminalId, branchId)
   const { status: offlineStatus } = useOfflineSync()
   useCommands(session)
+  useNewsOfOffice(identity !== null, bootstrap.refetch)
 
   const direct = identity === null
   const branch = useQuery({
@@ -120,6 +121,14 @@ function useNobodySignedIn(isTerminal: boolean): void {
     document.addEventListener('visibilitychange', signOut)
     return () => document.removeEventListener('visibilitychange', signOut)
   }, [isTerminal])
+}
+
+/** Who changes a till's settings in the office wants to see it follow. */
+function useNewsOfOffice(isTerminal: boolean, ask: () => unknown): void {
+  useEffect(() => {
+    if (!isTerminal) return
+    return onTillMessage('commands', (event) => void (event === 'sync-now' && ask()))
+  }, [isTerminal, ask])
 }
 
 function useLeaveWhenShutOut(refusal: Error | null): void {

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { callTerminal } from '@/core/callTerminal'
 import { stableStringify } from '@/shared/stableJson'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import type { RecordFormState } from '@/ui/record/useRecordForm'
@@ -29,6 +30,8 @@ export function useSettingsForm(
   const saving = useSave((changed: TerminalSettingsRecord) => saveTerminalSettings(terminal.id, changed), {
     success: 'Terminal settings saved',
     refresh: ['terminal-settings', 'terminals'],
+    // One that doesn't hear it asks by itself within minutes, or when it is switched on.
+    onSaved: () => void callTerminal(terminal.id, 'sync-now').catch(() => {}),
   })
 
   const [isAsking, setAsking] = useState(false)

@@ -119,6 +119,18 @@ describe('signing a terminal in', () => {
   })
 })
 
+it('tells a till what the office has made of it', async () => {
+  await register()
+  expect((await bootstrap()).terminal).toEqual({ kind: 'pos', isScanOnly: false })
+  const settings = { terminal_mode: { mode: 'lookup' }, setup_options: { scan_only_mode: true } }
+  await query('insert into terminal_settings (terminal_id, settings) values ($1, $2)', [
+    tenant.terminalId,
+    JSON.stringify(settings),
+  ])
+  expect((await bootstrap()).terminal).toEqual({ kind: 'lookup', isScanOnly: true })
+  await query('delete from terminal_settings where terminal_id = $1', [tenant.terminalId])
+})
+
 it('gives a till its branch, the nearest receipt template, its slip printers and its modifiers', async () => {
   await register()
   const template = (name: string, branchId: string | null, isDefault: boolean) =>

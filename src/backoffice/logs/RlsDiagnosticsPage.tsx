@@ -9,6 +9,7 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
@@ -180,12 +181,14 @@ export default function RlsDiagnosticsPage() {
       <p className="max-w-prose text-pretty text-muted-foreground">
         Run live read/write probes against tenant- and branch-scoped tables using your current session.
       </p>
-      <dl className="my-4 grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
-        <dt className="text-muted-foreground">Tenant:</dt>
-        <dd className="wrap-anywhere select-text">{tenantId ?? '—'}</dd>
-        <dt className="text-muted-foreground">Branch:</dt>
-        <dd className="wrap-anywhere select-text">{branchId ?? '—'}</dd>
-      </dl>
+      <Section title="Current scope" className="my-4">
+        <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
+          <dt className="text-muted-foreground">Tenant:</dt>
+          <dd className="wrap-anywhere select-text">{tenantId ?? '—'}</dd>
+          <dt className="text-muted-foreground">Branch:</dt>
+          <dd className="wrap-anywhere select-text">{branchId ?? '—'}</dd>
+        </dl>
+      </Section>
       <TabbedSections
         tabs={[
           {

@@ -38,3 +38,15 @@ it.each([
   expect(screen.getByText('No products found')).toBeVisible()
   expect(screen.queryAllByRole('alert')).toHaveLength(alarms)
 })
+
+it('shows no tiles where the office wants every product scanned', () => {
+  sold.products = [catalogueRow('Bread', 17.99)]
+  render(
+    <QueryClientProvider client={queryClient}>
+      <TillContext value={testTill({ officeSettings: { kind: 'pos', isScanOnly: true } })}>
+        <Browsing />
+      </TillContext>
+    </QueryClientProvider>,
+  )
+  expect(screen.getByText('Waiting for scan…')).toBeVisible()
+})

@@ -5,6 +5,7 @@ import { Button } from '@/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
+import { readSessionPart } from '../session/posSessionCache'
 import { LogLinks } from './LogLinks'
 import { OfflineCatalogue } from './OfflineCatalogue'
 import { GridSize, LockMode, SettingChoice, SettingSwitch } from './SettingControls'
@@ -89,6 +90,9 @@ function Settings(props: Omit<TerminalSettingsDialogProps, 'open' | 'onOpenChang
     },
     {
       title: 'Scan-only mode',
+      note: readSessionPart('terminal', terminalId)?.isScanOnly
+        ? 'Switched on for this terminal in the back office.'
+        : undefined,
       content: (
         <SettingSwitch {...control} name="scanOnly">
           Hide the product grid. Cashier adds items by scanning a barcode, entering a PLU, or searching by

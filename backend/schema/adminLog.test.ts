@@ -49,8 +49,9 @@ const cashier = 'cashier 21'
 it.each<[string, string, Partial<Entry>[], object[]]>([
   [
     'a promotion',
-    `update user_roles set role = 'branch_manager' where user_id = '${CASHIER}'`,
-    [{ action_type: 'admin_user_role_changed', customer_id: COMPANY, branch_id: null }],
+    `update profiles set branch_id = '${BRANCH}' where id = '${CASHIER}';
+     update user_roles set role = 'branch_manager' where user_id = '${CASHIER}'`,
+    [{ action_type: 'admin_user_role_changed', customer_id: COMPANY, branch_id: BRANCH }],
     [{ name: cashier, was: 'cashier', role: 'branch_manager' }],
   ],
   [

@@ -30,7 +30,7 @@ begin
         when 'UPDATE' then 'admin_user_role_changed'
         else 'admin_user_deleted'
       end,
-      'user_roles', _user_id, internal.company_of(_user_id), null,
+      'user_roles', _user_id, internal.company_of(_user_id), (select branch_id from profiles where id = _user_id),
       jsonb_build_object(
         'name', (select coalesce(full_name, email) from profiles where id = _user_id), 'was', old.role, 'role', new.role));
   end if;

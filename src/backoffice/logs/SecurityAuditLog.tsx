@@ -31,7 +31,7 @@ const COLUMNS: DataColumn<Event>[] = [
     key: 'entity_type',
     header: 'Entity',
     sortable: false,
-    width: 100,
+    width: 90,
     hideOnPhone: 'entirely',
     cell: ({ entity_type }) => capitalised(entity_type),
   },
@@ -47,7 +47,7 @@ const COLUMNS: DataColumn<Event>[] = [
     key: 'amount',
     header: 'Amount',
     numeric: true,
-    width: 120,
+    width: 110,
     cell: (event) => amountText(event),
   },
   {
@@ -73,7 +73,7 @@ const COLUMNS: DataColumn<Event>[] = [
   {
     key: 'created_at',
     header: 'Time',
-    width: 160,
+    width: 172,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -83,7 +83,7 @@ const BRANCH: DataColumn<Event> = {
   key: 'branch',
   header: 'Branch',
   value: ({ branches }) => branches?.name ?? '—',
-  width: 140,
+  width: 130,
   hideOnPhone: true,
 }
 

@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { RESTAURANT } from '../seed/company'
-import { type Backend, type Client, clientFor, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newPerson,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+} from '../testing'
 
 let backend: Backend
 let tenant: Tenant
@@ -205,7 +213,11 @@ describe('a branch that is deleted', () => {
       RESTAURANT.tenantId,
     )
     const client = await clientFor(backend, { id: admin })
-    await rows('insert into sales_invoices (book_id, branch_id) values ($1, $2)', RESTAURANT.bookId, RESTAURANT.id)
+    await rows(
+      'insert into sales_invoices (book_id, branch_id) values ($1, $2)',
+      RESTAURANT.bookId,
+      RESTAURANT.id,
+    )
     const kept = () =>
       rows(
         `select (select count(*) from journal_entries) as journals, (select count(*) from sales_invoices) as invoices,
@@ -214,7 +226,9 @@ describe('a branch that is deleted', () => {
       )
     const before = await kept()
     expect((await deleteWhole(client, RESTAURANT.id)).error).toContain('only here')
-    expect(await rows('select is_active from branches where id = $1', RESTAURANT.id)).toEqual([{ is_active: true }])
+    expect(await rows('select is_active from branches where id = $1', RESTAURANT.id)).toEqual([
+      { is_active: true },
+    ])
     await dismissAllOf(RESTAURANT.id)
     expect(await deleteWhole(client, RESTAURANT.id)).toMatchObject({ ok: true, salesLeft: 0 })
     expect(await rows('select from branches where id = $1', RESTAURANT.id)).toEqual([])
@@ -227,7 +241,9 @@ describe('a branch that is deleted', () => {
     await rows(`update branches set is_active = false, deleting_since = now() where id = $1`, tenant.branchId)
     const { error } = await owner.rpc('reactivate_branch', { p_branch_id: tenant.branchId })
     expect(error?.message).toContain('being deleted')
-    expect((await owner.from('branches').update({ is_active: true }).eq('id', tenant.branchId)).error).not.toBeNull()
+    expect(
+      (await owner.from('branches').update({ is_active: true }).eq('id', tenant.branchId)).error,
+    ).not.toBeNull()
   })
 
   it('is no franchisee’s to delete, and stays where it has a firearms register', async () => {
@@ -235,7 +251,11 @@ describe('a branch that is deleted', () => {
     const { error } = await call(await franchiseeOf(tenant), 'delete-branch', { branch_id: tenant.branchId })
     expect(error).toContain('no right to delete')
     await dismissAllOf(tenant.branchId)
-    await rows('insert into fc_cfr_returns (branch_id, tenant_id) values ($1, $2)', tenant.branchId, tenant.id)
+    await rows(
+      'insert into fc_cfr_returns (branch_id, tenant_id) values ($1, $2)',
+      tenant.branchId,
+      tenant.id,
+    )
     expect((await deleteWhole(owner, tenant.branchId)).error).toContain('firearms register')
   })
 })

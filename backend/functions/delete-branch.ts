@@ -9,7 +9,11 @@ import { Refusal, serverFunction } from './runtime/define'
 export default serverFunction({
   access: 'signed-in',
   input: z.object({ branch_id: z.uuid() }),
-  async run({ sql, caller, input: { branch_id: id } }): Promise<{ ok: true; done: boolean; salesLeft: number }> {
+  async run({
+    sql,
+    caller,
+    input: { branch_id: id },
+  }): Promise<{ ok: true; done: boolean; salesLeft: number }> {
     const isServer = caller.role === 'service_role'
     const { rows } = await sql.query<{ customer_id: string; name: string; isBegun: boolean }>(
       `select customer_id, name, deleting_since is not null as "isBegun" from branches
@@ -32,7 +36,9 @@ export default serverFunction({
         [branch.customer_id, `Branch ${branch.name}`],
       )
     }
-    const { rows: cleared } = await sql.query<{ more: boolean }>('select internal.clear_branch($1) as more', [id])
+    const { rows: cleared } = await sql.query<{ more: boolean }>('select internal.clear_branch($1) as more', [
+      id,
+    ])
     if (cleared[0]!.more) {
       const { rows: sales } = await sql.query<{ count: number }>(
         'select count(*)::integer as count from sales where branch_id = $1',
@@ -55,7 +61,9 @@ async function mustLeaveNothingBehind(sql: Sql, branchId: string): Promise<void>
     [branchId],
   )
   if (registers.length > 0) {
-    throw new Refusal('This branch has a firearms register, which has to be kept. Deactivate the branch instead.')
+    throw new Refusal(
+      'This branch has a firearms register, which has to be kept. Deactivate the branch instead.',
+    )
   }
   const { rows: people } = await sql.query<{ name: string }>(
     `select coalesce(full_name, email, 'Somebody') as name

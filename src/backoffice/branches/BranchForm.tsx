@@ -76,7 +76,8 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
         title={readOnly ? branch.name : 'Edit Branch'}
         subtitle={!readOnly && branch.name}
         state={!branch.is_active && <State>Archived</State>}
-        readOnly={readOnly}
+        // The other tabs save by themselves.
+        readOnly={readOnly || tab !== 'details'}
         saveLabel="Update Branch"
         savingLabel="Updating..."
         tabs={

@@ -5,7 +5,6 @@ import { useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { tenantScope } from '@/core/portal/portalScope'
 import { readRow } from '@/core/writes'
-import { counted } from '@/shared/counted'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
@@ -14,6 +13,7 @@ import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { State } from '@/ui/State'
 import { useTabLink } from '../navigation/useNavigation'
 import { useOpenAt } from '../place/usePlaceInAddress'
+import { terminalsPathOf } from '../terminals/terminalsPath'
 import { BranchForm } from './BranchForm'
 import { type Branch, readBranches } from './branches'
 import { DeletionProgress } from './DeletionProgress'
@@ -42,8 +42,6 @@ const COLUMNS: DataColumn<Branch>[] = [
     width: 120,
     numeric: true,
     value: terminalsOf,
-    cell: (branch) => counted(terminalsOf(branch), 'terminal'),
-    csv: terminalsOf,
     hideOnPhone: true,
   },
   {
@@ -144,7 +142,7 @@ function useTerminalsOpener() {
   const navigate = useNavigate()
   const openAt = useOpenAt()
   return async ({ id, customer_id }: Branch) => {
-    const path = `/dashboard?tab=terminals&branch=${id}`
+    const path = terminalsPathOf(id)
     if (tenantId) {
       if (link) void navigate(path)
       return

@@ -12,6 +12,7 @@ import { Tooltip } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
 import { useTabLink } from '../navigation/useNavigation'
 import { resetTerminalPassword } from '../terminals/terminals'
+import { terminalsPathOf } from '../terminals/terminalsPath'
 import { type Store, type StoreTerminal, stateOf } from './storeTerminals'
 import { useBranchRights } from './useBranchRights'
 
@@ -27,7 +28,7 @@ export function StoreTerminalLine({ terminal, store }: { terminal: StoreTerminal
   const { terminal_code: code, username, kind } = terminal
   const state = stateOf(terminal)
   const address = `${getPublicOrigin()}${TERMINAL_SIGN_IN}?code=${encodeURIComponent(code)}`
-  const linkToTerminals = useTabLink()('terminals')
+  const hasTerminalsPage = Boolean(useTabLink()('terminals'))
   const navigate = useNavigate()
   const { maySetUpTerminals } = useBranchRights(store.customer_id)
   const reset = useSave(() => resetTerminalPassword({ id: terminal.id, branches: store }), {
@@ -53,8 +54,8 @@ export function StoreTerminalLine({ terminal, store }: { terminal: StoreTerminal
   return (
     <li className="grid gap-1 rounded-md border bg-card px-3 py-2">
       <div className="flex items-center gap-2">
-        {linkToTerminals ? (
-          <Link to={`${linkToTerminals}&branch=${store.id}`} className="font-medium hover:underline">
+        {hasTerminalsPage ? (
+          <Link to={terminalsPathOf(store.id)} className="font-medium hover:underline">
             {code}
           </Link>
         ) : (
@@ -93,7 +94,13 @@ export function StoreTerminalLine({ terminal, store }: { terminal: StoreTerminal
         <span>User: {username || 'Not set'}</span>
         <span>Pass: ••••••</span>
         {maySetUpTerminals(store) && (
-          <Button variant="link" size="sm" disabled={reset.isPending} onClick={resetPassword}>
+          <Button
+            variant="link"
+            size="sm"
+            className="px-0"
+            disabled={reset.isPending}
+            onClick={resetPassword}
+          >
             {reset.isPending ? 'Resetting...' : 'Reset to view'}
           </Button>
         )}
@@ -101,6 +108,7 @@ export function StoreTerminalLine({ terminal, store }: { terminal: StoreTerminal
         <Button
           variant="link"
           size="sm"
+          className="px-0"
           onClick={() =>
             copy(
               `Username: ${username ?? ''}\nURL: ${address}`,

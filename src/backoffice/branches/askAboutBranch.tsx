@@ -9,7 +9,7 @@ interface Asked {
 function OpenWork({ lines }: { lines: readonly string[] }) {
   if (lines.length === 0) return null
   return (
-    <div className="mb-3 rounded-md border border-warning/40 bg-warning/10 px-3 py-2 text-foreground">
+    <div className="mb-3 rounded-md border border-warning/40 bg-warning/10 px-3 py-2 text-left text-foreground">
       <p className="font-medium">Work is going on there right now:</p>
       <ul className="max-h-48 list-disc overflow-y-auto pl-5">
         {lines.map((line) => (
@@ -32,7 +32,7 @@ export async function mayDeactivate({ id, name }: Asked): Promise<boolean> {
           This will deactivate <strong className="text-foreground">{name}</strong> and move it to the archive.
           The following will happen:
         </p>
-        <ul className="my-2 list-disc pl-5">
+        <ul className="my-2 list-disc pl-5 text-left">
           <li>All terminals will be deactivated</li>
           <li>All products will be hidden from POS</li>
           <li>All free tables will be closed</li>

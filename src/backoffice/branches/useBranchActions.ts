@@ -5,7 +5,7 @@ import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
 import { mayDeactivate, mayDelete, mayReactivate } from './askAboutBranch'
 import { type Branch, deactivateBranch, reactivateBranch } from './branches'
-import { useDeletion } from './DeletionProgress'
+import { useDeletion, useDeletions } from './DeletionProgress'
 import { useBranchRights } from './useBranchRights'
 
 const REFRESH = ['branches', 'terminals']
@@ -31,6 +31,7 @@ export function useBranchActions({ open, openTerminals }: Openers): (branch: Bra
     refresh: REFRESH,
   })
   const deletion = useDeletion()
+  const running = useDeletions()
 
   /** What goes on there is read first, and that may fail too. */
   async function ask(question: (branch: Branch) => Promise<boolean>, branch: Branch, act: () => void) {
@@ -42,6 +43,7 @@ export function useBranchActions({ open, openTerminals }: Openers): (branch: Bra
   }
 
   return (branch) => {
+    if (running.some(({ id }) => id === branch.id)) return []
     const mayKeep = rights.mayKeep(branch)
     if (branch.deleting_since) {
       return [

@@ -9,7 +9,9 @@ import {
   newTenant,
   startTestBackend,
   type Tenant,
+  trustDevice,
 } from '../testing'
+import { asker, newSale, openShop } from './sync-terminal-data/fixtures'
 
 let backend: Backend
 let tenant: Tenant
@@ -71,6 +73,20 @@ describe('a new branch', () => {
       cash: 1,
       books: 1,
     })
+  })
+
+  it('sells with its first till, and its sale is in the books', async () => {
+    const shop = await openShop(backend)
+    const boss = await clientFor(backend, shop.tenant.people.customer_admin)
+    const branch = newBranch({ customerId: shop.tenant.id })
+    await call(boss, 'create-branch', branch)
+    const [till] = await rows<{ id: string }>('select id from terminals where branch_id = $1', branch.id)
+    const there = { ...shop.tenant, branchId: branch.id, terminalId: till!.id }
+    const ask = asker(await clientFor(backend), { terminalAuth: await trustDevice(backend, there) })
+    expect(await ask('sync_sale', { item: newSale({ ...shop, tenant: there }) })).toMatchObject({ ok: true })
+    expect(await rows('select is_posted from journal_entries where branch_id = $1', branch.id)).toEqual([
+      { is_posted: true },
+    ])
   })
 
   it('is refused with words that help', async () => {

@@ -31,6 +31,8 @@ const input = z.object({
   complaintContactName: text(100),
   complaintContactEmail: email,
   complaintContactPhone: text(20),
+  ownershipType: z.enum(['corporate', 'franchise', 'independent']).nullish(),
+  stockManagement: z.enum(['branch_managed', 'client_managed', 'hybrid']).nullish(),
 })
 
 /** Opens a branch with all that its first sale needs, but for goods. */
@@ -77,6 +79,8 @@ export default serverFunction({
       complaint_contact_name: input.complaintContactName || null,
       complaint_contact_email: input.complaintContactEmail || null,
       complaint_contact_phone: input.complaintContactPhone || null,
+      ownership_type: input.ownershipType ?? null,
+      stock_management_type: input.stockManagement ?? 'branch_managed',
     }
     const columns = Object.keys(row)
     // What was corrected between two presses counts.

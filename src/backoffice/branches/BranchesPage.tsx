@@ -11,7 +11,7 @@ import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { State } from '@/ui/State'
-import { useTabLink } from '../navigation/useNavigation'
+import { useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { terminalsPathOf } from '../terminals/terminalsPath'
 import { BranchForm } from './BranchForm'
@@ -75,6 +75,7 @@ export default function BranchesPage() {
   const [isArchive, setIsArchive] = useState(false)
   const { open, openNew } = useOpenRecord()
   const openTerminals = useTerminalsOpener()
+  const openWizard = useTabOpener()('onboard-branch')
   const { mayOpenNew, mayKeep } = useBranchRights(tenantId)
   const menuOf = useBranchActions({ open, openTerminals })
 
@@ -110,10 +111,17 @@ export default function BranchesPage() {
         }
         actions={
           mayOpenNew && (
-            <Button onClick={openNew}>
-              <Plus />
-              Add Branch
-            </Button>
+            <>
+              {openWizard && (
+                <Button variant="outline" className="max-sm:hidden" onClick={openWizard}>
+                  With Tills and Staff
+                </Button>
+              )}
+              <Button onClick={openNew}>
+                <Plus />
+                Add Branch
+              </Button>
+            </>
           )
         }
       />

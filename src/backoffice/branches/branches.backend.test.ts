@@ -13,6 +13,7 @@ import {
   saveOnlineOrdering,
 } from './onlineOrdering'
 import { readOpenWork } from './openWork'
+import { newSetup, newStaffMember, openStore, type StoreSetup } from './storeSetup'
 
 let backend: Backend
 let tenant: Tenant
@@ -60,6 +61,34 @@ it('names what people are in the middle of before a branch is switched off, and 
     'Guests sit at table 5',
     expect.stringMatching(/^Test cashier has had the drawer of .+-T1 open since .*08:00/),
     'One order is on hold',
+  ])
+})
+
+it('opens a store with its tills and people once, whatever is refused or lost on the way', async () => {
+  const [manager, taken] = [newStaffMember(), newStaffMember()]
+  const setup: StoreSetup = {
+    ...newSetup(),
+    name: 'Airport',
+    code: 'AIR',
+    terminalCount: 4,
+    staff: [
+      { ...manager, email: `thandi-${manager.id}@example.co.za`, role: 'branch_manager' },
+      { ...taken, email: tenant.people.branch_manager.email },
+      newStaffMember(),
+    ],
+  }
+  for (let press = 0; press < 2; press++) {
+    expect(await openStore(tenant.id, setup)).toEqual([expect.stringContaining('already been registered')])
+  }
+  const { rows } = await run(
+    `select stock_management_type, contact_email,
+       (select count(*)::int from terminals where branch_id = b.id) as terminals,
+       (select count(*)::int from user_assignments where branch_id = b.id) as people
+     from branches b where id = $1`,
+    setup.id,
+  )
+  expect(rows).toEqual([
+    { stock_management_type: 'client_managed', contact_email: null, terminals: 4, people: 1 },
   ])
 })
 

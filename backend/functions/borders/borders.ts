@@ -309,8 +309,6 @@ function bodyAtHome(
     ...body,
     ...home,
     ...(name === 'terminal-heartbeat' && { device_id: null }),
-    // Later requests would find a branch by the text that all of them send.
-    ...(name === 'create-branch' && { code: 'NEW' }),
     ...(name === 'terminal-printer-config' && { deviceId: null, terminalId: home.terminal_id }),
     branchId: RESTAURANT.id,
     approval: null,

@@ -110,7 +110,9 @@ export default function BranchesPage() {
               : { title: 'No branches yet', description: 'Add your first branch to get started.' }
         }
         actions={
-          mayOpenNew && (
+          // A new one is real, and would stand on no list here.
+          mayOpenNew &&
+          !isDemoMode && (
             <>
               {openWizard && (
                 <Button variant="outline" className="max-sm:hidden" onClick={openWizard}>

@@ -92,6 +92,7 @@ const TEXTS: Record<string, string> = {
 
 /** What a field of this name must hold, or the request would end before anybody asks who sent it. */
 const BELIEVABLE: Record<string, unknown> = {
+  branch_code: 'CPT',
   metrics: { status: 'healthy' },
   otp_code: '384216',
   phone: '0825550177',

@@ -200,7 +200,7 @@ const MAY: Record<string, string> = {
   'staff read; administrators add, change, remove': `
     module_visibility_settings terminal_sections terminal_settings terminals`,
   'staff read; managers add; administrators change': 'voids',
-  'staff read; owner add; administrators change, remove': 'branches',
+  'staff read; owner add; administrators change': 'branches',
   'managers add': 'offline_pos_review_runs',
   'managers read': `
     bi_report_schedule_runs client_documents client_statements depreciation_runs health_scores

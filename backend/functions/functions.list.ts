@@ -3,9 +3,11 @@ export interface ServerFunctions {
   'authenticate-terminal': typeof import('./authenticate-terminal').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'close-day-end': typeof import('./close-day-end').default
+  'create-branch': typeof import('./create-branch').default
   'create-terminal': typeof import('./create-terminal').default
   'create-user': typeof import('./create-user').default
   'delete-user': typeof import('./delete-user').default
+  'delete-branch': typeof import('./delete-branch').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default

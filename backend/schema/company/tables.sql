@@ -80,8 +80,11 @@ create table branches (
   is_active boolean not null default true,
   is_demo boolean not null default false,
   is_sandbox boolean not null default false,
+  deleting_since timestamptz,
   created_at timestamptz not null default now(),
-  unique (customer_id, code)
+  unique (customer_id, code),
+  -- Part of its sales is gone by then.
+  check (deleting_since is null or not is_active)
 );
 comment on column branches.franchisee_id is 'Null for a store of the company itself.';
 comment on column branches.is_vat_registered is 'Null takes the company''s value, as do the empty registration, VAT and complaint columns.';

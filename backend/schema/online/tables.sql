@@ -13,10 +13,10 @@ create table branch_online_order_settings (
   id uuid primary key default gen_random_uuid(),
   branch_id uuid not null unique,
   is_enabled boolean not null default false,
-  prep_time_minutes integer not null default 20,
-  cutoff_minutes integer not null default 15,
-  slot_interval_minutes integer not null default 15,
-  default_max_orders_per_slot integer not null default 5,
+  prep_time_minutes integer not null default 20 check (prep_time_minutes >= 0),
+  cutoff_minutes integer not null default 15 check (cutoff_minutes >= 0),
+  slot_interval_minutes integer not null default 15 check (slot_interval_minutes between 5 and 120),
+  default_max_orders_per_slot integer not null default 5 check (default_max_orders_per_slot between 1 and 100),
   created_at timestamptz not null default now()
 );
 

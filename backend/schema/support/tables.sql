@@ -246,6 +246,7 @@ create table internal.security_risks (
 insert into internal.security_risks values
   ('queued_sale_discarded', 'critical'),
   ('paid_sale_deleted', 'critical'),
+  ('branch_deleted', 'critical'),
   ('paid_sale_changed', 'high'),
   ('void_after_payment', 'high'),
   ('money_back_without_refund', 'high'),

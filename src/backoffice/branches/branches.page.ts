@@ -7,4 +7,5 @@ export default officePage({
   icon: Store,
   portals: ['customer', 'admin'],
   words: 'shops branch',
+  load: () => import('./BranchesPage'),
 })

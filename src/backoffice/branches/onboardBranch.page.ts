@@ -7,6 +7,9 @@ export default officePage({
   icon: Store,
   portals: ['customer'],
   words: 'new store shop branch',
+  right: 'manage_branches',
+  headOfficeOnly: true,
+  load: () => import('./StoreWizard'),
   props: ({ openTab }) => ({
     onComplete: () => openTab('branches'),
     onCancel: () => openTab('overview'),

@@ -6,6 +6,7 @@ import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
+import { StoreInfrastructure } from '../branches/StoreInfrastructure'
 import { FigureStrip } from '../frame/FigureStrip'
 import { Overview } from '../frame/Overview'
 import { useTabLink, useTabOpener } from '../navigation/useNavigation'
@@ -58,6 +59,7 @@ export function FranchiseOverview() {
       {counts?.branches === 0 && <NoStores onAdd={opener('branches')} />}
       <FranchisePerformance />
       <CompanyDayEnds />
+      {tenantId && <StoreInfrastructure tenantId={tenantId} />}
       {tenantId && <CashUpHistory tenantId={tenantId} limit={10} />}
     </Overview>
   )

@@ -11,6 +11,7 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StoreInfrastructure } from '../branches/StoreInfrastructure'
 import { FigureStrip } from '../frame/FigureStrip'
 import { Freshness, RefreshButton } from '../frame/Freshness'
 import { Overview } from '../frame/Overview'
@@ -44,7 +45,7 @@ async function countAvailableProducts(branchId: string): Promise<number> {
 
 /** A branch's command centre: today, and what has to be seen to. */
 export function StoreOverview() {
-  const { branchId, branchName } = usePortalContext().context
+  const { tenantId, branchId, branchName } = usePortalContext().context
   const today = useQuery({
     queryKey: ['sales', 'branch-figures', branchId],
     queryFn: () => readBranchFigures(branchId!),
@@ -73,6 +74,7 @@ export function StoreOverview() {
         </Suspense>
       )}
       {branchId && <CashUpHistory branchId={branchId} />}
+      {tenantId && branchId && <StoreInfrastructure tenantId={tenantId} branchId={branchId} />}
       <DesktopDownloads />
     </Overview>
   )

@@ -13,13 +13,13 @@ import { tabPath } from '../tabs/officePage'
 import { TerminalCard } from './TerminalCard'
 import { TerminalDialog } from './TerminalDialog'
 import { type IssuedCredentials, readTerminals, resetTerminalPassword, type TerminalsOf } from './terminals'
+import { STORE } from './terminalsPath'
 import { useTerminalRights } from './useTerminalRights'
 
 const GRID = 'grid grid-cols-1 gap-3 md:grid-cols-2 xl:grid-cols-3'
 
 export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: TerminalsOf) {
-  // A store's card links to its own terminals.
-  const askedBranchId = useSearchParams()[0].get('branch') ?? undefined
+  const askedBranchId = useSearchParams()[0].get(STORE) ?? undefined
   const branchId = scopeBranchId ?? askedBranchId
   const { mayManageAt, mayLaunch, isAsking } = useTerminalRights(tenantId)
   const [isOpen, setIsOpen] = useState(false)

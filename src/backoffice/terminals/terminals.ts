@@ -99,7 +99,10 @@ export async function createTerminal(
   return { ...(await checked(terminal)), branchName: branch.name, reason: 'created' }
 }
 
-export async function resetTerminalPassword({ id, branches }: Terminal): Promise<IssuedCredentials> {
+export async function resetTerminalPassword({
+  id,
+  branches,
+}: Pick<Terminal, 'id'> & { branches: { name: string } }): Promise<IssuedCredentials> {
   const { terminal } = await callServerFunction(
     'reset-terminal-password',
     { terminalId: id },

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useBlocker } from 'react-router'
 import { confirm } from '@/ui/confirm'
 
-const askToDiscard = () =>
+export const askToDiscard = () =>
   confirm({
     title: 'Discard your changes?',
     consequence: 'What you have typed here has not been saved.',

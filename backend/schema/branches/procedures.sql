@@ -1,0 +1,153 @@
+-- What a first sale needs beside the terminal that comes with every branch: ways to pay, and a book for its day ends.
+create function internal.equip_branch(_branch_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _branch branches;
+  _book_id uuid;
+begin
+  select * into _branch from branches where id = _branch_id;
+  -- Two branches that are opened at once share the company's first book.
+  perform from customers where id = _branch.customer_id for no key update;
+  select id into _book_id from accounting_books
+  where customer_id = _branch.customer_id and is_active and branch_id is null
+    and (franchisee_id is null or franchisee_id = _branch.franchisee_id)
+  order by franchisee_id is null, created_at, id
+  limit 1;
+  if _book_id is null then
+    insert into accounting_books (customer_id, name)
+    select id, name from customers where id = _branch.customer_id
+    returning id into _book_id;
+    perform seed_default_coa(_book_id);
+  end if;
+  update branches set book_id = _book_id where id = _branch_id and book_id is null;
+  insert into branch_payment_methods (branch_id, payment_method)
+  select _branch_id, unnest('{cash,card,eft,voucher,account,wallet}'::text[])
+  on conflict do nothing;
+end $$;
+
+-- Both run by the rights of who calls them, and say the same again when the first answer was lost.
+create function deactivate_branch(p_branch_id uuid) returns jsonb
+language plpgsql volatile set search_path = public as $$
+declare
+  _name text;
+begin
+  update branches set is_active = false where id = p_branch_id returning name into _name;
+  if not found then
+    raise exception 'You have no right to deactivate this branch.' using errcode = '42501';
+  end if;
+  return jsonb_build_object(
+    'branch_name', _name,
+    'terminals_deactivated', (select count(*) from terminals where branch_id = p_branch_id and off_with_branch),
+    'products_hidden', (select count(*) from branch_products where branch_id = p_branch_id and off_with_branch));
+end $$;
+revoke execute on function deactivate_branch from public, anon;
+
+create function reactivate_branch(p_branch_id uuid) returns jsonb
+language plpgsql volatile set search_path = public as $$
+declare
+  _terminals constant bigint := (select count(*) from terminals where branch_id = p_branch_id and off_with_branch);
+  _products constant bigint := (select count(*) from branch_products where branch_id = p_branch_id and off_with_branch);
+  _name text;
+begin
+  if exists (select from branches where id = p_branch_id and deleting_since is not null) then
+    raise exception 'This branch is being deleted. Part of its sales is gone already.' using errcode = '23514';
+  end if;
+  update branches set is_active = true where id = p_branch_id returning name into _name;
+  if not found then
+    raise exception 'You have no right to reactivate this branch.' using errcode = '42501';
+  end if;
+  return jsonb_build_object(
+    'branch_name', _name, 'terminals_reactivated', _terminals, 'products_restored', _products);
+end $$;
+revoke execute on function reactivate_branch from public, anon;
+
+-- Removes part of what a branch holds, for about as long as a till may wait for its answer, and says whether to go on. Sales
+-- alone would keep everybody waiting for 20 s where there are 50,000. What outlives its branch, such as journals and
+-- invoices, only forgets it: the keys say which that is.
+create function internal.clear_branch(_branch_id uuid, _at_most interval default '400 ms') returns boolean
+language plpgsql set search_path = public as $$
+declare
+  _started constant timestamptz := clock_timestamp();
+  _part constant integer := 200;
+  _link record;
+  _rows integer;
+begin
+  loop
+    delete from cash_reconciliations where ctid = any (array(
+      select r.ctid from cash_reconciliations r join cash_register_sessions s on s.id = session_id
+      where s.branch_id = _branch_id limit _part));
+    get diagnostics _rows = row_count;
+    exit when _rows = 0;
+  end loop;
+  for _link in
+    select conrelid::regclass as name, quote_ident(attname) as "column", confdeltype = 'n' as is_kept
+    from pg_constraint
+    join pg_attribute on attrelid = conrelid and attnum = conkey[1]
+    where contype = 'f' and confrelid = 'branches'::regclass
+      -- These go with the branch itself. Removed before it, stock would be written off as if somebody had counted it, and
+      -- every sale would have to forget its terminal. Logs let nobody but a key touch them.
+      and conrelid <> all ('{branch_stock,terminals}'::regclass[])
+      and not exists (select from pg_trigger where tgrelid = conrelid and tgfoid = 'refuse_change'::regproc)
+    -- Without its movements a sale gives nothing back to a shelf that goes too.
+    order by conrelid = 'stock_movements'::regclass desc, conrelid = 'sales'::regclass desc, conrelid::regclass::text
+  loop
+    loop
+      execute format(
+        case
+          when _link.is_kept then 'update %1$s set %2$s = null where ctid = any (%3$s)'
+          else 'delete from %1$s where ctid = any (%3$s)'
+        end,
+        _link.name, _link."column",
+        format('array(select ctid from %s where %s = $1 limit $2)', _link.name, _link."column"))
+      using _branch_id, _part;
+      get diagnostics _rows = row_count;
+      exit when _rows = 0;
+      if clock_timestamp() > _started + _at_most then
+        return true;
+      end if;
+    end loop;
+  end loop;
+  return false;
+end $$;
+
+-- When customers can fetch what they order. All or nothing: half of it would offer times at which nobody is there.
+create function save_branch_online_ordering(p_branch_id uuid, p_settings jsonb, p_hours jsonb, p_blocks jsonb)
+returns void
+language plpgsql volatile security definer set search_path = public, pg_temp as $$
+declare
+  _settings branch_online_order_settings;
+begin
+  if not access.is_server() and p_branch_id <> all (access.branches('admin', '{manage_branches}')) then
+    raise exception 'You do not have permission to change these settings' using errcode = '42501';
+  end if;
+  -- Two who save at once follow each other.
+  perform from branches where id = p_branch_id for no key update;
+
+  _settings := jsonb_populate_record(null::branch_online_order_settings, p_settings);
+  insert into branch_online_order_settings (
+    branch_id, is_enabled, prep_time_minutes, cutoff_minutes, slot_interval_minutes, default_max_orders_per_slot
+  ) values (
+    p_branch_id, _settings.is_enabled, _settings.prep_time_minutes, _settings.cutoff_minutes,
+    _settings.slot_interval_minutes, _settings.default_max_orders_per_slot
+  ) on conflict (branch_id) do update set
+    is_enabled = excluded.is_enabled, prep_time_minutes = excluded.prep_time_minutes,
+    cutoff_minutes = excluded.cutoff_minutes, slot_interval_minutes = excluded.slot_interval_minutes,
+    default_max_orders_per_slot = excluded.default_max_orders_per_slot;
+
+  delete from branch_trading_hours where branch_id = p_branch_id;
+  insert into branch_trading_hours (branch_id, day_of_week, is_closed, opens_at, closes_at)
+  select p_branch_id, day_of_week, is_closed, nullif(opens_at, '')::time, nullif(closes_at, '')::time
+  from jsonb_to_recordset(p_hours) as day (day_of_week integer, is_closed boolean, opens_at text, closes_at text);
+
+  delete from branch_collection_time_slots where branch_id = p_branch_id;
+  insert into branch_collection_time_slots (branch_id, day_of_week, starts_at, ends_at, is_enabled, max_orders)
+  select p_branch_id, day_of_week, nullif(first_online, '')::time, nullif(last_online, '')::time, online_enabled, max_orders
+  from jsonb_to_recordset(p_hours) as day (
+    day_of_week integer, first_online text, last_online text, online_enabled boolean, max_orders integer);
+
+  delete from branch_collection_blocked_ranges where branch_id = p_branch_id;
+  insert into branch_collection_blocked_ranges (branch_id, day_of_week, starts_at, ends_at, label)
+  select p_branch_id, day_of_week, starts_at, ends_at, label
+  from jsonb_to_recordset(p_blocks) as block (day_of_week integer, starts_at time, ends_at time, label text);
+end $$;
+revoke execute on function save_branch_online_ordering from public, anon;

@@ -1,0 +1,336 @@
+import { Plus, X } from 'lucide-react'
+import { useState } from 'react'
+import { StepButtons } from '@/catalogue/import/StepButtons'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { StepStrip } from '@/dayend/wizard/StepStrip'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { Facts } from '@/ui/Facts'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { NumberField } from '@/ui/NumberField'
+import { PageHeader } from '@/ui/PageHeader'
+import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
+import { useSave } from '@/ui/record/useSave'
+import { Select } from '@/ui/Select'
+import {
+  hired,
+  MOST_TERMINALS,
+  newSetup,
+  newStaffMember,
+  openStore,
+  type StaffMember,
+  type StoreSetup,
+} from './storeSetup'
+
+const STEPS = [
+  { title: 'Store Details', Content: DetailsStep },
+  { title: 'Operations', Content: OperationsStep },
+  { title: 'Terminals', Content: TerminalsStep },
+  { title: 'Staff', Content: StaffStep },
+  { title: 'Review', Content: ReviewStep },
+] as const
+
+const OWNERSHIP = [
+  { value: 'corporate', label: 'Corporate Owned' },
+  { value: 'franchise', label: 'Franchise' },
+  { value: 'independent', label: 'Independent' },
+] as const
+
+const STOCK = [
+  { value: 'client_managed', label: 'Client (HQ) Managed' },
+  { value: 'branch_managed', label: 'Branch Managed' },
+] as const
+
+const ROLES = [
+  { value: 'branch_manager', label: 'Manager' },
+  { value: 'branch_user', label: 'Staff' },
+] as const
+
+interface StoreWizardProps {
+  onComplete: () => void
+  onCancel: () => void
+}
+
+/** A new store with its tills and its people, in one go. */
+export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) {
+  const { tenantId } = usePortalContext().context
+  const [untouched] = useState(newSetup)
+  const [setup, setSetup] = useState(untouched)
+  const { letGo } = useLeaveGuard(setup !== untouched)
+  const [step, setStep] = useState(0)
+  const [refusals, setRefusals] = useState<string[]>([])
+  const opening = useSave(() => openStore(tenantId!, setup), {
+    failure: 'The store is not complete yet',
+    refresh: ['branches', 'terminals', 'franchise-counts'],
+    onSaved(refused) {
+      setRefusals(refused)
+      if (refused.length === 0) finish()
+    },
+    success: (refused) => (refused.length === 0 ? 'Store onboarded successfully!' : `${setup.name} is open`),
+  })
+  function finish() {
+    letGo()
+    onComplete()
+  }
+  const isNamed = setup.name.trim() !== '' && setup.code.trim() !== ''
+  const isLast = step === STEPS.length - 1
+  const { Content } = STEPS[step]!
+
+  return (
+    <div className="max-w-[46rem]">
+      <PageHeader title="Create Store" />
+      <StepStrip
+        titles={STEPS.map(({ title }) => title)}
+        current={step}
+        done={isNamed ? Math.max(step, 1) : 0}
+        onOpen={setStep}
+      />
+      <form
+        noValidate
+        className="grid gap-4 pt-5"
+        onSubmit={(event) => {
+          event.preventDefault()
+          if (!isNamed || opening.isPending) return
+          if (isLast) opening.mutate()
+          else setStep(step + 1)
+        }}
+      >
+        <Content setup={setup} onChange={(changes) => setSetup({ ...setup, ...changes })} />
+        {isLast && refusals.length > 0 && (
+          <Alert
+            variant="warning"
+            title={`${setup.name} is open, but not everybody was added`}
+            actions={
+              <Button variant="outline" size="sm" onClick={finish}>
+                Go On Without Them
+              </Button>
+            }
+          >
+            <ul className="list-disc pl-5">
+              {refusals.map((refusal) => (
+                <li key={refusal}>{refusal}</li>
+              ))}
+            </ul>
+          </Alert>
+        )}
+        <StepButtons onBack={step > 0 && !opening.isPending ? () => setStep(step - 1) : undefined}>
+          {step === 0 && (
+            <Button variant="outline" onClick={onCancel}>
+              Cancel
+            </Button>
+          )}
+          <Button type="submit" className="ml-auto" disabled={!isNamed || opening.isPending}>
+            {isLast ? (opening.isPending ? 'Creating...' : 'Create Store') : 'Next'}
+          </Button>
+        </StepButtons>
+      </form>
+    </div>
+  )
+}
+
+interface StepProps {
+  setup: StoreSetup
+  onChange: (changes: Partial<StoreSetup>) => void
+}
+
+function DetailsStep({ setup, onChange }: StepProps) {
+  return (
+    <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
+      <Field label="Store Name" required>
+        {(aria) => (
+          <Input
+            {...aria}
+            placeholder="Downtown Branch"
+            maxLength={100}
+            value={setup.name}
+            onValueChange={(name) => onChange({ name })}
+          />
+        )}
+      </Field>
+      <Field label="Store Code" required>
+        {(aria) => (
+          <Input
+            {...aria}
+            placeholder="DTN001"
+            maxLength={20}
+            value={setup.code}
+            onValueChange={(code) => onChange({ code })}
+          />
+        )}
+      </Field>
+      <Field label="Address" className="sm:col-span-2">
+        {(aria) => (
+          <Input
+            {...aria}
+            maxLength={500}
+            value={setup.address}
+            onValueChange={(address) => onChange({ address })}
+          />
+        )}
+      </Field>
+      <Field label="Contact Email">
+        {(aria) => (
+          <Input
+            {...aria}
+            type="email"
+            value={setup.contactEmail}
+            onValueChange={(contactEmail) => onChange({ contactEmail })}
+          />
+        )}
+      </Field>
+      <Field label="Contact Phone">
+        {(aria) => (
+          <Input
+            {...aria}
+            type="tel"
+            maxLength={50}
+            value={setup.contactPhone}
+            onValueChange={(contactPhone) => onChange({ contactPhone })}
+          />
+        )}
+      </Field>
+    </div>
+  )
+}
+
+function OperationsStep({ setup, onChange }: StepProps) {
+  return (
+    <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
+      <Field label="Ownership Type">
+        {(aria) => (
+          <Select
+            {...aria}
+            options={OWNERSHIP}
+            value={setup.ownershipType}
+            onValueChange={(ownershipType) => onChange({ ownershipType })}
+          />
+        )}
+      </Field>
+      <Field
+        label="Stock Management"
+        hint={
+          setup.stockManagement === 'client_managed'
+            ? 'HQ controls pricing, menus and stock'
+            : 'Store independently manages its own stock'
+        }
+      >
+        {(aria) => (
+          <Select
+            {...aria}
+            options={STOCK}
+            value={setup.stockManagement}
+            onValueChange={(stockManagement) => onChange({ stockManagement })}
+          />
+        )}
+      </Field>
+    </div>
+  )
+}
+
+function TerminalsStep({ setup, onChange }: StepProps) {
+  return (
+    <Field
+      label="Number of Terminals"
+      hint="First terminal is auto-created. Additional terminals will be generated with sequential codes."
+      className="max-w-60"
+    >
+      {(aria) => (
+        <NumberField
+          {...aria}
+          decimals={0}
+          min={1}
+          max={MOST_TERMINALS}
+          value={setup.terminalCount}
+          onValueChange={(count) =>
+            onChange({ terminalCount: Math.min(Math.max(count ?? 1, 1), MOST_TERMINALS) })
+          }
+        />
+      )}
+    </Field>
+  )
+}
+
+function StaffStep({ setup: { staff }, onChange }: StepProps) {
+  const changeMember = (id: string, changes: Partial<StaffMember>) =>
+    onChange({ staff: staff.map((member) => (member.id === id ? { ...member, ...changes } : member)) })
+  return (
+    <div className="grid gap-4">
+      {staff.map(({ id, email, fullName, role }) => (
+        <div
+          key={id}
+          className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-3 max-sm:border-b max-sm:pb-4 sm:grid-cols-[minmax(0,1fr)_minmax(0,1fr)_8rem_auto]"
+        >
+          <Field label="Email" className="max-sm:col-span-2">
+            {(aria) => (
+              <Input
+                {...aria}
+                type="email"
+                placeholder="thandi@example.co.za"
+                value={email}
+                onValueChange={(email) => changeMember(id, { email })}
+              />
+            )}
+          </Field>
+          <Field label="Name" className="max-sm:col-span-2">
+            {(aria) => (
+              <Input
+                {...aria}
+                maxLength={100}
+                value={fullName}
+                onValueChange={(fullName) => changeMember(id, { fullName })}
+              />
+            )}
+          </Field>
+          <Field label="Role">
+            {(aria) => (
+              <Select
+                {...aria}
+                options={ROLES}
+                value={role}
+                onValueChange={(role) => changeMember(id, { role })}
+              />
+            )}
+          </Field>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label="Remove"
+            onClick={() => onChange({ staff: staff.filter((member) => member.id !== id) })}
+          >
+            <X />
+          </Button>
+        </div>
+      ))}
+      <Button
+        variant="outline"
+        className="justify-self-start"
+        onClick={() => onChange({ staff: [...staff, newStaffMember()] })}
+      >
+        <Plus /> Add
+      </Button>
+      <p className="text-muted-foreground text-xs">
+        Leave empty to skip staff creation. You can add staff later.
+      </p>
+    </div>
+  )
+}
+
+const labelOf = (options: readonly { value: string; label: string }[], value: string) =>
+  options.find((option) => option.value === value)?.label
+
+function ReviewStep({ setup }: StepProps) {
+  const count = hired(setup).length
+  return (
+    <Facts
+      facts={[
+        { label: 'Store', value: `${setup.name} (${setup.code})` },
+        { label: 'Address', value: setup.address || '—' },
+        { label: 'Ownership', value: labelOf(OWNERSHIP, setup.ownershipType) },
+        { label: 'Stock Mgmt', value: labelOf(STOCK, setup.stockManagement) },
+        { label: 'Terminals', value: setup.terminalCount },
+        { label: 'Staff', value: count === 1 ? '1 user' : `${count} users` },
+      ]}
+    />
+  )
+}

@@ -29,7 +29,8 @@ export default function BarcodeLabelsPage() {
 function LabelsOf({ tenantId }: { tenantId: string }) {
   const { mayManage } = useMayManage('manage_products', tenantId)
   const { data: templates, error, refetch } = useQuery(labelTemplates(tenantId))
-  const [chosenId, choose] = useState('')
+  const [choice, choose] = useState('')
+  const chosenId = choice || (templates?.length === 1 ? templates[0]!.id : '')
   const [open, setOpen] = useState<'template' | 'print' | null>(null)
   const close = () => setOpen(null)
   return (
@@ -47,7 +48,7 @@ function LabelsOf({ tenantId }: { tenantId: string }) {
                 </span>
               </Button>
             )}
-            <Button onClick={() => setOpen('print')}>
+            <Button disabled={!templates?.length} onClick={() => setOpen('print')}>
               <span>
                 Print<span className="max-sm:sr-only"> Labels</span>
               </span>

@@ -7,7 +7,7 @@ import { logTerminalActivity } from '../activityLog/activityLog'
 import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { followCatalogue, heardCount } from './catalogueNews'
-import type { CatalogueRow } from './catalogueRows'
+import { type CatalogueRow, NothingListedError } from './catalogueRows'
 import { fetchCatalogue } from './fetchCatalogue'
 import { betweenCustomers, type Customers, keepTilesFor } from './steadyTiles'
 import {
@@ -137,7 +137,14 @@ const OF_UNITS = ['pos-product-units', 'scan-to-sell-barcodes']
 
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
   const heard = heardCount(branchId)
-  const { rows, version, changedLists = [] } = await fetchCatalogue(branchId, tenantId)
+  const fetched = await fetchCatalogue(branchId, tenantId).catch(async (error) => {
+    const isNewShop =
+      error instanceof NothingListedError &&
+      (await queryClient.ensureQueryData(storedCatalogue(branchId))).length === 0
+    if (!isNewShop) throw error
+  })
+  if (!fetched) return
+  const { rows, version, changedLists = [] } = fetched
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })

@@ -42,7 +42,7 @@ export function VariantForm({ product, variant, price, refresh }: VariantFormPro
         <FormField control={control} name="sku" label="SKU" required>
           {(field) => <Input {...field} autoComplete="off" placeholder="PROD-001-LG-RED" />}
         </FormField>
-        <FormField control={control} name="barcode" label="Barcode">
+        <FormField control={control} name="barcode" label="Barcode" hint="Tills sell it by a scan">
           {(field) => (
             <Input
               {...field}

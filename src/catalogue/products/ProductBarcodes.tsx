@@ -1,16 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import {
-  addProductBarcode,
-  deleteProductBarcode,
-  listProductBarcodes,
-} from '@/catalogue/barcodes/barcodeOwner'
+import { addProductBarcode, deleteProductBarcode } from '@/catalogue/barcodes/barcodeOwner'
+import { barcodesOf } from '@/catalogue/barcodes/coverage'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import type { Product } from './products'
+import { PRODUCT_QUERIES, type Product } from './products'
 
 const TYPES = [
   { value: 'EAN13', label: 'EAN-13' },
@@ -22,14 +19,9 @@ const TYPES = [
 ]
 const typeLabel = (type: string | null) => TYPES.find(({ value }) => value === type)?.label ?? type
 
-const REFRESHED = ['product-barcodes', 'products']
-
 /** The codes of a product beside its own. They are kept at once, apart from the card. */
 export function ProductBarcodes({ product }: { product: Product }) {
-  const { data: barcodes = [] } = useQuery({
-    queryKey: ['product-barcodes', product.id],
-    queryFn: () => listProductBarcodes(product.id),
-  })
+  const { data: barcodes = [] } = useQuery(barcodesOf(product.id))
   const [typed, setTyped] = useState('')
   const [type, setType] = useState('EAN13')
   const adding = useSave(
@@ -41,9 +33,9 @@ export function ProductBarcodes({ product }: { product: Product }) {
         barcodeType: type,
         isPrimary: barcodes.length === 0,
       }),
-    { success: 'Barcode added', refresh: REFRESHED, onSaved: () => setTyped('') },
+    { success: 'Barcode added', refresh: PRODUCT_QUERIES, onSaved: () => setTyped('') },
   )
-  const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: REFRESHED })
+  const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
   const add = () => typed.trim() && !adding.isPending && adding.mutate(typed)
 
   return (

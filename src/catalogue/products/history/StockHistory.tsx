@@ -115,8 +115,7 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
   },
 ]
 
-const signed = (quantity: number) =>
-  quantity === 0 ? '' : `${quantity > 0 ? '+' : '-'}${figure(Math.abs(quantity))}`
+const signed = (quantity: number) => (quantity === 0 ? '' : `${quantity > 0 ? '+' : ''}${figure(quantity)}`)
 
 /** Why a product's stock is what it is. */
 export default function StockHistory({ product }: StockCardTabProps) {

@@ -314,7 +314,8 @@ begin
       -- Goods receiving writes what was paid, and adds what nobody knew at its cost. Nothing sells that before it is listed.
       ('products', 'customer_id = any ($1)', ' and base_price is distinct from coalesce(cost_excl, 0)', '{cost_excl,cost_price}'),
       ('branch_products', 'branch_id in (select id from branches where customer_id = any ($1))', '', '{}'),
-      ('product_variants', 'product_id in (select id from products where customer_id = any ($1))', '', '{stock_quantity}')
+      ('product_variants', 'product_id in (select id from products where customer_id = any ($1))', '', '{stock_quantity}'),
+      ('product_units', 'product_id in (select id from products where customer_id = any ($1))', '', '{}')
     ) locked (name, rows, but_new, open)
   loop
     execute format(

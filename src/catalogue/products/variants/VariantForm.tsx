@@ -67,7 +67,12 @@ export function VariantForm({ product, variant, price, refresh }: VariantFormPro
         >
           {(field) => <NumberField {...field} prefix="R" placeholder="0.00" />}
         </FormField>
-        <FormField control={control} name="stock_quantity" label="Stock Quantity">
+        <FormField
+          control={control}
+          name="stock_quantity"
+          label="Stock Quantity"
+          hint="Kept by hand: sales lower the product's stock"
+        >
           {(field) => <NumberField {...field} min={0} decimals={0} placeholder="0" />}
         </FormField>
       </div>

@@ -62,9 +62,7 @@ function LabelsOf({ tenantId }: { tenantId: string }) {
       <Section title="Label Templates">
         {error && !templates && <LoadError what="The templates" error={error} onRetry={refetch} />}
         {!templates && !error && <Skeleton className="h-24 max-w-xs" />}
-        {isNew && (
-          <EmptyState icon={Tag} title="No templates yet. Create one to start printing labels." />
-        )}
+        {isNew && <EmptyState icon={Tag} title="No templates yet. Create one to start printing labels." />}
         <div className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3">
           {templates?.map((template) => (
             <TemplateButton

@@ -7,7 +7,7 @@ import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { PRODUCT_QUERIES, type Product } from './products'
+import { PRODUCT_QUERIES, type Product, removeOwnBarcode } from './products'
 
 const TYPES = [
   { value: 'EAN13', label: 'EAN-13' },
@@ -36,6 +36,7 @@ export function ProductBarcodes({ product }: { product: Product }) {
     { success: 'Barcode added', refresh: PRODUCT_QUERIES, onSaved: () => setTyped('') },
   )
   const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
+  const ownRemoval = useSave(removeOwnBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
   const add = () => typed.trim() && !adding.isPending && adding.mutate(typed)
 
   return (
@@ -46,6 +47,11 @@ export function ProductBarcodes({ product }: { product: Product }) {
           <li className="flex min-h-10 items-center gap-3">
             <Badge variant="outline">Legacy</Badge>
             <span className="tabular-nums">{product.barcode}</span>
+            <RemoveButton
+              barcode={product.barcode}
+              disabled={ownRemoval.isPending}
+              onClick={() => ownRemoval.mutate(product)}
+            />
           </li>
         )}
         {barcodes.map(({ id, barcode, barcode_type, is_primary: isPrimary }) => (
@@ -53,16 +59,7 @@ export function ProductBarcodes({ product }: { product: Product }) {
             <Badge variant="outline">{typeLabel(barcode_type)}</Badge>
             <span className="tabular-nums">{barcode}</span>
             {isPrimary && <span className="text-muted-foreground text-xs">Primary</span>}
-            <Button
-              variant="ghost"
-              size="sm"
-              className="ml-auto"
-              aria-label={`Remove ${barcode}`}
-              disabled={removal.isPending}
-              onClick={() => removal.mutate(id)}
-            >
-              Remove
-            </Button>
+            <RemoveButton barcode={barcode} disabled={removal.isPending} onClick={() => removal.mutate(id)} />
           </li>
         ))}
       </ul>
@@ -83,5 +80,13 @@ export function ProductBarcodes({ product }: { product: Product }) {
         </Button>
       </div>
     </section>
+  )
+}
+
+function RemoveButton({ barcode, ...props }: { barcode: string; disabled: boolean; onClick: () => void }) {
+  return (
+    <Button variant="ghost" size="sm" className="ml-auto" aria-label={`Remove ${barcode}`} {...props}>
+      Remove
+    </Button>
   )
 }

@@ -8,7 +8,7 @@ import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { followCatalogue, heardCount } from './catalogueNews'
 import { type CatalogueRow, NothingListedError } from './catalogueRows'
-import { fetchCatalogue } from './fetchCatalogue'
+import { type BranchCatalogue, fetchCatalogue } from './fetchCatalogue'
 import { betweenCustomers, type Customers, keepTilesFor } from './steadyTiles'
 import {
   CATALOGUE_CACHED,
@@ -143,8 +143,16 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
       (await queryClient.ensureQueryData(storedCatalogue(branchId))).length === 0
     if (!isNewShop) throw error
   })
-  if (!fetched) return
-  const { rows, version, changedLists = [] } = fetched
+  if (fetched) await takeOver(queryClient, branchId, fetched)
+  // What has changed since it was asked for may be missing.
+  if (heardCount(branchId) > heard) await bringUpToDate(queryClient, branchId, tenantId)
+}
+
+async function takeOver(
+  queryClient: QueryClient,
+  branchId: string,
+  { rows, version, changedLists = [] }: BranchCatalogue,
+): Promise<void> {
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })
@@ -155,8 +163,6 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
   )
-  // What has changed since it was asked for may be missing.
-  if (heardCount(branchId) > heard) await bringUpToDate(queryClient, branchId, tenantId)
 }
 
 /** Lets an open till ask a new price within seconds. For the one place that stays for as long as the till is open. */

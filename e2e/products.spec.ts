@@ -145,5 +145,5 @@ test('six tins with a code and a price of their own are sold by a scan, and miss
 
   await page.getByRole('tab', { name: 'Stock History' }).click()
   const [latest] = await sql(`select order_number from sales order by created_at desc limit 1`)
-  await expect(page.getByRole('row', { name: new RegExp(`Sale.*${latest!.order_number}.*-6`) })).toBeVisible()
+  await expect(page.getByRole('row', { name: new RegExp(`Sale.*${latest!.order_number}.*−6`) })).toBeVisible()
 })

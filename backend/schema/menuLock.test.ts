@@ -55,6 +55,11 @@ const writes: [
     (client) => client.from('product_variants').insert({ product_id: pie, variant_name: 'Large', sku: 'L' }),
   ],
   [
+    'a six-pack',
+    false,
+    (client) => client.from('product_units').insert({ product_id: pie, unit_name: '6', sell_price: 1 }),
+  ],
+  [
     'a product with a price',
     false,
     (client) =>

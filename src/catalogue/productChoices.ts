@@ -15,6 +15,11 @@ const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&')}"`
 /** What was typed is searched for as it stands, also where it holds a pattern's own signs. */
 const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
 
+const named = (word: string) => {
+  const text = quoted(containing(word))
+  return `name.ilike.${text},sku.ilike.${text}`
+}
+
 /**
  * The products on sale that fit best: by all words of the name, by the beginning of a code, or by a whole barcode,
  * which stands first because it was scanned.
@@ -33,11 +38,7 @@ export async function searchProducts(tenantId: string, text: string): Promise<Pr
       .throwOnError(),
     text
       .split(/\s+/)
-      .reduce(
-        (query, word) =>
-          query.or(`name.ilike.${quoted(containing(word))},sku.ilike.${quoted(containing(word))}`),
-        ofCompany(),
-      )
+      .reduce((query, word) => query.or(named(word)), ofCompany())
       .order('name')
       .order('id')
       .limit(CHOICES)
@@ -53,8 +54,7 @@ export async function searchCompanyProducts(tenantId: string, text: string, limi
   if (words.length === 0) return []
   const { data } = await words
     .reduce(
-      (query, word) =>
-        query.or(`name.ilike.${quoted(containing(word))},sku.ilike.${quoted(containing(word))}`),
+      (query, word) => query.or(named(word)),
       backendClient.from('products').select('id, name, sku, category').eq('customer_id', tenantId),
     )
     .order('name')

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef, useState } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { searchCompanyProducts } from '@/catalogue/productChoices'
+import { PRODUCT_QUERIES } from '@/catalogue/products/products'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
@@ -9,8 +10,8 @@ import { Input } from '@/ui/Input'
 import { useSave } from '@/ui/record/useSave'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
-import { deleteProductBarcode, listProductBarcodes, type ProductBarcode } from './barcodeOwner'
-import { BARCODE_QUERIES } from './coverage'
+import { deleteProductBarcode, type ProductBarcode } from './barcodeOwner'
+import { barcodesOf } from './coverage'
 
 type Found = Awaited<ReturnType<typeof searchCompanyProducts>>[number]
 
@@ -127,10 +128,7 @@ function ChosenProduct({ product, isBusy, onChange, onSave }: ChosenProductProps
   const saveButton = useRef<HTMLButtonElement>(null)
   // The button that chose the product has gone: Enter goes on from here.
   useEffect(() => saveButton.current?.focus(), [])
-  const { data: barcodes = [] } = useQuery({
-    queryKey: ['product-barcodes', product.id],
-    queryFn: () => listProductBarcodes(product.id),
-  })
+  const { data: barcodes = [] } = useQuery(barcodesOf(product.id))
   const pack = Number(packQty.replace(',', '.')) || 1
   const fault = pack >= SHORTEST_BARCODE ? 'This is a barcode' : pack < 0 ? 'Enter 1 or more' : undefined
   return (
@@ -167,7 +165,7 @@ function ExistingBarcodes({ barcodes }: { barcodes: readonly ProductBarcode[] })
   const removal = useSave(deleteProductBarcode, {
     success: 'Barcode removed',
     failure: 'Could not remove barcode',
-    refresh: BARCODE_QUERIES,
+    refresh: PRODUCT_QUERIES,
   })
   return (
     <div>

@@ -29,9 +29,11 @@ export default function BarcodeLabelsPage() {
 function LabelsOf({ tenantId }: { tenantId: string }) {
   const { mayManage } = useMayManage('manage_products', tenantId)
   const { data: templates, error, refetch } = useQuery(labelTemplates(tenantId))
-  const [chosenId, choose] = useState('')
+  const [choice, choose] = useState('')
+  const chosenId = choice || (templates?.length === 1 ? templates[0]!.id : '')
   const [open, setOpen] = useState<'template' | 'print' | null>(null)
   const close = () => setOpen(null)
+  const isNew = templates?.length === 0
   return (
     <>
       <PageHeader
@@ -40,27 +42,27 @@ function LabelsOf({ tenantId }: { tenantId: string }) {
         actions={
           <>
             {mayManage && (
-              <Button variant="outline" onClick={() => setOpen('template')}>
+              <Button variant={isNew ? 'default' : 'outline'} onClick={() => setOpen('template')}>
                 <Plus />
                 <span>
                   New<span className="max-sm:sr-only"> Template</span>
                 </span>
               </Button>
             )}
-            <Button onClick={() => setOpen('print')}>
-              <span>
-                Print<span className="max-sm:sr-only"> Labels</span>
-              </span>
-            </Button>
+            {!isNew && (
+              <Button disabled={!templates} onClick={() => setOpen('print')}>
+                <span>
+                  Print<span className="max-sm:sr-only"> Labels</span>
+                </span>
+              </Button>
+            )}
           </>
         }
       />
       <Section title="Label Templates">
         {error && !templates && <LoadError what="The templates" error={error} onRetry={refetch} />}
         {!templates && !error && <Skeleton className="h-24 max-w-xs" />}
-        {templates?.length === 0 && (
-          <EmptyState icon={Tag} title="No templates yet. Create one to start printing labels." />
-        )}
+        {isNew && <EmptyState icon={Tag} title="No templates yet. Create one to start printing labels." />}
         <div className="grid grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-3">
           {templates?.map((template) => (
             <TemplateButton

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Link } from 'react-router'
 import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
+import { PRODUCT_QUERIES } from '@/catalogue/products/products'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { failureText } from '@/shared/failures/failures'
@@ -18,7 +19,7 @@ import { notify } from '@/ui/toast'
 import { useStrayTyping } from '@/ui/useKeptFocus'
 import { AssignBarcode } from './AssignBarcode'
 import { addProductBarcode, type BarcodeOwner, DuplicateBarcodeError, findBarcodeOwner } from './barcodeOwner'
-import { BARCODE_QUERIES, coverageOf } from './coverage'
+import { coverageOf } from './coverage'
 import { type ScanHistoryEntry, ScanList } from './ScanList'
 
 export default function CaptureBarcodesPage() {
@@ -138,7 +139,7 @@ function Capture({ tenantId }: { tenantId: string }) {
       notify.success(`Barcode ${code} → ${product.name}`)
       note(code, product.name, 'assigned')
       setFound(null)
-      for (const key of BARCODE_QUERIES) void client.invalidateQueries({ queryKey: [key] })
+      for (const key of PRODUCT_QUERIES) void client.invalidateQueries({ queryKey: [key] })
     } catch (error) {
       if (error instanceof DuplicateBarcodeError) setDuplicate(error.message)
       notify.error(failureText(error, 'Could not save barcode'))

@@ -1,19 +1,17 @@
 import { queryOptions } from '@tanstack/react-query'
 import type { PartialPlace } from '@/core/place'
 import { type CsvCell, toCsv } from '@/shared/csv'
-import { fetchProductsWithoutBarcode, getBarcodeCoverage } from './barcodeOwner'
+import { fetchProductsWithoutBarcode, getBarcodeCoverage, listProductBarcodes } from './barcodeOwner'
 
-/** The first words of the queries that show which products have codes, for whoever adds one or takes one away. */
-export const BARCODE_QUERIES = [
-  'barcode-coverage',
-  'barcode-uncovered',
-  'product-barcodes',
-  'products',
-] as const
+export const barcodesOf = (productId: string) =>
+  queryOptions({
+    queryKey: ['products', 'barcodes', productId],
+    queryFn: () => listProductBarcodes(productId),
+  })
 
 export const coverageOf = ({ tenantId, branchId }: PartialPlace) =>
   queryOptions({
-    queryKey: ['barcode-coverage', tenantId, branchId],
+    queryKey: ['products', 'coverage', tenantId, branchId],
     queryFn: () => getBarcodeCoverage(tenantId!, branchId),
     enabled: Boolean(tenantId),
   })
@@ -27,7 +25,7 @@ export interface ProductWithoutBarcode {
 
 export const withoutBarcode = ({ tenantId, branchId }: PartialPlace) =>
   queryOptions({
-    queryKey: ['barcode-uncovered', tenantId, branchId],
+    queryKey: ['products', 'without-barcode', tenantId, branchId],
     queryFn: async (): Promise<ProductWithoutBarcode[]> => {
       const products = await fetchProductsWithoutBarcode(tenantId!, branchId)
       return products.map(({ product_id: id, ...product }) => ({ id, ...product }))

@@ -12,6 +12,7 @@ import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
+import { PRODUCT_QUERIES } from '../products/products'
 import { useMenuLock } from '../products/useMenuLock'
 import { CategoryForm } from './CategoryForm'
 import {
@@ -49,7 +50,7 @@ const COLUMNS: DataColumn<ProductCategory>[] = [
 ]
 
 /** Products carry their category's name along, and lists of products show it. */
-const REFRESHED = ['product_categories', 'product-categories', 'products']
+const REFRESHED = ['product_categories', ...PRODUCT_QUERIES]
 
 export default function CategoriesPage() {
   const { tenantId } = usePortalContext().context

@@ -2,6 +2,7 @@ import { z } from '@/shared/zod'
 import { CheckList } from '@/ui/CheckList'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
+import { PRODUCT_QUERIES } from '../products/products'
 import { type Department, type DepartmentProduct, saveDepartmentAssignments } from './departments'
 
 // Only the ticks that differ from what is stored: the rest of the list follows what others do to it.
@@ -27,7 +28,7 @@ export function AssignProducts({ department, products }: AssignProductsProps) {
     },
     success: (moved) => `Updated ${moved} product(s)`,
     failure: 'Failed to assign',
-    refresh: ['departments-management', 'products'],
+    refresh: ['department_groups', ...PRODUCT_QUERIES],
   })
   const ticks = new Map(form.watch('changed').map((tick) => [tick.id, tick.isHere]))
   const isTicked = (product: DepartmentProduct) => ticks.get(product.id) ?? isHere(product)

@@ -98,7 +98,7 @@ function DepartmentsOf({ tenantId }: { tenantId: string }) {
       {mayManage && data && majors && (
         <RecordDialog
           name="department"
-          queryKey={['departments-management', tenantId]}
+          queryKey={['department_groups', tenantId]}
           read={async (id) =>
             data.departments.find((department) => department.id === id) ?? readDepartment(tenantId, id)
           }
@@ -116,7 +116,7 @@ function DepartmentsOf({ tenantId }: { tenantId: string }) {
   )
 }
 
-const REFRESHED = ['departments-management', 'department-filters']
+const REFRESHED = ['department_groups']
 
 interface Openers {
   onAssign: (id: string) => void

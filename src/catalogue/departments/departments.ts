@@ -53,7 +53,7 @@ export interface ListedDepartment extends Department {
 }
 
 export const departmentsQuery = (tenantId: string) => ({
-  queryKey: ['departments-management', tenantId],
+  queryKey: ['department_groups', tenantId, 'page'],
   queryFn: () => loadDepartmentsData(tenantId),
 })
 

@@ -13,11 +13,7 @@ import { MenuReview } from './MenuReview'
 import { importMenu, type MenuScanResult, readMenu } from './menuScan'
 
 /** Whoever shows what was imported reads it again. */
-const REFRESHED = [
-  ...PRODUCT_QUERIES,
-  ...['product_categories', 'department_groups', 'departments-management', 'department-filters'],
-  ...['modifier_groups', 'orphan-products'],
-]
+const REFRESHED = [...PRODUCT_QUERIES, 'product_categories', 'department_groups', 'modifier_groups']
 
 export default function MenuScanner() {
   const { context } = usePortalContext()

@@ -57,7 +57,7 @@ export function AddProduct({ tenantId }: { tenantId: string }) {
     save: create,
     success: 'Product created successfully',
     failure: 'Failed to create product',
-    refresh: [...PRODUCT_QUERIES, 'orphan-products'],
+    refresh: PRODUCT_QUERIES,
     onSaved: () => {
       if (user) void markOnboardingStep(user.id, 'add_product')
     },

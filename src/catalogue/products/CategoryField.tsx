@@ -26,7 +26,7 @@ function CategorySelect({ field, rows, tenantId }: CategorySelectProps) {
   const { mutate: create } = useSave((name: string) => createCategory(tenantId, name, rows?.length ?? 0), {
     success: 'Category created',
     failure: 'Failed',
-    refresh: ['product_categories', 'product-categories'],
+    refresh: ['product_categories'],
     onSaved: ({ id }) => field.onValueChange(id),
   })
   return (

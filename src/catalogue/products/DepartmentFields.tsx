@@ -28,7 +28,7 @@ export function DepartmentFields({ control, tenantId }: { control: ProductContro
     {
       success: (_, { parentId }) => (parentId ? 'Minor department created' : 'Major department created'),
       failure: 'Failed',
-      refresh: ['department_groups', 'department-filters', 'departments-management'],
+      refresh: ['department_groups'],
       onSaved: (id) => onChange(id),
     },
   )

@@ -1,16 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import {
-  addProductBarcode,
-  deleteProductBarcode,
-  listProductBarcodes,
-} from '@/catalogue/barcodes/barcodeOwner'
+import { addProductBarcode, deleteProductBarcode } from '@/catalogue/barcodes/barcodeOwner'
+import { barcodesOf } from '@/catalogue/barcodes/coverage'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import type { Product } from './products'
+import { PRODUCT_QUERIES, type Product, removeOwnBarcode } from './products'
 
 const TYPES = [
   { value: 'EAN13', label: 'EAN-13' },
@@ -22,14 +19,9 @@ const TYPES = [
 ]
 const typeLabel = (type: string | null) => TYPES.find(({ value }) => value === type)?.label ?? type
 
-const REFRESHED = ['product-barcodes', 'products']
-
 /** The codes of a product beside its own. They are kept at once, apart from the card. */
 export function ProductBarcodes({ product }: { product: Product }) {
-  const { data: barcodes = [] } = useQuery({
-    queryKey: ['product-barcodes', product.id],
-    queryFn: () => listProductBarcodes(product.id),
-  })
+  const { data: barcodes = [] } = useQuery(barcodesOf(product.id))
   const [typed, setTyped] = useState('')
   const [type, setType] = useState('EAN13')
   const adding = useSave(
@@ -41,9 +33,10 @@ export function ProductBarcodes({ product }: { product: Product }) {
         barcodeType: type,
         isPrimary: barcodes.length === 0,
       }),
-    { success: 'Barcode added', refresh: REFRESHED, onSaved: () => setTyped('') },
+    { success: 'Barcode added', refresh: PRODUCT_QUERIES, onSaved: () => setTyped('') },
   )
-  const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: REFRESHED })
+  const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
+  const ownRemoval = useSave(removeOwnBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
   const add = () => typed.trim() && !adding.isPending && adding.mutate(typed)
 
   return (
@@ -54,6 +47,11 @@ export function ProductBarcodes({ product }: { product: Product }) {
           <li className="flex min-h-10 items-center gap-3">
             <Badge variant="outline">Legacy</Badge>
             <span className="tabular-nums">{product.barcode}</span>
+            <RemoveButton
+              barcode={product.barcode}
+              disabled={ownRemoval.isPending}
+              onClick={() => ownRemoval.mutate(product)}
+            />
           </li>
         )}
         {barcodes.map(({ id, barcode, barcode_type, is_primary: isPrimary }) => (
@@ -61,16 +59,7 @@ export function ProductBarcodes({ product }: { product: Product }) {
             <Badge variant="outline">{typeLabel(barcode_type)}</Badge>
             <span className="tabular-nums">{barcode}</span>
             {isPrimary && <span className="text-muted-foreground text-xs">Primary</span>}
-            <Button
-              variant="ghost"
-              size="sm"
-              className="ml-auto"
-              aria-label={`Remove ${barcode}`}
-              disabled={removal.isPending}
-              onClick={() => removal.mutate(id)}
-            >
-              Remove
-            </Button>
+            <RemoveButton barcode={barcode} disabled={removal.isPending} onClick={() => removal.mutate(id)} />
           </li>
         ))}
       </ul>
@@ -91,5 +80,13 @@ export function ProductBarcodes({ product }: { product: Product }) {
         </Button>
       </div>
     </section>
+  )
+}
+
+function RemoveButton({ barcode, ...props }: { barcode: string; disabled: boolean; onClick: () => void }) {
+  return (
+    <Button variant="ghost" size="sm" className="ml-auto" aria-label={`Remove ${barcode}`} {...props}>
+      Remove
+    </Button>
   )
 }

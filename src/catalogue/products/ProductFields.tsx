@@ -66,6 +66,8 @@ function OneField({ control, tenantId, field }: OneFieldProps) {
   )
 }
 
+const SCANNED: ReadonlySet<string> = new Set(['barcode', 'item_code'])
+
 interface ControlProps {
   bound: BoundField<string> & BoundField<number | null>
   tenantId: string
@@ -93,7 +95,15 @@ function ControlOf({ bound, tenantId, field: { name, kind, placeholder, choices 
         <StationSelect bound={bound} tenantId={tenantId} />
       )
     default:
-      return <Input {...bound} autoComplete="off" placeholder={placeholder} />
+      return (
+        <Input
+          {...bound}
+          autoComplete="off"
+          placeholder={placeholder}
+          // A scanner ends its code with Enter, which would save what is half typed.
+          onEnter={SCANNED.has(name) ? () => {} : undefined}
+        />
+      )
   }
 }
 

@@ -79,7 +79,7 @@ function Products({ closed }: { closed: boolean }) {
         name="product"
         queryKey={['products', tenantId]}
         read={readProduct}
-        className="h-[calc(100dvh-2rem)] sm:max-w-4xl"
+        className="h-[calc(100dvh-2rem)] sm:max-w-[1200px]"
       >
         {(product) =>
           product ? (

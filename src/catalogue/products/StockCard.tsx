@@ -1,6 +1,7 @@
 import { Suspense, useMemo, useRef, useState } from 'react'
 import { useFormState } from 'react-hook-form'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { money } from '@/shared/officeText'
 import { confirm } from '@/ui/confirm'
@@ -25,6 +26,7 @@ import {
 import { StockPackFields } from './StockPackFields'
 import { STOCK_CARD_TABS } from './stockCardTabs'
 import { useFaultInSight } from './useFaultInSight'
+import { useTillPrice } from './useTillPrice'
 
 const FIELD_TABS: readonly { key: CardTab; label: string; Fields: typeof ProductFields }[] = [
   { key: 'general', label: 'General', Fields: ProductFields },
@@ -128,12 +130,26 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
           <TabsContent key={key} value={key} forceMount className="data-[state=inactive]:hidden">
             <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
               <Fields control={control} tenantId={product.customer_id} fields={fieldsOfCard(key)} />
+              {key === 'pricing' && <PriceReach product={product} />}
               {key === 'codes' && <ProductBarcodes product={product} />}
             </div>
           </TabsContent>
         ))}
       </RecordForm>
     </Tabs>
+  )
+}
+
+/** A branch's manager, whose till may ask another price, would take the card's for his own. */
+function PriceReach({ product }: { product: Product }) {
+  const { branchId } = usePortalContext().context
+  const asked = useTillPrice(product)
+  if (!branchId) return null
+  return (
+    <p className="order-first text-muted-foreground sm:col-span-6">
+      The sell price is for all branches.
+      {asked !== product.retail_incl && ` This branch has its own: ${money(asked)}.`}
+    </p>
   )
 }
 

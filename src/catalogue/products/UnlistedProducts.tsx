@@ -12,7 +12,7 @@ const NAMED = 5
 /** Tells head office of products that no branch sells, and lists them everywhere. */
 export function UnlistedProducts({ tenantId }: { tenantId: string }) {
   const { data: unlisted } = useQuery({
-    queryKey: ['orphan-products', tenantId],
+    queryKey: ['products', 'unlisted', tenantId],
     queryFn: () => readUnlistedProducts(tenantId),
     enabled: Boolean(tenantId),
     staleTime: FRESH_MS,
@@ -21,7 +21,7 @@ export function UnlistedProducts({ tenantId }: { tenantId: string }) {
   const { data: branches = [] } = useQuery({ ...branchChoices(tenantId), enabled: count > 0 })
   const { mutate, isPending } = useSave(() => listUnlistedProducts(tenantId), {
     success: ({ products, branches }) => `Assigned ${products} product(s) to ${branches} branch(es)`,
-    refresh: ['orphan-products', ...PRODUCT_QUERIES],
+    refresh: PRODUCT_QUERIES,
   })
   if (!unlisted || count === 0 || branches.length === 0) return null
   return (

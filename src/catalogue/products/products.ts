@@ -140,6 +140,10 @@ export async function saveStockCard(
 export const setProductActive = (id: string, is_active: boolean): Promise<Product> =>
   updateExpected('products', id, {}, { is_active })
 
+/** The code that it was added with. No other product gets it before it is taken back. */
+export const removeOwnBarcode = ({ id, barcode }: Pick<Product, 'id' | 'barcode'>): Promise<Product> =>
+  updateExpected('products', id, { barcode }, { barcode: null })
+
 /** It was sold, or something of it is on the shelf: it can be switched off, and not deleted. */
 export class ProductInUseError extends Error {
   override readonly name = 'ProductInUseError'

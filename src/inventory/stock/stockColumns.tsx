@@ -65,7 +65,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'stock_level',
       header: 'Status',
-      width: 120,
+      width: 132,
       sortable: false,
       hideOnPhone: true,
       cell: (row) => {

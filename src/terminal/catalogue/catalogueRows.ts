@@ -18,6 +18,9 @@ export interface CatalogueRow extends Omit<Row<'branch_products'>, 'price'> {
   product: CatalogueProduct
 }
 
+/** The backend has answered: the branch has nothing to sell. A new shop begins so, and a device may still know better. */
+export class NothingListedError extends Error {}
+
 /** Listings of products that are gone or switched off fall away. */
 export function joinCatalogue(
   listings: readonly Row<'branch_products'>[],

@@ -5,7 +5,7 @@ import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { REGISTRATION_REQUIRED } from '../proxy/answers'
 import { getTerminalAuth } from '../terminalAuth'
-import { type CatalogueRow, joinCatalogue, productsOf } from './catalogueRows'
+import { type CatalogueRow, joinCatalogue, NothingListedError, productsOf } from './catalogueRows'
 import { type ModifierCatalog, modifierGroupsByProduct } from './modifierGroups'
 import { fetchPOSCatalogViaProxy } from './posCatalog'
 import { readListedProducts, readListings, readModifierCatalog } from './readCatalogue'
@@ -37,10 +37,12 @@ export const fetchCatalogue = (branchId: string, tenantId?: string | null): Prom
 
 async function fetchAnyWay(branchId: string, tenantId?: string | null): Promise<BranchCatalogue> {
   let refusal: unknown
+  let hasAnswered = false
   if (getTerminalAuth({ branchId })) {
     try {
       const catalogue = await fetchAsTerminal(branchId, tenantId)
       if (catalogue.rows.length > 0) return catalogue
+      hasAnswered = true
     } catch (error) {
       refusal = error
       const message = 'Trusted terminal catalog proxy failed — falling back to direct'
@@ -55,9 +57,9 @@ async function fetchAnyWay(branchId: string, tenantId?: string | null): Promise<
     }
   } catch (error) {
     if (!isCallerRefused(error)) throw error
-    refusal ??= new Error(REGISTRATION_REQUIRED)
+    if (!hasAnswered) refusal ??= new Error(REGISTRATION_REQUIRED)
   }
-  throw refusal ?? new Error(NO_PRODUCTS)
+  throw refusal ?? new NothingListedError(NO_PRODUCTS)
 }
 
 async function fetchAsTerminal(branchId: string, tenantId?: string | null): Promise<BranchCatalogue> {

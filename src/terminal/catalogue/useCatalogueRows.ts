@@ -7,8 +7,8 @@ import { logTerminalActivity } from '../activityLog/activityLog'
 import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { followCatalogue, heardCount } from './catalogueNews'
-import type { CatalogueRow } from './catalogueRows'
-import { fetchCatalogue } from './fetchCatalogue'
+import { type CatalogueRow, NothingListedError } from './catalogueRows'
+import { type BranchCatalogue, fetchCatalogue } from './fetchCatalogue'
 import { betweenCustomers, type Customers, keepTilesFor } from './steadyTiles'
 import {
   CATALOGUE_CACHED,
@@ -137,7 +137,22 @@ const OF_UNITS = ['pos-product-units', 'scan-to-sell-barcodes']
 
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
   const heard = heardCount(branchId)
-  const { rows, version, changedLists = [] } = await fetchCatalogue(branchId, tenantId)
+  const fetched = await fetchCatalogue(branchId, tenantId).catch(async (error) => {
+    const isNewShop =
+      error instanceof NothingListedError &&
+      (await queryClient.ensureQueryData(storedCatalogue(branchId))).length === 0
+    if (!isNewShop) throw error
+  })
+  if (fetched) await takeOver(queryClient, branchId, fetched)
+  // What has changed since it was asked for may be missing.
+  if (heardCount(branchId) > heard) await bringUpToDate(queryClient, branchId, tenantId)
+}
+
+async function takeOver(
+  queryClient: QueryClient,
+  branchId: string,
+  { rows, version, changedLists = [] }: BranchCatalogue,
+): Promise<void> {
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })
@@ -148,8 +163,6 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
   )
-  // What has changed since it was asked for may be missing.
-  if (heardCount(branchId) > heard) await bringUpToDate(queryClient, branchId, tenantId)
 }
 
 /** Lets an open till ask a new price within seconds. For the one place that stays for as long as the till is open. */

@@ -5,7 +5,7 @@ import type { ReactNode } from 'react'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { newId } from '@/shared/ids'
-import type { CatalogueRow } from './catalogueRows'
+import { type CatalogueRow, NothingListedError } from './catalogueRows'
 import { type Department, filterCatalogue, sortCatalogue, withDescendants } from './catalogueView'
 import { fetchCatalogue } from './fetchCatalogue'
 import { keepTilesFor } from './steadyTiles'
@@ -113,6 +113,18 @@ describe('a till that opens', () => {
     await waitFor(() => expect(till.current.catalogError?.message).toBe(message), { timeout })
     expect(names(till.current.filteredProducts)).toEqual(['Bread'])
     expect(till.current.isUsingOfflineCatalog).toBe(true)
+  })
+
+  it('opens in a new shop without a fault, but takes no goods from a till that has some', async () => {
+    vi.mocked(fetchCatalogue).mockRejectedValue(new NothingListedError('No products'))
+    const till = openTill()
+    await waitFor(() => expect(till.current.isCatalogLoading).toBe(false))
+    expect(till.current.catalogError).toBeNull()
+
+    await storeCatalogue(branchId, [row('Bread')])
+    const older = openTill()
+    await waitFor(() => expect(older.current.catalogError?.message).toBe('No products'))
+    expect(names(older.current.products)).toEqual(['Bread'])
   })
 
   it('finds products by a part of their name or of any of their numbers, in the order of the list', async () => {

@@ -24,7 +24,9 @@ async function readPriceChanges(productId: string) {
     .order('id')
     .limit(SHOWN)
     .throwOnError()
-  return data
+  const repriced = new Set(data.filter(({ field }) => field === 'retail_incl').map((row) => row.changed_at))
+  // The price without VAT follows the other, and beside it would read as a new cost.
+  return data.filter(({ field, changed_at }) => field !== 'base_price' || !repriced.has(changed_at))
 }
 
 type PriceChange = Awaited<ReturnType<typeof readPriceChanges>>[number]

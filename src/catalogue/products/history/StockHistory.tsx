@@ -66,7 +66,7 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
     key: 'movement_type',
     header: 'Type',
     sortable: false,
-    width: 115,
+    width: 125,
     hideOnPhone: true,
     cell: ({ movement_type }) => <Type type={movement_type} />,
   },
@@ -101,15 +101,21 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
     key: 'user_name',
     header: 'User',
     sortable: false,
-    width: 120,
+    width: 150,
     hideOnPhone: 'entirely',
     cell: ({ user_name }) => user_name || '—',
   },
-  { key: 'notes', header: 'Notes', sortable: false, hideOnPhone: 'entirely' },
+  {
+    key: 'notes',
+    header: 'Notes',
+    sortable: false,
+    hideOnPhone: 'entirely',
+    // Without a document the note is the reference.
+    value: (change) => (change.notes === referenceOf(change) ? null : change.notes),
+  },
 ]
 
-const signed = (quantity: number) =>
-  quantity === 0 ? '' : `${quantity > 0 ? '+' : '-'}${figure(Math.abs(quantity))}`
+const signed = (quantity: number) => (quantity === 0 ? '' : `${quantity > 0 ? '+' : ''}${figure(quantity)}`)
 
 /** Why a product's stock is what it is. */
 export default function StockHistory({ product }: StockCardTabProps) {

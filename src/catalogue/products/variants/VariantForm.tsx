@@ -42,7 +42,7 @@ export function VariantForm({ product, variant, price, refresh }: VariantFormPro
         <FormField control={control} name="sku" label="SKU" required>
           {(field) => <Input {...field} autoComplete="off" placeholder="PROD-001-LG-RED" />}
         </FormField>
-        <FormField control={control} name="barcode" label="Barcode">
+        <FormField control={control} name="barcode" label="Barcode" hint="Tills sell it by a scan">
           {(field) => (
             <Input
               {...field}
@@ -67,7 +67,12 @@ export function VariantForm({ product, variant, price, refresh }: VariantFormPro
         >
           {(field) => <NumberField {...field} prefix="R" placeholder="0.00" />}
         </FormField>
-        <FormField control={control} name="stock_quantity" label="Stock Quantity">
+        <FormField
+          control={control}
+          name="stock_quantity"
+          label="Stock Quantity"
+          hint="Kept by hand: sales lower the product's stock"
+        >
           {(field) => <NumberField {...field} min={0} decimals={0} placeholder="0" />}
         </FormField>
       </div>

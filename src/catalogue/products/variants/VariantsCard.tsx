@@ -12,8 +12,8 @@ import { VariantForm } from './VariantForm'
 
 const columnsAt = (price: number): DataColumn<ProductVariant>[] => [
   { key: 'variant_name', header: 'Variant Name' },
-  { key: 'sku', header: 'SKU', width: 105, hideOnPhone: 'entirely' },
-  { key: 'barcode', header: 'Barcode', width: 122, hideOnPhone: true, cell: ({ barcode }) => barcode ?? '-' },
+  { key: 'sku', header: 'SKU', width: 105, hideOnPhone: true },
+  { key: 'barcode', header: 'Barcode', width: 122, hideOnPhone: true, cell: ({ barcode }) => barcode },
   { key: 'size', header: 'Size', width: 70, hideOnPhone: 'entirely', cell: ({ size }) => size ?? '-' },
   { key: 'color', header: 'Color', width: 76, hideOnPhone: 'entirely', cell: ({ color }) => color ?? '-' },
   {

@@ -27,9 +27,9 @@ revoke execute on function create_department_group from public, anon;
 
 -- The same comparison as the unique key's. Whom the caller may not see has no SKU for him.
 create function check_sku_available(_customer_id uuid, _sku text, _exclude_id uuid default null)
-returns table (available boolean, conflict_name text)
+returns table (available boolean, conflict_name text, conflict_id uuid)
 language sql stable set search_path = public as $$
-  select name is null, name
+  select id is null, name, id
   from (select) one left join products on customer_id = _customer_id and sku = _sku and id is distinct from _exclude_id
 $$;
 revoke execute on function check_sku_available from public, anon;

@@ -1,10 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { useFormState, useWatch } from 'react-hook-form'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { Button } from '@/ui/Button'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
+import { useSave } from '@/ui/record/useSave'
 import type { ProductControl } from './ProductFields'
-import { findSkuOwner } from './products'
+import { findSkuOwner, listProducts, PRODUCT_QUERIES } from './products'
 
 const TYPING_MS = 400
 
@@ -48,12 +51,35 @@ export function SkuField({ control, tenantId }: { control: ProductControl; tenan
 }
 
 /** Undefined until it is known, and null for a code that nobody has. */
-function hintOf(owner: string | null | undefined) {
+function hintOf(owner: SkuOwner | null | undefined) {
   if (owner === undefined) return 'Checking availability…'
   if (owner === null) return <span className="text-success">✓ SKU is available</span>
+  return <TakenSku owner={owner} />
+}
+
+type SkuOwner = { id: string; name: string }
+
+/** A branch that once took the product off its list sees it nowhere, and could never sell it again. */
+function TakenSku({ owner: { id, name } }: { owner: SkuOwner }) {
+  const { branchId } = usePortalContext().context
+  const listing = useSave(() => listProducts([id], [branchId!]), {
+    success: (added) =>
+      added > 0 ? `${name} is sold at this branch now` : `${name} is on this branch's list`,
+    refresh: PRODUCT_QUERIES,
+  })
   return (
     <span className="text-destructive">
-      Already used by "{owner}". Edit that product instead, or pick a different SKU.
+      Already used by "{name}". Edit that product instead, or pick a different SKU.{' '}
+      {branchId && (
+        <Button
+          variant="link"
+          className="h-auto p-0"
+          disabled={listing.isPending}
+          onClick={() => listing.mutate()}
+        >
+          Sell "{name}" at this branch
+        </Button>
+      )}
     </span>
   )
 }

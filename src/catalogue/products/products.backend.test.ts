@@ -16,6 +16,7 @@ import {
   createProduct,
   deleteProduct,
   findSkuOwner,
+  listProducts,
   listUnlistedProducts,
   type Product,
   readOwnPrices,
@@ -163,7 +164,7 @@ it('lists what a branch offers or the company has, with what hangs on it', async
   ])
   expect(await readProductList(company)).toMatchObject([{ id: pie.id, branch_price: null }])
   expect(await readProductList(company, true)).toMatchObject([{ sku: 'DEMO-1' }])
-  expect(await findSkuOwner(tenant.id, ' DEMO-1 ')).toBe('Pie')
+  expect(await findSkuOwner(tenant.id, ' DEMO-1 ')).toMatchObject({ name: 'Pie' })
 })
 
 it('lists everywhere what is listed nowhere, but no ingredient, and counts it for head office alone', async () => {
@@ -193,6 +194,16 @@ it('deletes no product that was sold or lies on a shelf, and loses no stock with
   const unsold = await add({ retail_incl: 50 })
   await deleteProduct(unsold)
   expect(await readProduct(unsold.id)).toBeNull()
+})
+
+it('lets a branch sell again what it took off its list, by the SKU that it remembers', async () => {
+  const pie = await add({ retail_incl: 50, sku: 'PIE' }, [tenant.branchId])
+  await signIn(tenant.people.branch_manager)
+  await removeFromBranch(pie.id, tenant.branchId)
+  const owner = await findSkuOwner(tenant.id, 'PIE')
+  expect(await listProducts([owner!.id], [tenant.branchId])).toBe(1)
+  const place = { tenantId: tenant.id, branchId: tenant.branchId }
+  expect(await readProductList(place)).toMatchObject([{ id: pie.id, branch_price: 50 }])
 })
 
 it('finds the one product of a code, wherever it is written down', async () => {

@@ -39,12 +39,17 @@ export async function readProductList(
 export const readProduct = (id: string): Promise<Product | null> => readRow('products', id)
 
 /** The other product of the company that has the SKU, or null. */
-export async function findSkuOwner(tenantId: string, sku: string, except?: string): Promise<string | null> {
+export async function findSkuOwner(
+  tenantId: string,
+  sku: string,
+  except?: string,
+): Promise<{ id: string; name: string } | null> {
   const { data } = await backendClient
     .rpc('check_sku_available', { _customer_id: tenantId, _sku: sku.trim(), _exclude_id: except ?? null })
     .throwOnError()
   const [answer] = data
-  return answer && !answer.available ? answer.conflict_name || 'another product' : null
+  if (!answer || answer.available) return null
+  return { id: answer.conflict_id, name: answer.conflict_name || 'another product' }
 }
 
 /** Lists products at branches, each at its own price. What is listed there already stays as it is. */

@@ -38,7 +38,7 @@ function keep(names: readonly string[]): void {
 
 async function qzPrinters(): Promise<string[]> {
   const { qzTrayService } = await import('./qz/qzTrayService')
-  return qzTrayService.discoverPrinters()
+  return (await qzTrayService.askAgain()) === 'connected' ? qzTrayService.discoverPrinters() : []
 }
 
 /** Null on a device that was never asked. */

@@ -160,7 +160,7 @@ function PrinterGuide() {
 }
 
 function QzGuide() {
-  const test = useSave(() => qzTrayService.connect(), {
+  const test = useSave(() => qzTrayService.askAgain(), {
     onSaved: (status) => notify.info(status === 'connected' ? 'QZ Tray connected!' : 'QZ Tray not detected'),
   })
   return (

@@ -6,6 +6,7 @@ import { Button } from '@/ui/Button'
 import { Select } from '@/ui/Select'
 import { notify } from '@/ui/toast'
 import type { BranchPrinter } from '../branchPrinters'
+import { findPrinters } from '../setup/foundPrinters'
 import type { ListedPrintJob } from './printJobs'
 import { moveOne, moveToOwnPrinter } from './seeToFailures'
 
@@ -63,12 +64,12 @@ function OwnPrinters({ isBusy, onChoose }: { isBusy: boolean; onChoose: (name: s
   async function scan() {
     setScanning(true)
     try {
-      const { qzTrayService } = await import('../qz/qzTrayService')
-      if ((await qzTrayService.connect()) !== 'connected') {
+      const { qz, printers } = await findPrinters('qz')
+      if (qz !== 'connected') {
         notify.error('QZ Tray is not running on this terminal')
         return
       }
-      const found = await qzTrayService.discoverPrinters()
+      const found = printers.map(({ name }) => name)
       setNames(found)
       if (found.length > 0) notify.success(`Found ${counted(found.length, 'local printer')}`)
       else notify.error('No local printers found in QZ Tray')

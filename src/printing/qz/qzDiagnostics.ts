@@ -1,4 +1,5 @@
 import { isLoopbackBlocked, isQzListening } from './loopbackAccess'
+import { QZ_LOCAL_PAGE } from './qzAddresses'
 
 export const QZ_PROBE_TIMEOUT_MS = 4000
 
@@ -113,7 +114,7 @@ function adviceFor(secure: QzProbeStatus, plain: QzProbeStatus): Advice {
           'QZ Tray is likely running, but the browser is rejecting its self-signed localhost certificate, so the secure WebSocket cannot open.',
         suggestedFix:
           'Open https://localhost:8181 in a new tab, click Advanced → Proceed to localhost (unsafe), then come back and scan again. The fallback ws://localhost:8182 is also blocked because this page is HTTPS (mixed content).',
-        fixUrl: 'https://localhost:8181',
+        fixUrl: QZ_LOCAL_PAGE,
       }
     case 'refused':
       // Some browsers let a secure page ask nobody but the secure port, so the certificate may be at fault after all.

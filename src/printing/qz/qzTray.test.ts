@@ -30,6 +30,17 @@ describe('a QZ Tray that is not running', () => {
     expect(await service.connect()).toBe('connected')
   })
 
+  it('is asked at once for somebody who has just started it, and plugs a printer in then', async () => {
+    qz.running = false
+    await service.connect()
+    qz.running = true
+    expect(await service.askAgain()).toBe('connected')
+    expect(await service.discoverPrinters()).toEqual(['Till printer'])
+    qz.installed = ['Till printer', 'New printer']
+    await service.askAgain()
+    expect(await service.discoverPrinters()).toContain('New printer')
+  })
+
   it('is asked again at once when only the network was missing', async () => {
     qz.running = false
     line.mockReturnValue(false)

@@ -105,6 +105,13 @@ export class QzTrayService {
     return this.connecting
   }
 
+  /** For somebody who waits for the answer: he may have started QZ Tray or plugged a printer in just now. */
+  askAgain(): Promise<'connected' | 'not_installed'> {
+    this.unavailableRetryAt = 0
+    this.cachedPrinters = null
+    return this.connect()
+  }
+
   private async open(timeoutMs: number): Promise<'connected' | 'not_installed'> {
     this.signing.connectAttemptUsedUnsigned = false
     try {

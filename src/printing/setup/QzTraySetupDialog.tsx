@@ -12,6 +12,7 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import { Section } from '@/ui/Section'
+import { QZ_DOWNLOAD_PAGE } from '../qz/qzAddresses'
 import { CertificateHelp, CertificateLinks } from './CertificateHelp'
 import { ActivityLogPanel, PrintLogPanel } from './LogPanels'
 import { testQzPrinter, useQzTray } from './qzSetup'
@@ -23,7 +24,6 @@ interface QzTraySetupDialogProps {
   mayChange: () => Promise<boolean>
 }
 
-const DOWNLOAD_URL = 'https://qz.io/download/'
 const GUIDE_URL = 'https://qz.io/docs/getting-started'
 
 /** Gets QZ Tray to work on this terminal, from its download to a silent print. */
@@ -65,6 +65,8 @@ type Tray = ReturnType<typeof useQzTray>
 
 function Agent({ status, isScanning, scan }: Tray) {
   const isConnected = status === 'connected'
+  // It was just looked for.
+  const isMissing = status === 'not_installed' && !isScanning
   return (
     <Section
       title="Agent Status"
@@ -72,12 +74,16 @@ function Agent({ status, isScanning, scan }: Tray) {
       action={<AgentBadge status={status} isScanning={isScanning} />}
     >
       <div className="flex flex-wrap gap-2">
-        <Button variant={isConnected ? 'outline' : 'default'} disabled={isScanning} onClick={scan}>
+        <Button
+          variant={isConnected || isMissing ? 'outline' : 'default'}
+          disabled={isScanning}
+          onClick={scan}
+        >
           {isScanning && <LoaderCircle aria-hidden className="animate-spin" />}
           {isConnected ? 'Re-scan Printers' : 'Connect & Scan'}
         </Button>
-        <Button asChild variant="outline">
-          <a href={DOWNLOAD_URL} target="_blank" rel="noreferrer">
+        <Button asChild variant={isMissing ? 'default' : 'outline'}>
+          <a href={QZ_DOWNLOAD_PAGE} target="_blank" rel="noreferrer">
             Download QZ Tray
           </a>
         </Button>
@@ -99,7 +105,7 @@ function AgentBadge({ status, isScanning }: Pick<Tray, 'status' | 'isScanning'>)
 
 const NOTE = 'rounded-md border border-dashed px-4 py-3 text-control text-muted-foreground'
 
-function Printers({ status, printers, defaultPrinter }: Tray) {
+function Printers({ status, printers }: Tray) {
   const [testing, setTesting] = useState<string | null>(null)
   const isConnected = status === 'connected'
 
@@ -118,11 +124,11 @@ function Printers({ status, printers, defaultPrinter }: Tray) {
         )}
         {isConnected && printers.length > 0 && (
           <ul className="divide-y divide-hairline">
-            {printers.map((name) => (
+            {printers.map(({ name, isDefault }) => (
               <li key={name} className="flex items-center justify-between gap-3 py-2">
                 <div className="min-w-0">
                   <p className="break-words font-medium">{name}</p>
-                  {name === defaultPrinter && <p className="text-muted-foreground text-sm">System default</p>}
+                  {isDefault && <p className="text-muted-foreground text-sm">System default</p>}
                 </div>
                 <Button variant="outline" disabled={testing === name} onClick={() => test(name)}>
                   {testing === name && <LoaderCircle aria-hidden className="animate-spin" />}
@@ -144,7 +150,9 @@ const Troubleshooting = () => (
       <li>Make sure the QZ Tray icon is visible in your system tray.</li>
       <li>On first connect, accept the QZ Tray confirmation dialog on this PC.</li>
       <li>Browsers may block self-signed certificates — visit https://localhost:8181 once to trust it.</li>
-      <li>Use the Printers section in admin to permanently bind a QZ printer to this terminal.</li>
+      <li>
+        To print on one of these, close this dialog and choose it under Terminal Settings → Receipt printer.
+      </li>
     </ul>
   </Section>
 )

@@ -14,8 +14,8 @@ import { choosePrinter, ownPrinter, type PrinterUse } from '../printerChoice'
 import { testPrinter } from '../testPrinter'
 import { terminalTestSlip } from '../testSlips'
 import {
+  devicePrinters,
   type Found,
-  findPrinters,
   hasNativePrinters,
   nextStep,
   type PrinterMode,
@@ -248,8 +248,7 @@ function lookText(mode: PrinterMode, isLooking: boolean): string {
 /** Both cards of a terminal look at the same time, and share what is found. */
 function useFound(mode: PrinterMode) {
   const { data, isFetching, refetch } = useQuery({
-    queryKey: ['installed-printers', mode],
-    queryFn: () => findPrinters(mode as 'native' | 'qz'),
+    ...devicePrinters(mode),
     enabled: mode !== 'network',
   })
   return {

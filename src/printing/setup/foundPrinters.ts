@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query'
 import { getShellBridge } from '@/core/shell/bridge'
 import { isAndroidTerminal, isElectronDesktop } from '@/core/shell/platform'
 import { canNativePrint, listSystemPrinters } from '@/core/shell/printBridge'
@@ -30,6 +31,13 @@ export interface NextStep {
   needsQz?: true
 }
 
+/** Whatever is open on this device shows the same answer. */
+export const devicePrinters = (mode: PrinterMode) =>
+  queryOptions({
+    queryKey: ['installed-printers', mode],
+    queryFn: () => findPrinters(mode as 'native' | 'qz'),
+  })
+
 /** Looks for the printers that hang on this device. Never fails: what can't be asked knows none. */
 export async function findPrinters(mode: Exclude<PrinterMode, 'network'>): Promise<Found> {
   return mode === 'native' ? { printers: await nativePrinters() } : qzPrinters()
@@ -51,9 +59,7 @@ async function qzPrinters(): Promise<Found> {
   // Where the browser still has to ask, the answer comes first: QZ Tray is waited for two seconds only.
   if (await isLoopbackBlocked()) return { qz: 'blocked', printers: [] }
   const { qzTrayService } = await import('../qz/qzTrayService')
-  if (!qzTrayService.isConnected() && (await qzTrayService.connect()) !== 'connected') {
-    return { qz: 'offline', printers: [] }
-  }
+  if ((await qzTrayService.askAgain()) !== 'connected') return { qz: 'offline', printers: [] }
   const names = await qzTrayService.discoverPrinters()
   const usual = await qzTrayService.getDefaultPrinter()
   if (!canNativePrint()) void findInstalledPrinters()

@@ -1,46 +1,37 @@
-import { useCallback, useState, useSyncExternalStore } from 'react'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCallback } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { failureText } from '@/shared/failures/failures'
 import { downloadFile } from '@/shared/files'
 import { notify } from '@/ui/toast'
 import { messageOf } from '../kitchen/slipPrinter'
-import { isLoopbackBlocked } from '../qz/loopbackAccess'
+import { useQzStatus } from '../qz/QzState'
 import { qzTrayService } from '../qz/qzTrayService'
 import { qzTestSlip } from '../testSlips'
+import { devicePrinters } from './foundPrinters'
 
 const NOT_RUNNING = 'QZ Tray is not running. Install and launch QZ Tray, then retry.'
 const BLOCKED =
   'This browser keeps the page from QZ Tray. Allow "Apps on device" for this site beside its address, then retry.'
 
-const onStatus = (listener: () => void) => qzTrayService.onStatusChange(listener)
-
 /** QZ Tray as this terminal sees it. */
 export function useQzTray() {
-  const status = useSyncExternalStore(onStatus, qzTrayService.getStatus)
-  const [printers, setPrinters] = useState<readonly string[]>([])
-  const [defaultPrinter, setDefaultPrinter] = useState<string | null>(null)
-  const [isScanning, setScanning] = useState(false)
+  const client = useQueryClient()
+  const status = useQzStatus()
+  const { data, isFetching } = useQuery({ ...devicePrinters('qz'), enabled: false })
 
   const scan = useCallback(async () => {
-    setScanning(true)
     try {
-      // Where the browser still has to ask, the answer comes first: QZ Tray is waited for two seconds only.
-      if (await isLoopbackBlocked()) notify.error(BLOCKED)
-      else if ((await qzTrayService.connect()) !== 'connected') notify.error(NOT_RUNNING)
-      else {
-        const found = await qzTrayService.discoverPrinters()
-        setPrinters(found)
-        setDefaultPrinter(await qzTrayService.getDefaultPrinter())
-        notify.success(`QZ Tray connected — ${found.length} printer(s) found`)
-      }
+      const { qz, printers } = await client.fetchQuery(devicePrinters('qz'))
+      if (qz === 'blocked') notify.error(BLOCKED)
+      else if (qz !== 'connected') notify.error(NOT_RUNNING)
+      else notify.success(`QZ Tray connected — ${printers.length} printer(s) found`)
     } catch (error) {
       notify.error(`Failed to connect: ${failureText(error, 'unknown error')}`)
-    } finally {
-      setScanning(false)
     }
-  }, [])
+  }, [client])
 
-  return { status, printers, defaultPrinter, isScanning, scan }
+  return { status, printers: data?.printers ?? [], isScanning: isFetching, scan }
 }
 
 export async function testQzPrinter(name: string): Promise<void> {

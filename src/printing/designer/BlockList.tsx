@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, X } from 'lucide-react'
-import { type ReactNode, useId, useRef } from 'react'
+import { type ReactNode, type Ref, useId, useRef } from 'react'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
@@ -15,9 +15,11 @@ interface BlockListProps {
   onChange: (blocks: TemplateBlock[]) => void
   /** What a field can name. */
   fields: readonly string[]
+  /** Gets the focus where Save complains of the blocks: it can only miss the items. */
+  missingRef: Ref<HTMLButtonElement>
 }
 
-export function BlockList({ id, blocks, onChange, fields }: BlockListProps) {
+export function BlockList({ id, blocks, onChange, fields, missingRef }: BlockListProps) {
   const list = useRef<HTMLOListElement>(null)
   const names = useId()
 
@@ -89,6 +91,7 @@ export function BlockList({ id, blocks, onChange, fields }: BlockListProps) {
         {PALETTE.map(([label, block]) => (
           <Button
             key={label}
+            ref={block.type === 'items' ? missingRef : undefined}
             variant="outline"
             size="sm"
             onClick={() => {

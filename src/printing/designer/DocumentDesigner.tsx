@@ -24,7 +24,7 @@ import {
   SLIP_NAMES,
   sampleSlip,
   saveSlipDesign,
-  slipSchema,
+  slipSchemaOf,
 } from './slipDesign'
 import { useAddressChoice } from './useAddressChoice'
 
@@ -72,7 +72,7 @@ interface SlipFormProps {
 function SlipForm({ found, place, type, choice }: SlipFormProps) {
   const { design, stored, mayChange } = found
   const form = useRecordForm({
-    schema: slipSchema,
+    schema: slipSchemaOf(type),
     record: design,
     save: saveSlipDesign(place.owner, type, stored),
     success: `${SLIP_NAMES[type]} saved`,
@@ -107,9 +107,10 @@ function SlipForm({ found, place, type, choice }: SlipFormProps) {
             </Button>
           </div>
           <FormField control={form.control} name="blocks" label="Blocks">
-            {({ id, onValueChange }) => (
+            {({ id, ref, onValueChange }) => (
               <BlockList
                 id={id}
+                missingRef={ref}
                 blocks={blocks}
                 onChange={(next) => onValueChange(next as never)}
                 fields={FIELDS[type]}

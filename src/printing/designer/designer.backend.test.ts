@@ -1,9 +1,9 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { type Client, clientFor, newTenant, startTestBackend, type Tenant } from '../../../backend/testing'
 import { loadTemplate } from '../templates/loadTemplate'
-import { DEFAULT_TEMPLATES, type TemplateBlock } from '../templates/slipTemplates'
+import { DEFAULT_TEMPLATES, type SlipType, type TemplateBlock } from '../templates/slipTemplates'
 import { readReceiptDesign, saveReceiptDesign } from './receiptDesign'
-import { readSlipDesign, saveSlipDesign } from './slipDesign'
+import { readSlipDesign, saveSlipDesign, slipSchemaOf } from './slipDesign'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -127,4 +127,14 @@ it('changes the kitchen slip of one branch alone, and never mixes the blocks of 
   await (await openSlip(ofCompany))(text('For all'))
   expect(await printed(tenant.branchId)).toEqual(text('Branch 7, again'))
   expect(await printed(ANOTHER_BRANCH)).toEqual(text('For all'))
+})
+
+it('takes no design that keeps from the kitchen what to cook', () => {
+  const isTaken = (type: SlipType, blocks: readonly TemplateBlock[]) =>
+    slipSchemaOf(type).safeParse({ blocks, paper_width: 32 }).success
+  const withoutItems = DEFAULT_TEMPLATES.kitchen.filter(({ type }) => type !== 'items')
+  expect(isTaken('kitchen', DEFAULT_TEMPLATES.kitchen)).toBe(true)
+  expect(isTaken('kitchen', withoutItems)).toBe(false)
+  expect(isTaken('bar', withoutItems)).toBe(false)
+  expect(isTaken('cashup', DEFAULT_TEMPLATES.cashup)).toBe(true)
 })

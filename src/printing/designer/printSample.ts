@@ -1,21 +1,26 @@
 import { getClientKind } from '@/core/shell/platform'
 import type { ReceiptData } from '@/pos/sale/receiptData'
-import { isSlipPrinter } from '../branchPrinters'
+import { type BranchPrinter, isSlipPrinter } from '../branchPrinters'
 import { connectionOf } from '../connection'
 import { printersOf } from '../printers/printerRecord'
 import { chooseReceiptPrinter } from '../receiptPrinter'
 import { printReceiptHtml } from '../receipts/receiptPage'
 import { testPrinter } from '../testPrinter'
 
+const needsDialog = (printer: BranchPrinter) =>
+  connectionOf(printer) === 'browser' && !printer.qz_printer_name
+
 /**
- * Prints on the branch's receipt printer, by the till that reaches it, what its customers would get. A branch that prints
- * in a browser's dialog gets that one. Says how it ended.
+ * Prints on the branch's receipt printer, by the till that reaches it, what its customers would get. A branch whose
+ * tills all print in a browser's dialog gets that one. Says how it ended.
  */
 export async function printSample(branchId: string, receipt: ReceiptData, commands: string): Promise<string> {
   const all = await printersOf(branchId).queryFn()
-  const printers = all.filter((printer) => printer.is_active && isSlipPrinter(printer))
+  const printers = all.filter(
+    (printer) => printer.is_active && isSlipPrinter(printer) && !needsDialog(printer),
+  )
   const printer = chooseReceiptPrinter(printers, null, getClientKind()) ?? printers[0]
-  if (!printer || (connectionOf(printer) === 'browser' && !printer.qz_printer_name)) {
+  if (!printer) {
     await printReceiptHtml(receipt)
     return 'Print dialog opened'
   }

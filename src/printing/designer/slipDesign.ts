@@ -26,14 +26,28 @@ export const SLIP_NAMES: Record<SlipType, string> = {
 export const WIDTHS = { least: 20, most: 64 }
 const OUT_OF_RANGE = `From ${WIDTHS.least} to ${WIDTHS.most}`
 
-export const slipSchema = z.object({
-  blocks: z
-    .array(z.custom<TemplateBlock>())
-    .check(z.minLength(1, 'Add a block, or reset to the default layout')),
+const blocks = z
+  .array(z.custom<TemplateBlock>())
+  .check(z.minLength(1, 'Add a block, or reset to the default layout'))
+
+const slipSchema = z.object({
+  blocks,
   paper_width: z.nullable(
     z.number().check(z.gte(WIDTHS.least, OUT_OF_RANGE), z.lte(WIDTHS.most, OUT_OF_RANGE)),
   ),
 })
+
+const orderSchema = z.object({
+  ...slipSchema.shape,
+  blocks: blocks.check(
+    z.refine(
+      (all) => all.some(({ type }) => type === 'items'),
+      'Add the "Items List": without it nobody knows what to prepare',
+    ),
+  ),
+})
+
+export const slipSchemaOf = (type: SlipType) => (type === 'cashup' ? slipSchema : orderSchema)
 
 type Template = Row<'print_document_templates'>
 

@@ -40,6 +40,7 @@ export default function TerminalDiagnosticsPage() {
   })
   const printLog = useSyncExternalStore(printDebugLog.subscribe, printDebugLog.list)
   const { diagnostics, updateLog, syncLog, journal } = records
+  const isOnline = diagnostics?.online ?? navigator.onLine
 
   async function copyReport() {
     if (await copyText(terminalReport(records, printLog))) notify.success('Diagnostics report copied')
@@ -78,14 +79,16 @@ export default function TerminalDiagnosticsPage() {
       <dl className="grid grid-cols-2 gap-3 lg:grid-cols-4">
         <Tile label="Shell version">{shellVersionOf(diagnostics) ?? '—'}</Tile>
         <Tile label="Network">
-          <Badge variant={diagnostics?.online ? 'success' : 'warning'}>
-            {diagnostics?.online ? 'Online' : 'Offline'}
-          </Badge>
+          <Badge variant={isOnline ? 'success' : 'warning'}>{isOnline ? 'Online' : 'Offline'}</Badge>
         </Tile>
         <Tile label="QZ Tray">
-          <Badge variant="secondary">{diagnostics?.qzTrayInstalled ? 'Installed' : 'Not detected'}</Badge>
+          {diagnostics ? (
+            <Badge variant="secondary">{diagnostics.qzTrayInstalled ? 'Installed' : 'Not detected'}</Badge>
+          ) : (
+            '—'
+          )}
         </Tile>
-        <Tile label="Pending sync">{diagnostics?.pendingSyncCount ?? 0}</Tile>
+        <Tile label="Pending sync">{diagnostics ? (diagnostics.pendingSyncCount ?? 0) : '—'}</Tile>
       </dl>
       <TabbedSections
         tabs={[

@@ -1,6 +1,6 @@
 import { type BranchPrinter, isKitchenPrinter } from './branchPrinters'
 import { printKitchenSlipDirect } from './kitchen/printDirect'
-import { messageOf } from './kitchen/slipPrinter'
+import { messageOf, systemNameOf } from './kitchen/slipPrinter'
 import { readPrintJobs } from './queue/printJobs'
 import { printQueue } from './queue/printQueue'
 import { reachesPrinter } from './reachesPrinter'
@@ -35,7 +35,12 @@ export async function testPrinter(
       await printHere(printer, slip)
       return { printed: true, byOther: false }
     }
-    return await printElsewhere(printer.branch_id, printer.id, slip)
+    return (
+      (await printElsewhere(printer.branch_id, printer.id, slip)) ?? {
+        printed: false,
+        problem: nobody(printer),
+      }
+    )
   } catch (error) {
     return { printed: false, problem: messageOf(error) }
   }
@@ -48,7 +53,12 @@ async function printHere(printer: TestedPrinter, slip: string): Promise<void> {
   await sendToPrinter(config, job, { ...RECEIPT, what: 'test', qz: { ...RECEIPT.qz, checkPrinter: true } })
 }
 
-async function printElsewhere(branchId: string, printerId: string, payload: string): Promise<TestResult> {
+/** Null when no till has answered. */
+async function printElsewhere(
+  branchId: string,
+  printerId: string,
+  payload: string,
+): Promise<TestResult | null> {
   const jobId = await printQueue.enqueue({ branchId, printerId, jobType: 'test', payload })
   for (const end = Date.now() + ANSWER_LIMIT_MS; Date.now() < end; ) {
     await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS))
@@ -56,7 +66,12 @@ async function printElsewhere(branchId: string, printerId: string, payload: stri
     if (job?.status === 'printed') return { printed: true, byOther: true }
     if (job?.status === 'failed') return { printed: false, problem: job.error_message ?? 'It did not print' }
   }
-  return { printed: false, problem: NOBODY }
+  return null
 }
 
-const NOBODY = 'No till that reaches this printer has answered. Is the till switched on, and signed in?'
+function nobody(printer: TestedPrinter): string {
+  const name = printer.assigned_terminal_id ? null : systemNameOf(printer)
+  return name
+    ? `No till that is switched on knows a printer called "${name}". Choose it at its own till, under Terminal Settings.`
+    : 'No till that reaches this printer has answered. Is the till switched on, and signed in?'
+}

@@ -23,6 +23,12 @@ export function reachOf(printer: PrinterRecord) {
   }
 }
 
+/** Nobody stands there to answer it when a slip comes out of the queue. */
+export function needsDialog(printer: PrinterRecord): boolean {
+  const { connection, systemName } = reachOf(printer)
+  return connection === 'browser' && !systemName
+}
+
 /** On a desktop QZ Tray reaches every printer that the system knows by a name. */
 export function usesQz(printer: PrinterRecord): boolean {
   const { connection, systemName } = reachOf(printer)

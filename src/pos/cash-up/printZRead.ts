@@ -1,6 +1,6 @@
 import { getClientKind } from '@/core/shell/platform'
 import { isSlipPrinter, loadCachedBranchPrinters } from '@/printing/branchPrinters'
-import { connectionOf } from '@/printing/connection'
+import { needsDialog } from '@/printing/printer'
 import { printQueue } from '@/printing/queue/printQueue'
 import { chooseReceiptPrinter } from '@/printing/receiptPrinter'
 import { printSlip } from '@/printing/slips/printSlip'
@@ -29,9 +29,7 @@ export async function printZRead(till: Till, input: Omit<ZSlipInput, 'businessNa
     const cached = loadCachedBranchPrinters(branchId).filter(isSlipPrinter)
     const printers = cached.length > 0 ? cached : receiptPrinters
     const printer = chooseReceiptPrinter(printers, session.terminal_id, getClientKind())
-    // The queue has no way to a print dialog.
-    const isDialog = printer && connectionOf(printer) === 'browser' && !printer.qz_printer_name
-    if (!printer || isDialog) return await printSlip(slip)
+    if (!printer || needsDialog(printer)) return await printSlip(slip)
     await printQueue.enqueue({
       branchId,
       printerId: printer.id,

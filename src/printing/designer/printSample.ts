@@ -1,14 +1,11 @@
 import { getClientKind } from '@/core/shell/platform'
 import type { ReceiptData } from '@/pos/sale/receiptData'
-import { type BranchPrinter, isSlipPrinter } from '../branchPrinters'
-import { connectionOf } from '../connection'
+import { isSlipPrinter } from '../branchPrinters'
+import { needsDialog } from '../printer'
 import { printersOf } from '../printers/printerRecord'
 import { chooseReceiptPrinter } from '../receiptPrinter'
 import { printReceiptHtml } from '../receipts/receiptPage'
 import { testPrinter } from '../testPrinter'
-
-const needsDialog = (printer: BranchPrinter) =>
-  connectionOf(printer) === 'browser' && !printer.qz_printer_name
 
 /**
  * Prints on the branch's receipt printer, by the till that reaches it, what its customers would get. A branch whose

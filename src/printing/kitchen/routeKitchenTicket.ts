@@ -7,8 +7,8 @@ import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { getActivePrinter } from '../activePrinter'
 import { type BranchPrinter, cacheKitchenPrinters, loadCachedKitchenPrinters } from '../branchPrinters'
-import { connectionOf } from '../connection'
 import { printDebugLog } from '../printDebugLog'
+import { needsDialog } from '../printer'
 import { type PrintJobDescriptor, printQueue } from '../queue/printQueue'
 import { reachesPrinter } from '../reachesPrinter'
 import { loadTemplate } from '../templates/loadTemplate'
@@ -181,7 +181,7 @@ type KitchenPrinter = Pick<
 /** The terminal's receipt printer, for when no kitchen printer can be found or reached. A print dialog is none. */
 function terminalThermalPrinter(): KitchenPrinter | null {
   const printer = getActivePrinter()
-  if (!printer || (connectionOf(printer) === 'browser' && !printer.qzPrinterName)) return null
+  if (!printer || needsDialog(printer)) return null
   return {
     id: 'terminal-local-thermal',
     name: 'Terminal Thermal',

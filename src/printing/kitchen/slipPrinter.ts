@@ -1,4 +1,5 @@
 import { TimeoutError } from '@/shared/withTimeout'
+import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
 import { ESC_POS } from '../escpos/commands'
 import { type PrinterRecord, reachOf } from '../printer'
 import { EposError } from '../transports/networkPrinter'
@@ -15,6 +16,14 @@ export function systemNameOf(printer: PrinterRecord): string | null {
   const { connection, name, systemName } = reachOf(printer)
   return systemName ?? (connection && NAMED_BY_SYSTEM.includes(connection) ? name : null)
 }
+
+export type SlipPrinter = Pick<BranchPrinter, 'printer_type' | 'is_active'> & PrinterRecord
+
+/** Where slips may be moved to. Nobody looks for an order among labels and reports, or answers a print dialog for it. */
+export const takesSlips = (printer: SlipPrinter): boolean =>
+  printer.is_active !== false &&
+  (isKitchenPrinter(printer) || isSlipPrinter(printer)) &&
+  (systemNameOf(printer) !== null || reachOf(printer).connection === 'network_ip')
 
 /** Adds the feed and the cut that slips come without. A second cut would leave an empty strip behind. */
 export function finishKitchenPayload(payload: string): string {

@@ -1,10 +1,9 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { deleteRow } from '@/core/writes'
-import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
-import { systemNameOf } from '../kitchen/slipPrinter'
+import { type BranchPrinter, isKitchenPrinter } from '../branchPrinters'
+import { takesSlips } from '../kitchen/slipPrinter'
 import { printQueue } from '../queue/printQueue'
-import { isNetworkPrinter } from './printerRecord'
 
 /** The slips that still have to come out of a printer, in the order of their orders. */
 export async function readWaitingSlips({ id }: Pick<BranchPrinter, 'id'>) {
@@ -25,13 +24,9 @@ export type WaitingSlip = Awaited<ReturnType<typeof readWaitingSlips>>[number]
 
 /** What its slips may be moved to, those of its own kind first. */
 export function printersInPlaceOf(gone: BranchPrinter, printers: readonly BranchPrinter[]): BranchPrinter[] {
-  const takesSlips = (printer: BranchPrinter) =>
-    printer.id !== gone.id &&
-    printer.is_active &&
-    (isKitchenPrinter(printer) || isSlipPrinter(printer)) &&
-    (systemNameOf(printer) !== null || isNetworkPrinter(printer))
   const isAlike = (printer: BranchPrinter) => isKitchenPrinter(printer) === isKitchenPrinter(gone)
-  return printers.filter(takesSlips).sort((one, other) => Number(isAlike(other)) - Number(isAlike(one)))
+  const others = printers.filter((printer) => printer.id !== gone.id && takesSlips(printer))
+  return others.sort((one, other) => Number(isAlike(other)) - Number(isAlike(one)))
 }
 
 interface Removal {

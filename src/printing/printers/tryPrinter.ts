@@ -1,5 +1,5 @@
 import { type BranchPrinter, isKitchenPrinter } from '../branchPrinters'
-import { connectionOf } from '../connection'
+import { needsDialog } from '../printer'
 import { reachesPrinter } from '../reachesPrinter'
 import { printTestPage } from '../receipts/testPage'
 import { testPrinter } from '../testPrinter'
@@ -20,7 +20,7 @@ export async function tryPrinter(printer: BranchPrinter): Promise<Trial> {
   // No till prints on it then, and the wait for one would end in the wrong advice.
   if (!printer.is_active) return failed('It is switched off. Edit it, switch "Active" on, and test it again.')
   // Receipts and reports take the dialog too. The kitchen's slips can't: nobody stands there to answer it.
-  if (connectionOf(printer) === 'browser' && !printer.qz_printer_name && !isKitchenPrinter(printer)) {
+  if (needsDialog(printer) && !isKitchenPrinter(printer)) {
     printTestPage(name, model || 'Generic')
     return { outcome: 'asked', text: 'Print dialog opened — select your printer' }
   }

@@ -76,11 +76,18 @@ it('rings once for the page with each new failure, and on while an order is miss
 })
 
 it('moves slips where somebody looks for them, and not to the printer that has just failed', () => {
-  const printer = (id: string, is_active = true) => ({ id, printer_type: id.split(' ')[0]!, is_active })
+  const printer = (id: string, is_active = true, connection_type = 'qz') => ({
+    id,
+    name: id,
+    printer_type: id.split(' ')[0]!,
+    is_active,
+    connection_type,
+  })
   const printers = [
     printer('label'),
     printer('thermal_slip'),
     printer('kitchen', false),
+    printer('kitchen dialog', true, 'browser'),
     printer('kitchen dry'),
     printer('bar'),
   ]

@@ -3,6 +3,7 @@ import { failureText } from '@/shared/failures/failures'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
 import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
+import { type SlipPrinter, takesSlips } from '../kitchen/slipPrinter'
 import { choosePrinter } from '../printerChoice'
 import { printFailuresOf } from './printFailures'
 import { cancelPrintJobs, type ListedPrintJob } from './printJobs'
@@ -12,12 +13,8 @@ import { printQueue } from './printQueue'
  * What people do about slips that didn't print. Each says how it went, and gives whether anything came of it.
  */
 
-/** Nobody looks for an order among labels and reports. */
-export const takesSlips = (printer: Pick<BranchPrinter, 'printer_type' | 'is_active'>) =>
-  printer.is_active !== false && (isKitchenPrinter(printer) || isSlipPrinter(printer))
-
 /** Where all of them may print: not where they have just failed, and orders in the kitchen if they can. */
-export function printerInstead<Printer extends Pick<BranchPrinter, 'id' | 'printer_type' | 'is_active'>>(
+export function printerInstead<Printer extends SlipPrinter & Pick<BranchPrinter, 'id'>>(
   printers: readonly Printer[],
   jobs: readonly Pick<ListedPrintJob, 'printer_id' | 'job_type'>[],
 ): Printer | undefined {

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type BranchPrinter, loadCachedBranchPrinters } from '../branchPrinters'
+import { takesSlips } from '../kitchen/slipPrinter'
 import { fetchBranchPrintersViaProxy } from '../kitchen/terminalProxyPrinters'
-import { takesSlips } from './seeToFailures'
 
 const NONE: readonly BranchPrinter[] = []
 

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { CircleAlert, CircleCheck, Globe, Network, Pencil, Printer, Trash2, Usb } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { dateTime } from '@/shared/officeText'
@@ -10,7 +11,14 @@ import { notify } from '@/ui/toast'
 import type { BranchPrinter } from '../branchPrinters'
 import { connectionOf } from '../connection'
 import { confirmRemoval } from './confirmRemoval'
-import { connectionLabel, hasSystemName, isNetworkPrinter, PRINTERS, typeLabel } from './printerRecord'
+import {
+  connectionLabel,
+  hasSystemName,
+  isNetworkPrinter,
+  PRINTERS,
+  terminalsOf,
+  typeLabel,
+} from './printerRecord'
 import { removePrinter } from './printerRemoval'
 import { tryPrinter } from './tryPrinter'
 
@@ -24,6 +32,8 @@ interface PrinterCardProps {
 export function PrinterCard({ printer, printers, onEdit }: PrinterCardProps) {
   const card = useRef<HTMLLIElement>(null)
   const { name, status, model, last_heartbeat: lastSeen, is_active: isActive } = printer
+  const { data: terminals } = useQuery(terminalsOf(printer.branch_id))
+  const terminal = terminals?.find(({ value }) => value === printer.assigned_terminal_id)
   const test = useSave(() => tryPrinter(printer), {
     // Printing has said how the printer is.
     refresh: [PRINTERS],
@@ -69,6 +79,7 @@ export function PrinterCard({ printer, printers, onEdit }: PrinterCardProps) {
           {hasSystemName(printer) && printer.qz_printer_name && (
             <Fact name="OS Printer">{printer.qz_printer_name}</Fact>
           )}
+          {terminal && <Fact name="Terminal">{terminal.label}</Fact>}
           {lastSeen && <Fact name="Last seen">{dateTime(lastSeen)}</Fact>}
         </dl>
         <div className="mt-auto flex gap-2">

@@ -48,6 +48,7 @@ export function MoveJob({ job, branchId, printers, mayChange, isBusy, run }: Mov
       {readTerminalSession() && (
         <OwnPrinters
           isBusy={isBusy}
+          slips={job.job_type === 'receipt' ? 'receipts' : 'kitchen slips'}
           onChoose={async (name) => {
             if (!mayChange || (await mayChange())) run(moveToOwnPrinter(branchId, job, name))
           }}
@@ -57,7 +58,13 @@ export function MoveJob({ job, branchId, printers, mayChange, isBusy, run }: Mov
   )
 }
 
-function OwnPrinters({ isBusy, onChoose }: { isBusy: boolean; onChoose: (name: string) => void }) {
+interface OwnPrintersProps {
+  isBusy: boolean
+  slips: string
+  onChoose: (name: string) => void
+}
+
+function OwnPrinters({ isBusy, slips, onChoose }: OwnPrintersProps) {
   const [names, setNames] = useState<readonly string[]>([])
   const [isScanning, setScanning] = useState(false)
 
@@ -96,6 +103,12 @@ function OwnPrinters({ isBusy, onChoose }: { isBusy: boolean; onChoose: (name: s
           {name}
         </Button>
       ))}
+      {names.length > 0 && (
+        <p className="basis-full text-muted-foreground text-sm">
+          This terminal prints its {slips} there from then on, until another printer is chosen in Terminal
+          Settings.
+        </p>
+      )}
     </div>
   )
 }

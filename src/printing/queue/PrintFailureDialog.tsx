@@ -110,7 +110,12 @@ function Failures({ jobs, branchId, mayChange, onClose }: FailuresProps) {
                   aria-label="Cancel this print (requires manager PIN)"
                   title="Cancel this print (requires manager PIN)"
                   onClick={() =>
-                    setCancelling({ jobs: [job], label: `Cancel ${nameOf(job).toLowerCase()} print` })
+                    setCancelling({
+                      jobs: [job],
+                      label: ['Cancel', nameOf(job).toLowerCase(), 'print', job.order_number]
+                        .filter(Boolean)
+                        .join(' '),
+                    })
                   }
                 >
                   <Ban aria-hidden />

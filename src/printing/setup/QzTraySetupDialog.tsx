@@ -116,7 +116,11 @@ function Printers({ status, printers }: Tray) {
   }
 
   return (
-    <Section title="Detected Printers" action={<span>{printers.length} found</span>}>
+    <Section
+      title="Detected Printers"
+      note="To print receipts or kitchen slips on one of them, choose it in Terminal Settings."
+      action={<span>{printers.length} found</span>}
+    >
       <div className="grid gap-3">
         {!isConnected && <p className={NOTE}>Connect to QZ Tray to discover printers.</p>}
         {isConnected && printers.length === 0 && (
@@ -150,9 +154,6 @@ const Troubleshooting = () => (
       <li>Make sure the QZ Tray icon is visible in your system tray.</li>
       <li>On first connect, accept the QZ Tray confirmation dialog on this PC.</li>
       <li>Browsers may block self-signed certificates — visit https://localhost:8181 once to trust it.</li>
-      <li>
-        To print on one of these, close this dialog and choose it under Terminal Settings → Receipt printer.
-      </li>
     </ul>
   </Section>
 )

@@ -51,13 +51,16 @@ export function LogLines<Line extends LogLine>({ lines, about, empty, className 
       {lines.toReversed().map((line, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: entries have no name, and nothing in them changes
         <li key={`${line.ts} ${lines.length - at}`} className={cn('break-words', COLOURS[line.level])}>
-          {line.ts.slice(11, 19)} {about(line)} {line.message}
+          {timeOf(line)} {about(line)} {line.message}
           {line.data !== undefined && ` :: ${textOf(line.data)}`}
         </li>
       ))}
     </ol>
   )
 }
+
+/** By the clock that stands on the same screen. */
+const timeOf = ({ ts }: LogLine) => new Date(ts).toLocaleTimeString('en-GB')
 
 const textOf = (data: unknown) => (typeof data === 'string' ? data : JSON.stringify(data))
 

@@ -48,7 +48,7 @@ export function MoveJob({ job, branchId, printers, mayChange, isBusy, run }: Mov
       {readTerminalSession() && (
         <OwnPrinters
           isBusy={isBusy}
-          slips={job.job_type === 'receipt' ? 'receipts' : 'kitchen slips'}
+          slips={job.job_type === 'kitchen_order' ? 'kitchen slips' : 'receipts'}
           onChoose={async (name) => {
             if (!mayChange || (await mayChange())) run(moveToOwnPrinter(branchId, job, name))
           }}

@@ -15,7 +15,7 @@ import {
 import { type Cancellation, CancelPrints } from './CancelPrints'
 import { MoveJob } from './MoveJob'
 import { isCritical, usePrintFailures } from './printFailures'
-import type { ListedPrintJob } from './printJobs'
+import { type ListedPrintJob, nameOfJob } from './printJobs'
 import { moveAll, printerInstead, retryAll, retryOne } from './seeToFailures'
 import { useSlipPrinters } from './useSlipPrinters'
 
@@ -112,7 +112,7 @@ function Failures({ jobs, branchId, mayChange, onClose }: FailuresProps) {
                   onClick={() =>
                     setCancelling({
                       jobs: [job],
-                      label: ['Cancel', nameOf(job).toLowerCase(), 'print', job.order_number]
+                      label: ['Cancel', nameOfJob(job).toLowerCase(), 'print', job.order_number]
                         .filter(Boolean)
                         .join(' '),
                     })
@@ -169,9 +169,6 @@ function Failures({ jobs, branchId, mayChange, onClose }: FailuresProps) {
   )
 }
 
-const NAMES: Record<string, string> = { kitchen_order: 'Kitchen Order', receipt: 'Receipt' }
-const nameOf = ({ job_type }: ListedPrintJob) => (job_type && NAMES[job_type]) || 'Print Job'
-
 /** Whoever stands before the printer finds nothing wrong with it. */
 const OFF = 'The till that prints there is off, or has no connection'
 
@@ -181,7 +178,7 @@ function JobLine({ job, children }: { job: ListedPrintJob; children: ReactNode }
     <div className="flex flex-wrap items-center gap-2">
       <div className="min-w-0 flex-1 basis-64">
         <p className="font-medium">
-          {nameOf(job)} {job.order_number} → {job.printer_name ?? 'Unknown Printer'}
+          {nameOfJob(job)} {job.order_number} → {job.printer_name ?? 'Unknown Printer'}
         </p>
         <p className="text-muted-foreground text-sm">
           {[clockTime(job.created_at), problem].filter(Boolean).join(' • ')}

@@ -9,7 +9,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { onPrintJobsChanged } from './calls'
-import { clearPrintJobs, type ListedPrintJob, readJobsForPeople } from './printJobs'
+import { clearPrintJobs, type ListedPrintJob, nameOfJob, readJobsForPeople } from './printJobs'
 import { printQueue } from './printQueue'
 
 const JOBS = 'print_jobs'
@@ -22,13 +22,14 @@ const isPending = ({ status }: ListedPrintJob) => ['queued', 'retrying'].include
 
 const COLUMNS: DataColumn<ListedPrintJob>[] = [
   { key: 'printer_name', header: 'Printer', cell: ({ printer_name }) => printer_name ?? '—' },
+  // Before the type: a phone has room for the first of what it leaves out.
+  { key: 'status', header: 'Status', width: 320, hideOnPhone: true, cell: (job) => <Status job={job} /> },
   {
     key: 'job_type',
     header: 'Type',
     hideOnPhone: true,
-    cell: ({ job_type, order_number }) => [job_type, order_number].filter(Boolean).join(' '),
+    cell: (job) => [nameOfJob(job), job.order_number].filter(Boolean).join(' '),
   },
-  { key: 'status', header: 'Status', width: 320, hideOnPhone: true, cell: (job) => <Status job={job} /> },
   {
     key: 'attempts',
     header: 'Attempts',

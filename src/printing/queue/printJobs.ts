@@ -9,6 +9,11 @@ import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 
 export type ListedPrintJob = ActionReply<'list_print_jobs'>['jobs'][number]
 
+const NAMES: Record<string, string> = { kitchen_order: 'Kitchen Order', receipt: 'Receipt', report: 'Report' }
+
+export const nameOfJob = ({ job_type }: Pick<ListedPrintJob, 'job_type'>): string =>
+  (job_type && NAMES[job_type]) || 'Print Job'
+
 interface Wanted {
   /** Those that failed, and those that nobody prints although they are due. */
   troubled?: boolean

@@ -6,7 +6,7 @@ import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPr
 import { type SlipPrinter, takesSlips } from '../kitchen/slipPrinter'
 import { choosePrinter } from '../printerChoice'
 import { printFailuresOf } from './printFailures'
-import { cancelPrintJobs, type ListedPrintJob } from './printJobs'
+import { cancelPrintJobs, type ListedPrintJob, nameOfJob } from './printJobs'
 import { printQueue } from './printQueue'
 
 /*
@@ -97,16 +97,16 @@ export async function moveToOwnPrinter(
   name: string,
 ): Promise<boolean> {
   const failed = 'Failed to create printer route'
-  const isReceipt = job.job_type === 'receipt'
+  const isOrder = job.job_type === 'kitchen_order'
   try {
-    const { printer, problem } = await choosePrinter(isReceipt ? 'thermal_slip' : 'kitchen', {
+    const { printer, problem } = await choosePrinter(isOrder ? 'kitchen' : 'thermal_slip', {
       name,
       connection_type: 'qz',
       qz_printer_name: name,
     })
     // The queue can name no printer that the backend doesn't know.
     if (problem) throw problem
-    const done = () => `${isReceipt ? 'Receipt' : 'Kitchen slip'} re-routed to the selected QZ printer`
+    const done = () => `${isOrder ? 'Kitchen slip' : nameOfJob(job)} re-routed to the selected QZ printer`
     return await retry(branchId, { jobs: [job], printerId: printer.id, done, failed })
   } catch (error) {
     notify.error(failureText(error, failed))

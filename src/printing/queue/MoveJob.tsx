@@ -6,7 +6,8 @@ import { Button } from '@/ui/Button'
 import { Select } from '@/ui/Select'
 import { notify } from '@/ui/toast'
 import type { BranchPrinter } from '../branchPrinters'
-import { findPrinters } from '../setup/foundPrinters'
+import { type FoundPrinter, findPrinters } from '../setup/foundPrinters'
+import { modeOfDevice } from '../setup/printerForm'
 import type { ListedPrintJob } from './printJobs'
 import { moveOne, moveToOwnPrinter } from './seeToFailures'
 
@@ -65,21 +66,20 @@ interface OwnPrintersProps {
 }
 
 function OwnPrinters({ isBusy, slips, onChoose }: OwnPrintersProps) {
-  const [names, setNames] = useState<readonly string[]>([])
+  const [printers, setPrinters] = useState<readonly FoundPrinter[]>([])
   const [isScanning, setScanning] = useState(false)
 
   async function scan() {
     setScanning(true)
     try {
-      const { qz, printers } = await findPrinters('qz')
-      if (qz !== 'connected') {
+      const { qz, printers: found } = await findPrinters(modeOfDevice())
+      if (qz && qz !== 'connected') {
         notify.error('QZ Tray is not running on this terminal')
         return
       }
-      const found = printers.map(({ name }) => name)
-      setNames(found)
+      setPrinters(found)
       if (found.length > 0) notify.success(`Found ${counted(found.length, 'local printer')}`)
-      else notify.error('No local printers found in QZ Tray')
+      else notify.error('No local printers found')
     } catch (error) {
       notify.error(failureText(error, 'Failed to scan QZ printers'))
     } finally {
@@ -93,17 +93,17 @@ function OwnPrinters({ isBusy, slips, onChoose }: OwnPrintersProps) {
       <Button variant="outline" disabled={isScanning} onClick={scan}>
         {isScanning ? 'Scanning...' : 'Scan QZ'}
       </Button>
-      {names.length === 0 && (
+      {printers.length === 0 && (
         <p className="basis-full text-muted-foreground text-sm">
           If the saved list is empty, scan QZ Tray and pick the Windows printer name directly.
         </p>
       )}
-      {names.map((name) => (
+      {printers.map(({ name, displayName }) => (
         <Button key={name} variant="outline" disabled={isBusy} onClick={() => onChoose(name)}>
-          {name}
+          {displayName}
         </Button>
       ))}
-      {names.length > 0 && (
+      {printers.length > 0 && (
         <p className="basis-full text-muted-foreground text-sm">
           This terminal prints its {slips} there from then on, until another printer is chosen in Terminal
           Settings.

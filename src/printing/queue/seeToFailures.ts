@@ -5,6 +5,7 @@ import { notify } from '@/ui/toast'
 import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
 import { type SlipPrinter, takesSlips } from '../kitchen/slipPrinter'
 import { choosePrinter } from '../printerChoice'
+import { installedPrinter } from '../setup/printerForm'
 import { printFailuresOf } from './printFailures'
 import { cancelPrintJobs, type ListedPrintJob, nameOfJob } from './printJobs'
 import { printQueue } from './printQueue'
@@ -99,11 +100,10 @@ export async function moveToOwnPrinter(
   const failed = 'Failed to create printer route'
   const isOrder = job.job_type === 'kitchen_order'
   try {
-    const { printer, problem } = await choosePrinter(isOrder ? 'kitchen' : 'thermal_slip', {
-      name,
-      connection_type: 'qz',
-      qz_printer_name: name,
-    })
+    const { printer, problem } = await choosePrinter(
+      isOrder ? 'kitchen' : 'thermal_slip',
+      installedPrinter(name),
+    )
     // The queue can name no printer that the backend doesn't know.
     if (problem) throw problem
     const done = () => `${isOrder ? 'Kitchen slip' : nameOfJob(job)} re-routed to the selected QZ printer`

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { createShell } from '@/core/shell/standIn'
-import { chosenPrinter, formOf, modeOfDevice, selectedPrinter } from './printerForm'
+import { chosenPrinter, formOf, installedPrinter, selectedPrinter } from './printerForm'
 
 afterEach(() => {
   delete window.tillora
@@ -39,8 +39,7 @@ it.each([
 })
 
 it('saves a printer under the way that the device has to it', () => {
-  const connection = (name: string) =>
-    chosenPrinter({ mode: modeOfDevice(), name, ipAddress: '', port: '' }).connection_type
+  const connection = (name: string) => installedPrinter(name).connection_type
   expect(connection('usb:1')).toBe('qz')
   vi.spyOn(console, 'info').mockImplementation(() => {})
   window.tillora = createShell('android').bridge

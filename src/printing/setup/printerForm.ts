@@ -16,7 +16,7 @@ export interface PrinterForm {
 
 type Current = Pick<BranchPrinter, 'connection_type' | 'name' | 'qz_printer_name' | 'ip_address' | 'port'>
 
-export const modeOfDevice = (): PrinterMode => (hasNativePrinters() ? 'native' : 'qz')
+export const modeOfDevice = (): Exclude<PrinterMode, 'network'> => (hasNativePrinters() ? 'native' : 'qz')
 
 const isOfNetwork = ({ connection_type }: Current) =>
   connection_type === 'network' || connection_type === 'network_ip'
@@ -62,6 +62,10 @@ export function chosenPrinter({ mode, name, ipAddress, port }: PrinterForm): Cho
   }
   return { name, connection_type: connectionOf(mode, name), qz_printer_name: name }
 }
+
+/** By the name that this device's own list has for it. */
+export const installedPrinter = (name: string): ChosenPrinter =>
+  chosenPrinter({ mode: modeOfDevice(), name, ipAddress: '', port: '' })
 
 function connectionOf(mode: PrinterMode, name: string): ChosenPrinter['connection_type'] {
   if (mode === 'native' && isAndroidTerminal()) {

@@ -1,4 +1,5 @@
 import { ESC_POS } from './escpos/commands'
+import { formatReceiptDate } from './escpos/lines'
 
 const { INIT, ALIGN_CENTER, BOLD_ON, BOLD_OFF, CUT_PAPER_FEED } = ESC_POS
 
@@ -9,7 +10,7 @@ export const printerTestSlip = ({ name, model }: { name: string; model?: string 
 
 /** Of a printer that is being chosen at a terminal. */
 export const terminalTestSlip = ({ isNetwork = false, now = new Date() } = {}): string =>
-  `${INIT}${ALIGN_CENTER}Tillora Printer Test\n${now.toLocaleString()}\n\n` +
+  `${INIT}${ALIGN_CENTER}Tillora Printer Test\n${formatReceiptDate(now)}\n\n` +
   `${isNetwork ? 'Network print OK' : 'If you can read this, your\nreceipt printer is working.'}\n\n\n${CUT_PAPER_FEED}`
 
 /** Of a printer that QZ Tray has found. */

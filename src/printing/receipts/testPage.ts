@@ -1,5 +1,6 @@
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
+import { formatReceiptDate } from '../escpos/lines'
 import { VENDOR } from '../vendor'
 
 const THICK = '='.repeat(32)
@@ -14,7 +15,7 @@ export function printTestPage(printerName: string, model: string): void {
     THICK,
     `Printer: ${printerName}`,
     `Model: ${model}`,
-    `Date: ${new Date().toLocaleString()}`,
+    `Date: ${formatReceiptDate(new Date())}`,
     THIN,
     'CHARACTER TEST:',
     'ABCDEFGHIJKLMNOPQRSTUVWXYZ',

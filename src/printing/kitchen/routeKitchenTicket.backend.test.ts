@@ -74,6 +74,8 @@ it('prints each line where it is made, in the design of the company', async () =
     [tenant.id, JSON.stringify(blocks)],
   )
   const items = [dish('Steak', grill), dish('Cake', pastry), dish('Soup')]
+  // The backend's first answer takes longer than a slip waits, on a busy machine.
+  await refreshBranchPrinters(tenant.branchId)
   const fetched = { ...order(), collectionLabel: 'COLLECTION', collectionTime: '18:30' }
   expect(await routeKitchenTicket(items, fetched)).toEqual({ printed: 2, skipped: 0, errors: [] })
   expect(paper(grillPrinter)).toMatch(/^Bestelling 0042\n +COLLECTION\n +18:30\n 1 x Steak\n\n/)

@@ -7,7 +7,8 @@ export default officePage({
   icon: Printer,
   portals: ['branch'],
   needsBranch: true,
-  words: 'slip receipt kitchen printer',
+  // The designers are reached from here, and have no entry of their own.
+  words: 'slip receipt designer logo footer document designer kitchen printer',
   props: ({ branchId = '' }) => ({ branchId }),
   load: () => import('./PrinterSetupPage'),
 })

@@ -14,7 +14,7 @@ import { disturbLine, disturbPrinter } from './troubles'
 /*
  * A kitchen's Friday night: three tills send dishes to printers that hang on each other's cables or on the network, and
  * the office begins again with what failed, moves it, cancels it and removes a printer. Paper runs out, printers fall
- * silent, lines break and tills lose their power.
+ * silent, lines break, tills lose their power and are given other printers.
  */
 
 /** By the tab that runs on the device. What tabs load on demand they would share. */
@@ -30,6 +30,7 @@ const loadPrinting = async () => ({
   ...(await vi.importActual<typeof import('@/printing/qz/qzTrayService')>('@/printing/qz/qzTrayService')),
   ...(await import('@/printing/qz/qzSigning')),
   ...(await import('@/printing/kitchen/routeKitchenTicket')),
+  ...(await import('@/printing/printerChoice')),
   ...(await import('@/printing/printers/printerRemoval')),
   ...(await import('@/printing/queue/printJobs')),
   ...(await import('@/printing/queue/printQueue')),
@@ -159,6 +160,21 @@ export async function playPrinting(
     }
   }
 
+  /** Somebody at a till sends its slips to another printer, or to its own again, with a line or without. */
+  async function chooseAnew(random: Random, closing: number) {
+    for (;;) {
+      await clock.sleep(random.upTo(4 * MINUTE))
+      if (clock.now() > closing) return
+      const { tab, tray } = random.pick(tills)
+      const [name] = tray.installed as [string]
+      const chosen = random.chance(0.3)
+        ? { name: 'Bar', connection_type: 'network' as const, ip_address: network.address }
+        : { name, connection_type: 'qz' as const, qz_printer_name: name }
+      const choice = await Promise.race([tab.run(() => tab.choosePrinter('kitchen', chosen)), tab.gone])
+      tell(`the till of ${name} chooses ${chosen.name}: ${choice?.problem ?? 'done'}`)
+    }
+  }
+
   async function play() {
     for (const { boot } of tills) await clock.during(boot())
     await clock.sleep(10 * SECOND)
@@ -170,6 +186,7 @@ export async function playPrinting(
       ...tills.map(({ device }) => disturbLine(until, device, another())),
       ...printers.map((printer) => disturbPrinter(until, printer, another())),
       cutPower(another(), closing),
+      chooseAnew(another(), closing),
       office.help(another(), closing, tell),
     ])
     await clock.sleep(5 * MINUTE)

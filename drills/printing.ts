@@ -190,6 +190,9 @@ export async function playPrinting(
       office.help(another(), closing, tell),
     ])
     await clock.sleep(5 * MINUTE)
+    // As the connectivity monitor of each till does, which the drill leaves out.
+    for (const { tab } of tills) await tab.run(() => tab.printQueue.sendWaiting())
+    await clock.sleep(MINUTE)
     await office.retryAll(tell)
     await clock.sleep(2 * MINUTE)
   }

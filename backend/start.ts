@@ -9,7 +9,11 @@ async function start(): Promise<void> {
   const live = process.argv.includes('--dev')
   if (!live) await buildApplication(say)
   // The provider of the bot check knows no local addresses.
-  const settings = { TURNSTILE_BYPASS: process.env.TURNSTILE_BYPASS ?? 'true' }
+  const settings = {
+    TURNSTILE_BYPASS: process.env.TURNSTILE_BYPASS ?? 'true',
+    // Nor is there anybody to take a card.
+    CARD_CHECKOUT: process.env.CARD_CHECKOUT ?? 'practice',
+  }
   const backend = await startBackend({
     say,
     settings,

@@ -2,6 +2,7 @@
 export interface ServerFunctions {
   'authenticate-terminal': typeof import('./authenticate-terminal').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
+  'cancel-subscription': typeof import('./cancel-subscription').default
   'close-day-end': typeof import('./close-day-end').default
   'create-branch': typeof import('./create-branch').default
   'create-terminal': typeof import('./create-terminal').default
@@ -24,8 +25,10 @@ export interface ServerFunctions {
   'notify-users-missing-phone': typeof import('./notify-users-missing-phone').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
+  'payfast-create-subscription': typeof import('./payfast-create-subscription').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
   'pin-cashier-verify-phone-otp': typeof import('./pin-cashier-verify-phone-otp').default
+  'practice-checkout': typeof import('./practice-checkout').default
   'process-pos-refund': typeof import('./process-pos-refund').default
   'qz-sign': typeof import('./qz-sign').default
   'qz-signing-key': typeof import('./qz-signing-key').default

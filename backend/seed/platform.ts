@@ -114,8 +114,8 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
     },
   ])
   await insertRows(sql, 'subscription_billing_runs', [
-    { tenant_subscription_id: demo, billing_date: day(-18), amount: 1723.85, status: 'paid' },
-    { tenant_subscription_id: demo, billing_date: day(12), amount: 1723.85, status: 'pending' },
+    { tenant_subscription_id: demo, billing_date: day(-18), amount: 2066.55, status: 'paid' },
+    { tenant_subscription_id: demo, billing_date: day(12), amount: 2066.55, status: 'pending' },
     { tenant_subscription_id: neighbour, billing_date: day(-3), amount: 803.85, status: 'failed' },
   ])
   await insertRows(sql, 'subscription_failed_charges', [

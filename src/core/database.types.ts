@@ -5106,6 +5106,7 @@ export type Database = {
         admin_notes: string | null
         billing_cycle: string
         cancellation_effective_date: string | null
+        cancellation_reason: string | null
         cancellation_requested_at: string | null
         created_at: string
         current_period_end: string | null
@@ -5992,6 +5993,7 @@ export type Database = {
     }
     Functions: {
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
+      ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
       apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }

@@ -308,6 +308,8 @@ function bodyAtHome(
   return {
     ...body,
     ...home,
+    // Elsewhere a column of this name means what the operator agreed by hand.
+    ...(name === 'cancel-subscription' && { subscription_id: ids.get('tenant_subscription_id')![0] }),
     ...(name === 'terminal-heartbeat' && { device_id: null }),
     ...(name === 'terminal-printer-config' && { deviceId: null, terminalId: home.terminal_id }),
     branchId: RESTAURANT.id,

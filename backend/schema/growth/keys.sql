@@ -10,6 +10,9 @@ alter table tenant_subscription_addons
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade,
   add foreign key (addon_id) references subscription_addons,
   add foreign key (branch_id) references branches on delete cascade;
+-- Two administrators, or a second try, switch it on once.
+create unique index on tenant_subscription_addons (tenant_subscription_id, addon_id, branch_id) nulls not distinct
+  where deactivated_at is null;
 create index on tenant_subscription_addons (tenant_subscription_id);
 create index on tenant_subscription_addons (addon_id);
 create index on tenant_subscription_addons (branch_id);
@@ -17,6 +20,10 @@ create index on tenant_subscription_addons (branch_id);
 alter table subscription_billing_runs
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
 create index on subscription_billing_runs (tenant_subscription_id, billing_date desc);
+
+alter table internal.card_checkouts
+  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
+create index on internal.card_checkouts (tenant_subscription_id);
 
 alter table subscription_failed_charges
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;

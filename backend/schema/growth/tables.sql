@@ -47,6 +47,7 @@ create table tenant_subscriptions (
   suspended_at timestamptz,
   cancellation_requested_at timestamptz,
   cancellation_effective_date date,
+  cancellation_reason text,
   admin_notes text,
   created_at timestamptz not null default now()
 );
@@ -58,7 +59,8 @@ create table tenant_subscription_addons (
   tenant_subscription_id uuid not null,
   addon_id uuid not null,
   branch_id uuid,
-  quantity integer not null default 1,
+  -- A branch has an add-on or not, and pays for it once.
+  quantity integer not null default 1 check (quantity = 1),
   deactivated_at timestamptz,
   created_at timestamptz not null default now()
 );
@@ -71,6 +73,15 @@ create table subscription_billing_runs (
   status text not null default 'pending',
   notes text,
   created_at timestamptz not null default now()
+);
+
+-- Who went to pay by card, and whether he has.
+create table internal.card_checkouts (
+  id uuid primary key,
+  tenant_subscription_id uuid not null,
+  amount numeric(14,2) not null,
+  created_at timestamptz not null default now(),
+  settled_at timestamptz
 );
 
 create table subscription_failed_charges (

@@ -7,4 +7,5 @@ export default officePage({
   icon: Lock,
   portals: ['branch', 'customer'],
   words: 'hide modules features',
+  load: () => import('./ModuleVisibilityPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Network,
   portals: ['branch', 'customer'],
   words: 'share head office branches rules',
+  load: () => import('./SharingGovernancePage'),
 })

@@ -111,6 +111,7 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'approvals',
       'document-layouts',
       { key: 'settings', title: 'Branding' },
+      'my-subscription',
       'backups',
       'demo-system',
     ],

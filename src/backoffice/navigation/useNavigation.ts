@@ -7,13 +7,19 @@ import { useCompanyOptions } from '../options/useCompanyOptions'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { tabPath } from '../tabs/officePage'
 import { hasOfficePage } from '../tabs/officeTabs'
+import { moduleOfPath } from './moduleVisibility'
 import { getNavigationEntries, resolvePortalKind, visibleEntries } from './navigation'
+import { useModuleVisibility } from './useModuleVisibility'
 
 /** Whether a link leads to a page of the back office that the user is in. Who offers a link asks here first. */
 export function useCanOpen(): (path: string) => boolean {
   const { type } = usePortalContext().context
   const portal = resolvePortalKind(type, useAuth().userRole)
-  return useCallback((path) => hasOfficePage(portal, path, type === 'franchisee'), [portal, type])
+  const { isVisibleHere } = useModuleVisibility()
+  return useCallback(
+    (path) => hasOfficePage(portal, path, type === 'franchisee') && isVisibleHere(moduleOfPath(path)),
+    [portal, type, isVisibleHere],
+  )
 }
 
 /** Gives a tab's path; nothing where the tab has no page yet, so that no link leads there. */

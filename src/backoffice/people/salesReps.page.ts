@@ -7,4 +7,5 @@ export default officePage({
   icon: Users,
   portals: ['branch'],
   words: 'representative agent staff',
+  load: () => import('./SalesRepsPage'),
 })

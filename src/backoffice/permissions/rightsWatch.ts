@@ -70,6 +70,9 @@ export const runsCompany = ({ role, assignments }: Rights, tenantId: string): bo
 /** These need no grant where they work. */
 const ADMINISTRATORS = ['customer_admin', 'franchisee_admin']
 
+export const isAdministratorRole = (role: string | null): boolean =>
+  isOperatorRole(role) || ADMINISTRATORS.includes(role ?? '')
+
 /**
  * Whether somebody may do at a branch what a right of administrators guards, or anywhere in the company where no branch
  * is named. For pages whose rows belong to many branches: it says of each what the row rules will say.

@@ -3,6 +3,10 @@ import { managerLevel } from '@/terminal/staff/managerRights'
 import type { PermissionKey } from './permissionCatalogue'
 import { usePermission } from './usePermissions'
 
+/** Managers keep much of what belongs to a company or a branch without being granted anything. */
+export const isManagerRole = (role: string | null): boolean =>
+  managerLevel({ roles: [role ?? ''], manager_permissions: [] }) !== null
+
 /**
  * Whether the user may change what belongs to a whole company and is kept by its managers: by his role, or by the
  * right. The backend asks the same; here it spares people buttons that would refuse them.
@@ -10,6 +14,6 @@ import { usePermission } from './usePermissions'
 export function useMayManage(right: PermissionKey, tenantId: string) {
   const { userRole } = useAuth()
   const { hasPermission, isLoading } = usePermission(right, tenantId)
-  const isManager = managerLevel({ roles: [userRole ?? ''], manager_permissions: [] }) !== null
+  const isManager = isManagerRole(userRole)
   return { mayManage: isManager || hasPermission, isAsking: !isManager && isLoading }
 }

@@ -7,4 +7,5 @@ export default officePage({
   icon: CreditCard,
   portals: ['customer'],
   words: 'plan invoice pay licence',
+  load: () => import('./MySubscriptionPage'),
 })

@@ -1,9 +1,10 @@
-import { Lock } from 'lucide-react'
+import { EyeOff, Lock } from 'lucide-react'
 import { type ComponentType, createElement, type ReactNode, Suspense } from 'react'
 import { Navigate } from 'react-router'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { useModuleVisibility } from '../navigation/useModuleVisibility'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
 import { usePermission } from '../permissions/usePermissions'
 import { NoticeCard } from './NoticeCard'
@@ -31,8 +32,11 @@ interface TabPageProps {
 
 /** A page inside the frame: whatever happens to it, the way to the others stays. */
 export function TabPage({ tab, place, refusal = <NoRight /> }: TabPageProps) {
+  const { isVisibleHere, isLoading } = useModuleVisibility()
   if (tab.redirectTo) return <Navigate to={tab.redirectTo} replace />
   if (!tab.load || (tab.needsBranch && !place.branchId)) return null
+  if (isLoading) return <PageSkeleton />
+  if (!isVisibleHere(tab.key)) return <Hidden />
   const page = (
     // Whatever was chosen or made at one place must not be at hand at the next.
     <ErrorBoundary key={`${place.tenantId} ${place.branchId}`} resetKey={tab.key}>
@@ -58,6 +62,17 @@ function ForHolders({ right, place, refusal, children }: ForHoldersProps) {
   const { hasPermission, isLoading } = usePermission(right, place.tenantId, place.branchId)
   if (isLoading) return <PageSkeleton />
   return hasPermission ? children : refusal
+}
+
+/** Whoever has kept the address of a page that is hidden from him. */
+function Hidden() {
+  return (
+    <NoticeCard
+      icon={EyeOff}
+      title="This page is hidden here"
+      text="Your administrator decides who sees it, and can show it to you again."
+    />
+  )
 }
 
 function NoRight() {

@@ -16,6 +16,14 @@ vi.mock('@/core/portal/PortalProvider', () => ({ usePortalContext: () => ({ cont
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 
+const hidden = vi.hoisted(() => ({ keys: [] as string[] }))
+vi.mock('../navigation/useModuleVisibility', () => ({
+  useModuleVisibility: () => ({
+    isVisibleHere: (key: string) => !hidden.keys.includes(key),
+    isLoading: false,
+  }),
+}))
+
 const rights = vi.hoisted(() => ({ held: true }))
 vi.mock('../permissions/usePermissions', () => ({
   usePermission: () => ({ hasPermission: rights.held, isLoading: false }),
@@ -48,6 +56,7 @@ beforeEach(() => {
   options.on = []
   scope.type = 'customer'
   rights.held = true
+  hidden.keys = []
   openTab.mockClear()
 })
 
@@ -85,6 +94,13 @@ it('closes a page whose feature the company does not have', async () => {
   options.on = ['compliance.firearms']
   await show(<StoreTabRouter tab={dealer} place={at('fc-stock')} />)
   expect(screen.getByRole('status')).toBeVisible()
+})
+
+it('opens no hidden page by its address either', async () => {
+  hidden.keys = ['printers']
+  const printers = build('branch', 'printers', load)
+  await show(<StoreTabRouter tab={printers} place={at('printers', { branchId: 'b1' })} />)
+  expect(screen.getByRole('heading')).toHaveTextContent('This page is hidden here')
 })
 
 it('shows a page to whoever holds its right', async () => {

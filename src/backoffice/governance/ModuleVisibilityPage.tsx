@@ -1,0 +1,145 @@
+import { useQuery } from '@tanstack/react-query'
+import { Lock } from 'lucide-react'
+import { useState } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { groupBy } from '@/shared/groupBy'
+import { Field } from '@/ui/Field'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
+import { Select } from '@/ui/Select'
+import { Skeleton } from '@/ui/Skeleton'
+import { TabbedSections } from '@/ui/TabbedSections'
+import {
+  canBeHidden,
+  listNavigationModules,
+  type ModuleScope,
+  readModuleSettings,
+  settingAt,
+} from '../navigation/moduleVisibility'
+import { getMenuForPortal } from '../navigation/navigation'
+import { isAdministratorRole } from '../permissions/rightsWatch'
+import { NoticeCard } from '../tabs/NoticeCard'
+import { type PortalKind, tabPath } from '../tabs/officePage'
+import { hasOfficePage } from '../tabs/officeTabs'
+import { branchesQuery } from './companyBranches'
+import { ModuleLine } from './ModuleLine'
+import { useMayDecide } from './useMayDecide'
+
+const MENU_OF: Record<ModuleScope, PortalKind> = { hq: 'customer', branch: 'branch' }
+
+export default function ModuleVisibilityPage() {
+  const { tenantId } = usePortalContext().context
+  const { userRole } = useAuth()
+  if (!tenantId) {
+    return (
+      <NoticeCard icon={Lock} title="Module Visibility" text="Pick a tenant to manage module visibility." />
+    )
+  }
+  if (!isAdministratorRole(userRole)) {
+    return (
+      <NoticeCard
+        icon={Lock}
+        title="Restricted"
+        text="Module visibility is managed by tenant administrators."
+      />
+    )
+  }
+  return (
+    <>
+      <PageHeader title="Module Visibility" />
+      <p className="max-w-4xl text-pretty text-muted-foreground">
+        Control which sidebar modules appear in the HQ portal and in each branch portal. Anything not
+        explicitly hidden here stays visible. Administrators always see every module.
+      </p>
+      <TabbedSections
+        tabs={[
+          { value: 'hq', label: 'HQ Portal', content: <Modules tenantId={tenantId} scope="hq" /> },
+          { value: 'branch', label: 'Branch Portal', content: <BranchModules tenantId={tenantId} /> },
+        ]}
+      />
+    </>
+  )
+}
+
+function BranchModules({ tenantId }: { tenantId: string }) {
+  const { data: branches = [], error, refetch } = useQuery(branchesQuery(tenantId))
+  const [branchId, setBranchId] = useState('')
+  return (
+    <div className="grid gap-4">
+      <Field label="Apply to:" className="max-w-80">
+        {(aria) => (
+          <Select
+            {...aria}
+            options={[
+              { value: '', label: 'All branches (default)' },
+              ...branches.map(({ id, name }) => ({ value: id, label: `${name} (override)` })),
+            ]}
+            value={branchId}
+            onValueChange={setBranchId}
+          />
+        )}
+      </Field>
+      {error && <LoadError what="The branches" error={error} onRetry={refetch} />}
+      <Modules key={branchId} tenantId={tenantId} scope="branch" branchId={branchId || null} />
+    </div>
+  )
+}
+
+interface ModulesProps {
+  tenantId: string
+  scope: ModuleScope
+  branchId?: string | null
+}
+
+function Modules({ tenantId, scope, branchId = null }: ModulesProps) {
+  const { forCompany, atBranch, isAsking } = useMayDecide(tenantId)
+  const settings = useQuery({
+    queryKey: ['module_visibility_settings', tenantId],
+    queryFn: () => readModuleSettings(tenantId),
+  })
+  if (settings.error && !settings.data) {
+    return <LoadError what="The settings" error={settings.error} onRetry={settings.refetch} />
+  }
+  if (!settings.data || isAsking) {
+    return (
+      <div role="status" className="grid gap-2">
+        <span className="sr-only">Loading…</span>
+        {['first', 'second', 'third', 'fourth'].map((place) => (
+          <Skeleton key={place} className="h-12" />
+        ))}
+      </div>
+    )
+  }
+  const mayChange = branchId ? atBranch(branchId) : forCompany
+  const portal = MENU_OF[scope]
+  const modules = listNavigationModules(getMenuForPortal(portal)).filter(
+    ({ moduleKey }) => canBeHidden(moduleKey) && hasOfficePage(portal, tabPath(moduleKey)),
+  )
+  return (
+    <div className="grid max-w-4xl gap-6">
+      {!mayChange && (
+        <p className="text-muted-foreground">
+          Only administrators of the whole company change this. Choose your own branch to change what it
+          shows.
+        </p>
+      )}
+      {[...groupBy(modules, ({ groupLabel }) => groupLabel)].map(([label, ofGroup]) => (
+        <Section key={label} title={label}>
+          <ul className="divide-y divide-hairline border-t">
+            {ofGroup.map((module) => (
+              <ModuleLine
+                key={module.moduleKey}
+                module={module}
+                place={{ tenantId, scope, branchId }}
+                setting={settingAt(settings.data, module.moduleKey, scope, branchId)}
+                mayChange={mayChange}
+              />
+            ))}
+          </ul>
+        </Section>
+      ))}
+    </div>
+  )
+}

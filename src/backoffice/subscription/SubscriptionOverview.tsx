@@ -1,0 +1,114 @@
+import { count, day, money } from '@/shared/officeText'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { Section } from '@/ui/Section'
+import { State } from '@/ui/State'
+import {
+  addonSummary,
+  EXTRA_TERMINAL_PRICE,
+  includedTerminals,
+  KITCHEN_SCREEN_PRICE,
+  monthlyBill,
+} from './monthlyBill'
+import type { Activation, Subscription } from './subscription'
+
+const NEEDS: Record<string, 'soon' | 'now'> = { past_due: 'soon', suspended: 'now' }
+
+interface SubscriptionOverviewProps {
+  subscription: Subscription
+  activations: readonly Activation[]
+  branchCount: number
+}
+
+export function SubscriptionOverview({ subscription, activations, branchCount }: SubscriptionOverviewProps) {
+  const { plan, status, first_payment_date: firstPayment } = subscription
+  const bill = monthlyBill(subscription, activations)
+  const addons = addonSummary(activations)
+  return (
+    <div className="grid gap-6">
+      <FigureRow>
+        <Figure
+          label="Current Plan"
+          value={plan?.name ?? 'Unknown'}
+          note={
+            <>
+              <State needs={NEEDS[status]}>{status.replaceAll('_', ' ')}</State> ·{' '}
+              {subscription.billing_cycle === 'yearly' ? 'Annual billing' : 'Monthly billing'}
+            </>
+          }
+        />
+        <Figure label="Monthly Cost" value={money(bill.total)} note="without VAT" />
+        <Figure
+          label="Next Billing"
+          value={day(subscription.next_billing_date)}
+          note={firstPayment && `First payment: ${day(firstPayment)}`}
+        />
+        <Figure
+          label="Terminals"
+          value={count(subscription.terminal_count ?? 0)}
+          note={`${includedTerminals(subscription)} included · R${EXTRA_TERMINAL_PRICE}/extra`}
+        />
+        <Figure
+          label="KDS Screens"
+          value={count(subscription.kds_count ?? 0)}
+          note={`R${KITCHEN_SCREEN_PRICE}/screen per month`}
+        />
+        <Figure label="Branches" value={count(branchCount)} note={`Max ${plan?.max_stores || '∞'} stores`} />
+      </FigureRow>
+      <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-2">
+        <Section title="What a month costs">
+          <Bill bill={bill} />
+        </Section>
+        {addons.length > 0 && (
+          <Section title="Active Add-ons Summary">
+            <ul className="divide-y divide-hairline border-t">
+              {addons.map(({ name, where, cost }) => (
+                <li key={name} className="flex min-h-9 items-center gap-3 tabular-nums">
+                  <span className="grow">{name}</span>
+                  <span className="text-muted-foreground">{where}</span>
+                  <span>{money(cost)}/mo</span>
+                </li>
+              ))}
+            </ul>
+          </Section>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/** Every line with how it came about, so that whoever doubts it can add it up. */
+function Bill({ bill: { lines, total, vat, totalWithVat } }: { bill: ReturnType<typeof monthlyBill> }) {
+  return (
+    <table className="w-full border-t tabular-nums [&_td]:h-9 [&_td]:text-right [&_th]:h-9 [&_th]:text-left [&_th]:font-normal">
+      <tbody className="divide-y divide-hairline">
+        {lines.map(({ label, how, amount }) => (
+          <tr key={label}>
+            <th scope="row">{label}</th>
+            <td className="text-muted-foreground">{how}</td>
+            <td>{money(amount)}</td>
+          </tr>
+        ))}
+      </tbody>
+      <tbody className="border-foreground/60 border-t">
+        <tr className="font-semibold">
+          <th scope="row" colSpan={2} className="font-semibold!">
+            Monthly cost
+          </th>
+          <td>{money(total)}</td>
+        </tr>
+        <tr className="text-muted-foreground">
+          <th scope="row" colSpan={2}>
+            VAT (15%)
+          </th>
+          <td>{money(vat)}</td>
+        </tr>
+        <tr>
+          <th scope="row" colSpan={2}>
+            With VAT
+          </th>
+          <td>{money(totalWithVat)}</td>
+        </tr>
+      </tbody>
+    </table>
+  )
+}

@@ -1,0 +1,138 @@
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import { callServerFunction } from '@/core/serverFunctions'
+import { reachedRow } from '@/core/writes'
+import { newId } from '@/shared/ids'
+import { sastDateString } from '@/shared/tradingDay'
+
+const SHOWN_STATUSES = ['active', 'past_due', 'suspended', 'cancelled']
+
+/** The newest one. Null for a company without. */
+export async function readSubscription(tenantId: string) {
+  const { data } = await backendClient
+    .from('tenant_subscriptions')
+    .select('*, plan:subscription_plans(name, monthly_price, max_terminals_per_store, max_stores)')
+    .eq('tenant_id', tenantId)
+    .in('status', SHOWN_STATUSES)
+    .order('created_at', { ascending: false })
+    .limit(1)
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+
+export type Subscription = NonNullable<Awaited<ReturnType<typeof readSubscription>>>
+
+export const readActivations = (subscriptionId: string) =>
+  readAllPages((from, to) =>
+    backendClient
+      .from('tenant_subscription_addons')
+      .select('id, addon_id, branch_id, quantity, addon:subscription_addons(name, monthly_price)')
+      .eq('tenant_subscription_id', subscriptionId)
+      .is('deactivated_at', null)
+      .order('created_at')
+      .order('id')
+      .range(from, to),
+  )
+
+export type Activation = Awaited<ReturnType<typeof readActivations>>[number]
+
+export async function readAddonsOnOffer() {
+  const { data } = await backendClient
+    .from('subscription_addons')
+    .select('id, name, monthly_price')
+    .eq('is_active', true)
+    .order('name')
+    .throwOnError()
+  return data
+}
+
+export const readActiveBranches = (tenantId: string) =>
+  readAllPages((from, to) =>
+    backendClient
+      .from('branches')
+      .select('id, name, code')
+      .eq('customer_id', tenantId)
+      .eq('is_active', true)
+      .order('name')
+      .order('id')
+      .range(from, to),
+  )
+
+/** The newest ones: a year and a half of months. */
+const SHOWN_RUNS = 20
+
+export async function readBillingRuns(subscriptionId: string) {
+  const { data } = await backendClient
+    .from('subscription_billing_runs')
+    .select('id, billing_date, amount, status, notes')
+    .eq('tenant_subscription_id', subscriptionId)
+    .order('billing_date', { ascending: false })
+    .limit(SHOWN_RUNS)
+    .throwOnError()
+  return data
+}
+
+export type BillingRun = Awaited<ReturnType<typeof readBillingRuns>>[number]
+
+export interface AddonChoice {
+  subscriptionId: string
+  addonId: string
+  branchId: string
+  on: boolean
+}
+
+const DUPLICATE = '23505'
+
+export async function switchAddon({ subscriptionId, addonId, branchId, on }: AddonChoice): Promise<void> {
+  const place = { tenant_subscription_id: subscriptionId, addon_id: addonId, branch_id: branchId }
+  if (on) {
+    const { error } = await backendClient
+      .from('tenant_subscription_addons')
+      .insert({ id: newId(), ...place, quantity: 1 })
+    // It is on already: by an attempt without an answer, or by somebody else.
+    if (error && error.code !== DUPLICATE) throw error
+    return
+  }
+  const { data } = await backendClient
+    .from('tenant_subscription_addons')
+    .update({ deactivated_at: new Date().toISOString() })
+    .match(place)
+    .is('deactivated_at', null)
+    .select('id')
+    .throwOnError()
+  reachedRow(data, 'Nothing was changed: the add-on is off already, or you may not change it.')
+}
+
+export const cancelSubscription = ({ id, reason }: { id: string; reason: string }) =>
+  callServerFunction('cancel-subscription', { subscription_id: id, reason: reason.trim() || null })
+
+/** Takes the browser to the page on which the card is entered. */
+export async function goToPayment(subscriptionId: string): Promise<void> {
+  const { payment_url, payment_data } = await callServerFunction('payfast-create-subscription', {
+    tenant_subscription_id: subscriptionId,
+  })
+  const form = document.createElement('form')
+  form.method = 'POST'
+  form.action = payment_url
+  form.target = '_self'
+  for (const [name, value] of Object.entries(payment_data)) {
+    const field = document.createElement('input')
+    Object.assign(field, { type: 'hidden', name, value: String(value) })
+    form.append(field)
+  }
+  document.body.append(form)
+  form.submit()
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** Where no day was set. */
+const DAYS_OF_GRACE = 5
+
+/** Calendar days until an overdue amount must be there. */
+export function daysOfGrace(deadline: string | null, now = new Date()): number {
+  if (!deadline) return DAYS_OF_GRACE
+  const days = (Date.parse(sastDateString(deadline)) - Date.parse(sastDateString(now))) / DAY_MS
+  return Math.max(0, days)
+}

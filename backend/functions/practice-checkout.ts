@@ -38,7 +38,7 @@ function page(fields: Map<string, string>): Response {
   button[value=pay] { background: #1d4ed8; border-color: #1d4ed8; color: #fff }
 </style>
 <h1>Practice payment</h1>
-<p>No card is charged here. It stands for the page of the card company.</p>
+<p>No card is charged here. This page stands for that of the card company.</p>
 <dl>${rows.join('')}</dl>
 <form method="post"><input type="hidden" name="m_payment_id" value="${id}">
   <button name="answer" value="pay">Confirm payment</button>

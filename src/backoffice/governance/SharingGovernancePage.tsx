@@ -74,7 +74,7 @@ function SharingRules({ tenantId }: { tenantId: string }) {
       </div>
     )
   }
-  return SHARING_SCOPES.map((scope) => {
+  const scopes = SHARING_SCOPES.map((scope) => {
     const defaultMode = defaultModeOf(sharing.data, scope.key)
     return (
       <Section
@@ -118,6 +118,7 @@ function SharingRules({ tenantId }: { tenantId: string }) {
       </Section>
     )
   })
+  return <div className="mt-3 grid gap-8">{scopes}</div>
 }
 
 interface DefaultModeProps {

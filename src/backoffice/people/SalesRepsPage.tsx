@@ -79,6 +79,9 @@ function SalesRepsOf({ tenantId }: { tenantId: string }) {
   )
 }
 
+/** Longer than other messages: somebody has to see what he hit. */
+const UNDO_MS = 10_000
+
 /** Removes at once, without a question: a slip of the finger is taken back from the message. */
 function useSalesRepRemoval() {
   const refresh = ['sales_reps']
@@ -87,6 +90,7 @@ function useSalesRepRemoval() {
     refresh,
     onSaved: (_, rep) =>
       notify.success('Rep removed', {
+        duration: UNDO_MS,
         action: { label: 'Undo', onClick: () => restoring.mutate(rep) },
       }),
   })

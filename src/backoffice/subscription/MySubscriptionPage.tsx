@@ -97,7 +97,7 @@ function Subscribed({ tenantId, subscription }: { tenantId: string; subscription
   return (
     <>
       <PageHeader
-        className="flex-wrap gap-y-2"
+        className="flex-wrap gap-y-2 max-sm:[&>:last-child]:shrink"
         title="My Subscription"
         subtitle={<span className="max-lg:hidden">Manage your plan, add-ons per branch, and billing</span>}
         actions={!hasEnded && <Actions subscription={subscription} />}

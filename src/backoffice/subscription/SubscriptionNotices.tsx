@@ -16,6 +16,7 @@ function Support() {
 /** What somebody has to know or do about the subscription, above its figures. */
 export function SubscriptionNotices({ subscription }: { subscription: Subscription }) {
   const { status } = subscription
+  const days = daysOfGrace(subscription.grace_deadline)
   return (
     <>
       {subscription.cancellation_requested_at && (
@@ -28,10 +29,7 @@ export function SubscriptionNotices({ subscription }: { subscription: Subscripti
       )}
       {status === 'past_due' && (
         <Alert variant="warning" title="Payment Overdue">
-          <p>
-            Please make your payment within {daysOfGrace(subscription.grace_deadline)} days to avoid
-            suspension.
-          </p>
+          <p>Please make your payment within {days === 1 ? '1 day' : `${days} days`} to avoid suspension.</p>
         </Alert>
       )}
       {status === 'suspended' && (

@@ -121,8 +121,8 @@ function Modules({ tenantId, scope, branchId = null }: ModulesProps) {
     <div className="grid max-w-4xl gap-6">
       {!mayChange && (
         <p className="text-muted-foreground">
-          Only administrators of the whole company change this. Choose your own branch to change what it
-          shows.
+          Administrators of the whole company decide this. What your own branch shows, you choose under
+          “Branch Portal”.
         </p>
       )}
       {[...groupBy(modules, ({ groupLabel }) => groupLabel)].map(([label, ofGroup]) => (

@@ -4,6 +4,8 @@ import { Refusal, serverFunction } from './runtime/define'
 import { owedRuns } from './subscriptions/cardCheckout'
 import { ownSubscription } from './subscriptions/ownSubscription'
 
+const OWING = ['past_due', 'suspended']
+
 /** Describes the form by which a browser goes to the payment page: first what is owed, then every billing day. */
 export default serverFunction({
   access: 'signed-in',
@@ -11,7 +13,7 @@ export default serverFunction({
   async run(call) {
     const { sql, input, setting, request } = call
     const id = input.tenant_subscription_id
-    await ownSubscription(call, id)
+    const { status } = await ownSubscription(call, id)
     if (setting('CARD_CHECKOUT') !== 'practice') {
       throw new Refusal('Paying by card is not set up on this server. Contact support to pay another way.')
     }
@@ -24,6 +26,10 @@ export default serverFunction({
       [checkout, id],
     )
     const { amount, plan } = rows[0]!
+    // Else entering a card would be all it takes to go on without paying.
+    if (Number(amount) === 0 && OWING.includes(status)) {
+      throw new Refusal('No unpaid bill is on record here. Contact support to go on.')
+    }
     return {
       payment_url: new URL('/functions/v1/practice-checkout', request.url).href,
       payment_data: {

@@ -15,7 +15,7 @@ vi.mock('./moduleVisibility', async (original) => ({
 }))
 const person = vi.hoisted(() => ({ role: '', holds: '' }))
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
-vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ userRole: person.role }) }))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: {}, userRole: person.role }) }))
 vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'branch', tenantId: 't1', branchId: 'b1' } }),
 }))

@@ -14,11 +14,13 @@ const NO_ROWS: ModuleSetting[] = []
 /** Which pages of the back office a company shows to whom. Administrators see them all: one could lock himself out. */
 export function useModuleVisibility() {
   const { tenantId, branchId, type } = usePortalContext().context
-  const isAdministrator = isAdministratorRole(useAuth().userRole)
+  const { user, userRole } = useAuth()
+  const isAdministrator = isAdministratorRole(userRole)
   const settings = useQuery({
     queryKey: ['module_visibility_settings', tenantId],
     queryFn: () => readModuleSettings(tenantId!),
-    enabled: Boolean(tenantId),
+    // On a till some of these pages are open with nobody signed in.
+    enabled: Boolean(tenantId && user),
     staleTime: FRESH_MS,
     refetchInterval: FRESH_MS,
     retry: 1,

@@ -11,19 +11,14 @@ import { Skeleton } from '@/ui/Skeleton'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useMayDecide } from '../governance/useMayDecide'
 import { NoticeCard } from '../tabs/NoticeCard'
+import { readBranchChoices } from '../terminals/terminals'
 import { AiUsageByFeatureCard, AiUsageByTenantCard } from './AiUsageCards'
 import { BillingHistory } from './BillingHistory'
 import { BranchAddons } from './BranchAddons'
 import { CancelSubscription } from './CancelSubscription'
 import { SubscriptionNotices } from './SubscriptionNotices'
 import { SubscriptionOverview } from './SubscriptionOverview'
-import {
-  goToPayment,
-  readActivations,
-  readActiveBranches,
-  readSubscription,
-  type Subscription,
-} from './subscription'
+import { goToPayment, readActivations, readSubscription, type Subscription } from './subscription'
 
 export default function MySubscriptionPage() {
   const { tenantId } = usePortalContext().context
@@ -77,7 +72,7 @@ function Subscribed({ tenantId, subscription }: { tenantId: string; subscription
   const { isGlobalAdmin } = usePortalContext()
   const branches = useQuery({
     queryKey: ['branches', 'active-by-name', tenantId],
-    queryFn: () => readActiveBranches(tenantId),
+    queryFn: () => readBranchChoices(tenantId),
   })
   const activations = useQuery({
     queryKey: ['tenant_subscription_addons', subscription.id],

@@ -1,5 +1,12 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../../backend/testing'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+} from '../../../backend/testing'
 import { readAiUsage, usageByTenant } from './aiUsage'
 import {
   cancelSubscription,
@@ -43,7 +50,7 @@ it('switches an add-on on once for a branch, whoever presses, and off again', as
   const choice = { subscriptionId: id, addonId: addon!.id, branchId: tenant.branchId }
   await Promise.all([switchAddon({ ...choice, on: true }), switchAddon({ ...choice, on: true })])
   expect(await readActivations(id)).toHaveLength(1)
-  const client = core.backendClient as Awaited<ReturnType<typeof clientFor>>
+  const client = core.backendClient as Client
   const { error } = await client
     .from('tenant_subscription_addons')
     .update({ quantity: -50 })
@@ -90,10 +97,10 @@ it('takes what is owed by card, once, and lets the service go on', async () => {
      ($1, '2026-12-01', 90.5, 'failed')`,
     [id],
   )
-  const { data } = await (core.backendClient as Awaited<ReturnType<typeof clientFor>>).functions.invoke(
-    'payfast-create-subscription',
-    { body: { tenant_subscription_id: id } },
-  )
+  const client = core.backendClient as Client
+  const { data } = await client.functions.invoke('payfast-create-subscription', {
+    body: { tenant_subscription_id: id },
+  })
   expect(data.payment_data).toMatchObject({ amount: '170.50' })
   const send = (answer: object) =>
     fetch(data.payment_url, {
@@ -114,6 +121,13 @@ it('takes what is owed by card, once, and lets the service go on', async () => {
     [id],
   )
   expect(runs).toEqual([{ status: 'failed' }, { status: 'paid' }, { status: 'paid' }, { status: 'paid' }])
+
+  // With nothing on record a card alone must not bring the service back.
+  await query("update tenant_subscriptions set status = 'suspended' where id = $1", [id])
+  const again = await client.functions.invoke('payfast-create-subscription', {
+    body: { tenant_subscription_id: id },
+  })
+  expect(again.data).toMatchObject({ ok: false, error: expect.stringContaining('No unpaid bill') })
 })
 
 it('adds up what was asked of the assistants, and tells a company of its own alone', async () => {

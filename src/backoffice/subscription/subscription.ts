@@ -5,15 +5,12 @@ import { reachedRow } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { sastDateString } from '@/shared/tradingDay'
 
-const SHOWN_STATUSES = ['active', 'past_due', 'suspended', 'cancelled']
-
 /** The newest one. Null for a company without. */
 export async function readSubscription(tenantId: string) {
   const { data } = await backendClient
     .from('tenant_subscriptions')
     .select('*, plan:subscription_plans(name, monthly_price, max_terminals_per_store, max_stores)')
     .eq('tenant_id', tenantId)
-    .in('status', SHOWN_STATUSES)
     .order('created_at', { ascending: false })
     .limit(1)
     .maybeSingle()
@@ -46,18 +43,6 @@ export async function readAddonsOnOffer() {
     .throwOnError()
   return data
 }
-
-export const readActiveBranches = (tenantId: string) =>
-  readAllPages((from, to) =>
-    backendClient
-      .from('branches')
-      .select('id, name, code')
-      .eq('customer_id', tenantId)
-      .eq('is_active', true)
-      .order('name')
-      .order('id')
-      .range(from, to),
-  )
 
 /** The newest ones: a year and a half of months. */
 const SHOWN_RUNS = 20

@@ -155,7 +155,7 @@ function Actions({ subscription }: { subscription: Subscription }) {
   const payment = useSave(goToPayment, { failure: 'Payment error' })
   const isOwed = status === 'suspended' || status === 'past_due'
   return (
-    <div className="flex flex-wrap gap-2">
+    <div className="flex flex-wrap gap-2 max-sm:flex-wrap-reverse">
       {!subscription.cancellation_requested_at && (
         <Button variant="outline" onClick={() => setIsCancelling(true)}>
           Cancel Subscription

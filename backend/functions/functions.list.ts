@@ -5,10 +5,12 @@ export interface ServerFunctions {
   'cancel-subscription': typeof import('./cancel-subscription').default
   'close-day-end': typeof import('./close-day-end').default
   'create-branch': typeof import('./create-branch').default
+  'create-customer': typeof import('./create-customer').default
   'create-terminal': typeof import('./create-terminal').default
   'create-user': typeof import('./create-user').default
   'delete-user': typeof import('./delete-user').default
   'delete-branch': typeof import('./delete-branch').default
+  'delete-customer': typeof import('./delete-customer').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default

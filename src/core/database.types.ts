@@ -1044,6 +1044,7 @@ export type Database = {
         contact_email: string | null
         contact_phone: string | null
         created_at: string
+        deleting_since: string | null
         demo_tenant_id: string | null
         email: string | null
         id: string

@@ -67,47 +67,70 @@ revoke execute on function reactivate_branch from public, anon;
 create function internal.clear_branch(_branch_id uuid, _at_most interval default '400 ms') returns boolean
 language plpgsql set search_path = public as $$
 declare
-  _started constant timestamptz := clock_timestamp();
-  _part constant integer := 200;
-  _link record;
+  _until constant timestamptz := clock_timestamp() + _at_most;
   _rows integer;
 begin
   loop
     delete from cash_reconciliations where ctid = any (array(
       select r.ctid from cash_reconciliations r join cash_register_sessions s on s.id = session_id
-      where s.branch_id = _branch_id limit _part));
+      where s.branch_id = _branch_id limit 200));
     get diagnostics _rows = row_count;
     exit when _rows = 0;
   end loop;
+  return internal.clear_rows_of(
+    'branches', _branch_id, _until,
+    -- Without its movements a sale gives nothing back to a shelf that goes too.
+    _first => '{stock_movements,sales}',
+    -- These go with the branch itself. Removed before it, stock would be written off as if somebody had counted it, every
+    -- sale would have to forget its terminal, and the count of changed products would begin anew under its own old entries.
+    _with_owner => '{branch_stock,terminals,catalogue_versions,internal.catalogue_changes}');
+end $$;
+
+-- Removes the rows that name this owner, a row of the given table, part by part until the time is up. True while there may
+-- be more. What others of them still hold waits for the next turn, and in the end for the owner: with him go all at once.
+create function internal.clear_rows_of(
+  _owners regclass, _id uuid, _until timestamptz, _first regclass[], _with_owner regclass[]
+) returns boolean
+language plpgsql set search_path = public as $$
+declare
+  _part constant integer := 200;
+  _link record;
+  _rows integer;
+  _is_held boolean := false;
+  _has_removed boolean := false;
+begin
   for _link in
     select conrelid::regclass as name, quote_ident(attname) as "column", confdeltype = 'n' as is_kept
     from pg_constraint
     join pg_attribute on attrelid = conrelid and attnum = conkey[1]
-    where contype = 'f' and confrelid = 'branches'::regclass
-      -- These go with the branch itself. Removed before it, stock would be written off as if somebody had counted it, and
-      -- every sale would have to forget its terminal. Logs let nobody but a key touch them.
-      and conrelid <> all ('{branch_stock,terminals}'::regclass[])
+    where contype = 'f' and confrelid = _owners and conrelid <> all (_with_owner)
+      -- Logs let nobody but a key touch them.
       and not exists (select from pg_trigger where tgrelid = conrelid and tgfoid = 'refuse_change'::regproc)
-    -- Without its movements a sale gives nothing back to a shelf that goes too.
-    order by conrelid = 'stock_movements'::regclass desc, conrelid = 'sales'::regclass desc, conrelid::regclass::text
+    order by array_position(_first, conrelid::regclass), conrelid::regclass::text
   loop
     loop
-      execute format(
-        case
-          when _link.is_kept then 'update %1$s set %2$s = null where ctid = any (%3$s)'
-          else 'delete from %1$s where ctid = any (%3$s)'
-        end,
-        _link.name, _link."column",
-        format('array(select ctid from %s where %s = $1 limit $2)', _link.name, _link."column"))
-      using _branch_id, _part;
-      get diagnostics _rows = row_count;
+      begin
+        execute format(
+          case
+            when _link.is_kept then 'update %1$s set %2$s = null where ctid = any (%3$s)'
+            else 'delete from %1$s where ctid = any (%3$s)'
+          end,
+          _link.name, _link."column",
+          format('array(select ctid from %s where %s = $1 limit $2)', _link.name, _link."column"))
+        using _id, _part;
+        get diagnostics _rows = row_count;
+      exception when foreign_key_violation then
+        _is_held := true;
+        exit;
+      end;
       exit when _rows = 0;
-      if clock_timestamp() > _started + _at_most then
+      _has_removed := true;
+      if clock_timestamp() > _until then
         return true;
       end if;
     end loop;
   end loop;
-  return false;
+  return _is_held and _has_removed;
 end $$;
 
 -- When customers can fetch what they order. All or nothing: half of it would offer times at which nobody is there.

@@ -24,7 +24,10 @@ create table customers (
   is_active boolean not null default true,
   is_demo boolean not null default false,
   demo_tenant_id uuid,
-  created_at timestamptz not null default now()
+  deleting_since timestamptz,
+  created_at timestamptz not null default now(),
+  -- Part of what it had is gone by then.
+  check (deleting_since is null or not is_active)
 );
 comment on table customers is 'The companies that use the system (tenants), not their customers: those are in patrons and fin_customers.';
 comment on column customers.demo_tenant_id is 'The demo company made for this one, or for a demo company the one it demonstrates for.';

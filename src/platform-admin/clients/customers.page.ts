@@ -7,4 +7,5 @@ export default officePage({
   icon: Building2,
   portals: ['admin'],
   words: 'companies tenants',
+  load: () => import('./CustomersList'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Network,
   portals: ['admin'],
   words: 'companies franchise hierarchy',
+  load: () => import('./ClientFranchiseTree'),
 })

@@ -2,7 +2,14 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { resolveRetailPrice } from '@/shared/prices'
 import { signInTerminal } from '@/testing/device'
-import { type Backend, newTenant, startTestBackend, type Tenant, trustDevice } from '../backend/testing'
+import {
+  type Backend,
+  newTenant,
+  startServerBackend,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../backend/testing'
 import { type Fate, newDevice, type Tab, tabId } from './device'
 import { lossyLine, type Office, openOffice } from './office'
 import { type Random, randomFrom } from './random'
@@ -33,7 +40,7 @@ const sockets = new Map<number, Set<WebSocket>>()
 const cutOff = new Set<number>()
 
 beforeAll(async () => {
-  backend = await startTestBackend()
+  backend = await (process.env.DATABASE_URL ? startServerBackend() : startTestBackend())
   hushApplication()
 })
 afterAll(() => backend.close())

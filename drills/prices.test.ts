@@ -30,7 +30,7 @@ vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
 const SEEDS = seedsToPlay(1)
 const STEPS = isLong ? 40 : 20
 const PRODUCTS = 8
-const FATES: readonly Fate[] = ['answered', 'cut', 'unheard', 'late']
+const LOST: readonly Fate[] = ['cut', 'unheard', 'late']
 /** The line comes back by itself, which its channel notices after up to ten seconds. */
 const KNOWN_WITHIN_MS = 15_000
 
@@ -79,8 +79,9 @@ async function openPage<More>(load: () => Promise<More>, random: Random) {
       for (const socket of sockets.get(id) ?? []) socket.terminate()
       sockets.delete(id)
     },
+    /** What it asks for gets lost, and its channel stays. */
     disturb() {
-      device.line = () => random.pick(FATES)
+      device.line = () => random.pick(LOST)
     },
     mend({ id }: Tab) {
       cutOff.delete(id)
@@ -240,6 +241,11 @@ it.each(SEEDS)(
       await new Promise((resolve) => setTimeout(resolve, random.upTo(isLong ? 300 : 50)))
     }
 
+    // What is asked for after the last change gets lost, and nobody tells of it a second time.
+    tills[0]!.disturb()
+    tills[1]!.cut()
+    await steps.card!()
+    await new Promise((resolve) => setTimeout(resolve, 1500))
     for (const till of tills) till.mend()
     const since = performance.now()
     for (const till of tills) {

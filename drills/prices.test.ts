@@ -32,7 +32,7 @@ const STEPS = isLong ? 40 : 20
 const PRODUCTS = 8
 const LOST: readonly Fate[] = ['cut', 'unheard', 'late']
 /** The line comes back without a sign. Its channel tries every ten seconds, and what it hears may be asked for in vain. */
-const KNOWN_WITHIN_MS = 30_000
+const KNOWN_WITHIN_MS = 20_000
 
 let backend: Backend
 /** Of each open page. */

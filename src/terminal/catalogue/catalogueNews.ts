@@ -1,9 +1,14 @@
 import { backendClient } from '@/core/backendClient'
+import { isNoConnection } from '../queue/uploadErrors'
 
 /*
  * How an open till hears that prices or products have changed: the backend counts the changes of each branch, and tells
  * the new count live. Whoever hears of one asks for what is new.
  */
+
+/** The backend's own answers carry a code. A guest network's page and a line that has just gone don't. */
+export const isAnswer = (error: object): boolean =>
+  error instanceof Error ? !isNoConnection(error) : Boolean((error as { code?: string }).code)
 
 const counts = new Map<string, number>()
 const followers = new Set<(branchId: string) => void>()
@@ -26,7 +31,7 @@ export function hearCount(branchId: string, count: number | null | undefined): v
 const SHORTEST_PAUSE_MS = 300
 const LONGEST_PAUSE_MS = 1200
 
-/** Without an answer the till still asks old prices. Each further try waits twice as long. */
+/** Without an answer the till still asks old prices. */
 const TRY_AGAIN_MS = 3000
 
 /** Where no live channel gets through, the till looks by itself. */
@@ -43,11 +48,9 @@ export function followCatalogue(branchId: string, changed: () => Promise<unknown
   let isCounted = true
   let waiting: ReturnType<typeof setTimeout> | undefined
   let lookingAgain: ReturnType<typeof setTimeout> | undefined
-  let nextTryMs = TRY_AGAIN_MS
   const catchUp = () =>
-    changed().then(() => {
-      nextTryMs = TRY_AGAIN_MS
-    }, lookAgain)
+    // Whom the backend refuses, it will refuse for a while.
+    changed().catch((error) => lookAgain(isAnswer(error) ? LOOK_EVERY_MS : TRY_AGAIN_MS))
   const tell = (changedBranch: string) => {
     if (changedBranch !== branchId || waiting) return
     const pause = SHORTEST_PAUSE_MS + Math.random() * (LONGEST_PAUSE_MS - SHORTEST_PAUSE_MS)
@@ -65,14 +68,12 @@ export function followCatalogue(branchId: string, changed: () => Promise<unknown
     if (!error) return hearCount(branchId, data?.version)
     // Without a line there is no answer at all.
     isCounted = !error.code
-    if (isCounted) lookAgain()
+    if (isCounted) lookAgain(TRY_AGAIN_MS)
   }
   /** Nobody tells a count twice. Where the channel is gone as well, its return is the next sign. */
-  function lookAgain() {
+  function lookAgain(inMs: number) {
     clearTimeout(lookingAgain)
-    if (!isLive) return
-    lookingAgain = setTimeout(look, nextTryMs)
-    nextTryMs = Math.min(2 * nextTryMs, LOOK_EVERY_MS)
+    if (isLive) lookingAgain = setTimeout(look, inMs)
   }
   const channel = backendClient
     .channel(`catalogue-${branchId}`)

@@ -3,8 +3,8 @@ import { useEffect, useMemo } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import type { PartialPlace } from '@/core/place'
 import { useAuth } from '@/core/session/AuthProvider'
-import { isNoConnection } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
+import { isAnswer } from './catalogueNews'
 import type { CatalogueRow } from './catalogueRows'
 import { catalogueReads, fetchNews, isFailedRead, storedCatalogue } from './freshCatalogue'
 import { type Customers, keepTilesFor } from './steadyTiles'
@@ -63,10 +63,6 @@ export function useCatalogueRows({ branchId, tenantId, cashSessionId }: Catalogu
     refetchCatalog: refetch,
   }
 }
-
-/** Its own answers carry a code. A guest network's page and a line that has just gone don't. */
-const isAnswer = (error: object): boolean =>
-  error instanceof Error ? !isNoConnection(error) : Boolean((error as { code?: string }).code)
 
 function useReloadAfterDownload(branchId: string | null | undefined): void {
   const queryClient = useQueryClient()

@@ -23,6 +23,7 @@ import { ImportFileStep } from './ImportFileStep'
 import { ImportRows, IssueText } from './ImportRows'
 import { ImportRun } from './ImportRun'
 import type { CheckedRow, ImportTarget } from './importBatches'
+import { NewProducts } from './NewProducts'
 import { StepButtons } from './StepButtons'
 import { type ImportOutcome, useImportRun } from './useImportRun'
 
@@ -191,6 +192,7 @@ function Result({ outcome, onClose }: { outcome: ImportOutcome; onClose: () => v
           <Badge variant="success">{count(imported)} Imported</Badge>
           {errors > 0 && <Badge variant="destructive">{count(errors)} Errors</Badge>}
         </p>
+        <NewProducts created={imported} />
         <Button onClick={onClose}>Import Another File</Button>
       </div>
       {outcome.faults.length > 0 && (

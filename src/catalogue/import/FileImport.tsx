@@ -20,6 +20,7 @@ import { ImportRows } from './ImportRows'
 import { ImportRun } from './ImportRun'
 import { type CheckedRow, checkImportCollisions, type ImportDecision, importFigures } from './importBatches'
 import { CSV_IMPORT_ENTITIES, type ImportEntity } from './importEntities'
+import { NewProducts } from './NewProducts'
 import { StepButtons } from './StepButtons'
 import { type ImportOutcome, useImportRun } from './useImportRun'
 
@@ -139,6 +140,7 @@ function OpenedFile(props: OpenedFileProps) {
   if (outcome) {
     return (
       <ImportResult {...outcome}>
+        {entity === 'products' && <NewProducts created={countsOf(outcome.batch).created} />}
         <Button onClick={onRestart}>Import another file</Button>
       </ImportResult>
     )

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Alert } from '@/ui/Alert'
 import { Field } from '@/ui/Field'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
@@ -32,6 +33,12 @@ export function ImportColumnsStep(props: ImportColumnsStepProps) {
 
   return (
     <Section title={title}>
+      {Object.keys(mapping).length === 0 && (
+        <Alert variant="warning" title="None of these column names is known">
+          The first row of the file has to name the columns, and isn't imported. If a title stands there, or a
+          record, mend the file and choose it again. Else say below which column holds what.
+        </Alert>
+      )}
       <div className="grid gap-4 py-2 sm:grid-cols-2 lg:grid-cols-3">
         {fields.map(({ key, label = key, required, description }) => (
           <Field key={key} label={label} required={required} hint={description}>

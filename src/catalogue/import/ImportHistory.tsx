@@ -12,16 +12,18 @@ import { Section } from '@/ui/Section'
 import { PRODUCT_QUERIES } from '../products/products'
 import { countsOf } from './ImportResult'
 import { continueImport, type ImportBatch, loadRecentImportBatches, rollBackImport } from './importBatches'
+import { CSV_IMPORT_ENTITIES } from './importEntities'
 
 const STATUS: Record<string, BadgeVariant> = { committed: 'default', failed: 'destructive' }
 
 const ROLL_BACK_DAYS = 7
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Also one that has stopped half-way; the backend asks the same. */
-const canBeTakenBack = ({ status, committed_at, created_at }: ImportBatch) =>
+/** Also one that has stopped half-way; the backend asks the same. Of workbooks nobody keeps what they have changed. */
+const canBeTakenBack = ({ entity_type, status, committed_at, created_at }: ImportBatch) =>
   status === 'rolling_back' ||
   (status !== 'rolled_back' &&
+    (entity_type ?? '') in CSV_IMPORT_ENTITIES &&
     Date.now() - new Date(committed_at ?? created_at).getTime() < ROLL_BACK_DAYS * DAY_MS)
 
 const FIGURES = (

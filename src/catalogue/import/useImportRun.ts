@@ -18,7 +18,7 @@ export interface ImportOutcome {
 /** The first words of the queries that an import makes old. */
 const REFRESHED = [
   ...['products', 'pos-products', 'branch-products', 'product_categories', 'patrons', 'sales'],
-  ...['product_barcodes', 'csv_import_batches'],
+  ...['product_barcodes', 'csv_import_batches', 'orphan-products'],
 ]
 
 /** Runs an import and remembers how far it is. After a failure the same plan goes on. */

@@ -15,6 +15,7 @@ import { FoundTiles, ImportResult, type ResultTile } from './ImportTiles'
 import { NothingFound } from './NothingFound'
 import { parseRecipeWorkbooks } from './parseRecipeWorkbooks'
 import { RecipePreview } from './RecipePreview'
+import { isNothing } from './recipeData'
 import { IMPORTED_QUERIES, importRecipes, locationFault } from './recipeImport'
 import { defaultLocations, StockLocations } from './StockLocations'
 import { namesOf, WorkbookChooser } from './WorkbookChooser'
@@ -129,7 +130,7 @@ export function RecipeImportPanel() {
             <Button variant="outline" onClick={reset}>
               Back
             </Button>
-            <Button disabled={locked || !mayManage} onClick={submitRecipeImport}>
+            <Button disabled={locked || !mayManage || isNothing(data)} onClick={submitRecipeImport}>
               Import everything
             </Button>
           </FootBar>

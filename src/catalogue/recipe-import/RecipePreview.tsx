@@ -110,14 +110,7 @@ export function RecipePreview({ data }: { data: RecipeWorkbookData }) {
               {
                 value: 'review',
                 label: `Review (${review_warnings.length})`,
-                content: (
-                  <DataTable
-                    label="Review"
-                    inAddress={false}
-                    columns={REVIEW}
-                    rows={listed(review_warnings)}
-                  />
-                ),
+                content: <ReviewWarnings data={data} />,
               },
             ]
           : []),
@@ -125,3 +118,8 @@ export function RecipePreview({ data }: { data: RecipeWorkbookData }) {
     />
   )
 }
+
+/** What was read otherwise than it stands in the workbook, or not at all. */
+export const ReviewWarnings = ({ data }: { data: RecipeWorkbookData }) => (
+  <DataTable label="Review" inAddress={false} columns={REVIEW} rows={listed(data.review_warnings)} />
+)

@@ -11,6 +11,8 @@ import { notify } from '@/ui/toast'
 import { FoundTiles, ImportResult, type ResultTile } from './ImportTiles'
 import { NothingFound } from './NothingFound'
 import { parseRecipeWorkbooks } from './parseRecipeWorkbooks'
+import { ReviewWarnings } from './RecipePreview'
+import { isNothing } from './recipeData'
 import { DEFAULT_IMPORT_LOCATIONS, IMPORTED_QUERIES, importRecipes } from './recipeImport'
 import { namesOf, WorkbookChooser } from './WorkbookChooser'
 
@@ -111,11 +113,14 @@ function SmartImport() {
           </Section>
           <FoundTiles data={found.data} />
           <NothingFound data={found.data} />
+          {found.data.review_warnings.length > 0 && <ReviewWarnings data={found.data} />}
           <div className="flex gap-2">
             <Button variant="outline" onClick={reset}>
               Choose different files
             </Button>
-            <Button onClick={runSmartImport}>Run Smart Import</Button>
+            <Button disabled={isNothing(found.data)} onClick={runSmartImport}>
+              Run Smart Import
+            </Button>
           </div>
         </>
       )}

@@ -55,3 +55,7 @@ export type ItemsByName = Map<string, MenuItem>
 
 export const ingredientKey = (name: string, unit: string) =>
   `${name.trim().toLowerCase()}|${unit.trim().toLowerCase()}`
+
+/** A sheet that has another name than the expected is passed over, so a whole workbook may bring nothing. */
+export const isNothing = ({ ingredients, menu_items, modifier_items }: RecipeWorkbookData): boolean =>
+  ingredients.length + menu_items.length + modifier_items.length === 0

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { ScanBarcode } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { Link } from 'react-router'
 import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
@@ -102,8 +103,8 @@ function Capture({ tenantId }: { tenantId: string }) {
     } catch (error) {
       notify.error(`${code}: ${failureText(error, 'Lookup failed')}`)
       // It can be tried again with Enter, and the next scan takes its place.
-      if (!field.current?.value) setTyped(code)
-      setTimeout(() => field.current?.select())
+      if (!field.current?.value) flushSync(() => setTyped(code))
+      field.current?.select()
     }
   }
 

@@ -13,6 +13,8 @@ export interface Member {
   /** Null also for people whose code isn't the reader's to see. */
   waiter_code: string | null
   avatar_url: string | null
+  /** Null for operators. */
+  customer_id: string | null
   role: string | null
 }
 
@@ -20,7 +22,7 @@ export const hasMailbox = ({ email }: Pick<Member, 'email'>): boolean =>
   Boolean(email) && !email!.endsWith('.internal')
 
 const MEMBER =
-  'id, email, full_name, phone, created_at, email_confirmed, waiter_code, avatar_url, user_roles (role)'
+  'id, email, full_name, phone, created_at, email_confirmed, waiter_code, avatar_url, customer_id, user_roles (role)'
 
 /**
  * Who works in the company or, with a branch, there, by name; without a company everybody whom the operator serves. Whoever
@@ -52,3 +54,41 @@ export async function readMembers({ tenantId, branchId }: PartialPlace): Promise
     .filter(({ role }) => !tenantId || role !== 'global_admin')
     .sort((a, b) => (a.full_name ?? '').localeCompare(b.full_name ?? ''))
 }
+
+export const membersOf = ({ tenantId, branchId }: PartialPlace) => ({
+  queryKey: ['profiles', 'members', tenantId ?? null, branchId ?? null],
+  queryFn: () => readMembers({ tenantId, branchId }),
+})
+
+/** All of a company's branches, also those that are switched off. */
+export const branchesOf = (tenantId: string) => ({
+  queryKey: ['branches', 'of-people', tenantId],
+  queryFn: () =>
+    readAllPages((from, to) =>
+      backendClient
+        .from('branches')
+        .select('id, name, code, is_active')
+        .eq('customer_id', tenantId)
+        .order('name')
+        .order('id')
+        .range(from, to),
+    ),
+})
+
+/** A company's own sets of rights. */
+export const templatesOf = (tenantId: string) => ({
+  queryKey: ['permission_templates', tenantId],
+  queryFn: () =>
+    readAllPages((from, to) =>
+      backendClient
+        .from('permission_templates')
+        .select('id, name, description, permissions')
+        .eq('tenant_id', tenantId)
+        .order('name')
+        .order('id')
+        .range(from, to),
+    ),
+})
+
+export const nameOf = ({ full_name, email }: Pick<Member, 'full_name' | 'email'>): string =>
+  full_name || email || 'Unnamed'

@@ -7,4 +7,5 @@ export default officePage({
   icon: Shield,
   portals: ['customer'],
   words: 'roles rights access',
+  load: () => import('./PermissionTemplates'),
 })

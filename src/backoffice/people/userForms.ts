@@ -120,3 +120,50 @@ export const createUserSchema = z
       path: ['branchId'],
     }),
   )
+
+/** In place of a branch: the whole company. */
+export const ALL_BRANCHES = '__all__'
+
+const newCode = z.string().check(
+  z.refine((code) => !code || /^\d{4,6}$/.test(code), { error: 'PIN must have 4 to 6 digits', abort: true }),
+  z.refine((code) => !isEasyPin(code), EASY),
+)
+
+export const quickCashierSchema = z.object({
+  fullName: name,
+  waiterCode: newCode.check(z.minLength(1, 'Enter a PIN of 4 to 6 digits')),
+  mayCashUp: z.boolean(),
+  mayVoid: z.boolean(),
+  mayRefund: z.boolean(),
+  mayDiscount: z.boolean(),
+})
+
+const roleOf = (value: string) => STAFF_ROLES.find((role) => role.value === value)
+
+export const inviteStaffSchema = z
+  .object({
+    role: z.string().check(z.minLength(1, 'Select a role')),
+    fullName: name,
+    waiterCode: newCode,
+    email: z.union([z.literal(''), email]),
+    phone: phoneOrNone,
+    branchId: z.string(),
+  })
+  .check(
+    z.refine(({ role, email }) => !roleOf(role)?.requiresEmail || email, {
+      error: 'Email is required for this role',
+      path: ['email'],
+    }),
+    z.refine(({ role, waiterCode }) => !roleOf(role) || roleOf(role)!.requiresEmail || waiterCode, {
+      error: 'This role needs a login code',
+      path: ['waiterCode'],
+    }),
+    z.refine(({ branchId }) => branchId, { error: 'Select a branch, or all branches', path: ['branchId'] }),
+  )
+
+/** Roles that head office alone gives are no choice in a list, but whoever has one keeps his. */
+export function roleName(role: string | null): string {
+  if (!role) return 'No role'
+  const words = role.replaceAll('_', ' ')
+  return roleOf(role)?.label ?? words.charAt(0).toUpperCase() + words.slice(1)
+}

@@ -7,5 +7,6 @@ export default officePage({
   icon: Users,
   portals: ['branch', 'customer', 'admin'],
   opens: 'user',
+  load: () => import('./UsersPage'),
   words: 'staff people employees waiters cashiers pin password',
 })

@@ -23,14 +23,14 @@ export interface RecordChange<Values = Record<string, unknown>> {
   seen: Partial<Values>
 }
 
-interface RecordFormOptions<Schema extends RecordSchema>
-  extends Omit<SaveOptions<RecordChange<z.output<Schema>>, unknown>, 'onFailed'> {
+interface RecordFormOptions<Schema extends RecordSchema, Result>
+  extends Omit<SaveOptions<RecordChange<z.output<Schema>>, Result>, 'onFailed'> {
   /** Its fields are the form's, called as the columns are. */
   schema: Schema
   /** The row as it was read; for a new record what it begins with, without an id. */
   record: ReadRecord<Schema>
   /** `saveRow('products')`, or the document's own function. */
-  save: (change: RecordChange<z.output<Schema>>) => Promise<unknown>
+  save: (change: RecordChange<z.output<Schema>>) => Promise<Result>
 }
 
 /** What `RecordForm` needs of it. */
@@ -54,14 +54,14 @@ const changedText = (value: unknown): string =>
     : 'Somebody else has changed this'
 
 /** A form over one record: what is sent, what is asked and what is said come out the same on every page. */
-export function useRecordForm<Schema extends RecordSchema>({
+export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   schema,
   record,
   save,
   success = 'Saved',
   onSaved,
   ...options
-}: RecordFormOptions<Schema>) {
+}: RecordFormOptions<Schema, Result>) {
   type Fields = FormValues<Schema>
   type Change = RecordChange<z.output<Schema>>
   const frame = useRecordFrame()
@@ -120,7 +120,7 @@ export function useRecordForm<Schema extends RecordSchema>({
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is what is followed
   useEffect(follow, [record])
 
-  const saving = useSave<Change & { typed: Record<string, unknown> }>(save, {
+  const saving = useSave<Change & { typed: Record<string, unknown> }, Result>(save, {
     ...options,
     refresh: options.refresh ?? frame.refresh,
     success: typeof success === 'string' ? success : (result, change) => success(result, change),

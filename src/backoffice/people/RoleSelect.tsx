@@ -1,0 +1,55 @@
+import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
+import { useAuth } from '@/core/session/AuthProvider'
+import { confirm } from '@/ui/confirm'
+import { useSave } from '@/ui/record/useSave'
+import { Select, type SelectProps } from '@/ui/Select'
+import type { Member } from './people'
+import { tellTills } from './tellTills'
+import { roleName, STAFF_ROLES } from './userForms'
+
+type Role = FunctionInput<'update-user-role'>['newRole']
+
+interface RoleSelectProps extends Omit<SelectProps<string>, 'options' | 'value' | 'onValueChange'> {
+  member: Member
+  /** Without it the operator looks at everybody. */
+  tenantId?: string
+}
+
+/** Changes somebody's role at once. What the backend refuses leaves the old one standing. */
+export function RoleSelect({ member, tenantId, ...props }: RoleSelectProps) {
+  const { user } = useAuth()
+  const { id, role } = member
+  const saving = useSave((newRole: Role) => callServerFunction('update-user-role', { userId: id, newRole }), {
+    success: ({ message }) => message,
+    refresh: ['profiles'],
+    onSaved: () => void tellTills({ tenantId: member.customer_id }),
+  })
+
+  async function change(newRole: string) {
+    if (newRole === role) return
+    const isAgreed =
+      id !== user?.id ||
+      (await confirm({
+        title: `Make yourself a ${roleName(newRole)}?`,
+        consequence: 'You lose what your present role allows, and somebody else has to give it back.',
+        action: 'Change my role',
+        destructive: true,
+      }))
+    if (isAgreed) saving.mutate(newRole as Role)
+  }
+
+  const offered: string[] = STAFF_ROLES.map(({ value }) => value)
+  if (!tenantId) offered.unshift('global_admin')
+  // What head office alone gives is no choice, but whoever has it keeps it.
+  if (role && !offered.includes(role)) offered.unshift(role)
+  return (
+    <Select
+      {...props}
+      options={offered.map((value) => ({ value, label: roleName(value) }))}
+      value={saving.isPending ? null : role}
+      placeholder={saving.isPending ? 'Updating...' : roleName(role)}
+      disabled={saving.isPending}
+      onValueChange={change}
+    />
+  )
+}

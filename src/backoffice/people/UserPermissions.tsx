@@ -1,0 +1,194 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { ALL_PERMISSION_KEYS, ROLE_TEMPLATES } from '@/backoffice/permissions/permissionCatalogue'
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import { callServerFunction } from '@/core/serverFunctions'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { LoadError } from '@/ui/LoadError'
+import { useSave } from '@/ui/record/useSave'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { Select } from '@/ui/Select'
+import { Skeleton } from '@/ui/Skeleton'
+import { Switch } from '@/ui/Switch'
+import { notify } from '@/ui/toast'
+import { PermissionGroups } from './PermissionGroups'
+import { branchesOf, type Member, nameOf, templatesOf } from './people'
+import { type ShownGrants, shownGrants } from './shownGrants'
+import { tellTills } from './tellTills'
+import { UserEditor } from './UserEditor'
+
+const grantsOf = (userId: string, tenantId: string) => ({
+  queryKey: ['user_permissions', userId, tenantId],
+  queryFn: () =>
+    readAllPages((from, to) =>
+      backendClient
+        .from('user_permissions')
+        .select('permission, branch_id')
+        .eq('user_id', userId)
+        .eq('customer_id', tenantId)
+        .order('id')
+        .range(from, to),
+    ),
+})
+
+interface UserPermissionsProps {
+  member: Member
+  tenantId: string
+  branchId?: string
+}
+
+export function UserPermissions({ member, tenantId, branchId }: UserPermissionsProps) {
+  const client = useQueryClient()
+  const grants = useQuery(grantsOf(member.id, tenantId))
+  const branches = useQuery(branchesOf(tenantId))
+  const templates = useQuery(templatesOf(tenantId))
+  const [at, setAt] = useState(branchId ?? '')
+  const [edited, setEdited] = useState<ShownGrants | null>(null)
+  const [search, setSearch] = useState('')
+
+  const active = (branches.data ?? []).filter(({ is_active }) => is_active)
+  const startAt = (branch: string) =>
+    shownGrants(
+      grants.data ?? [],
+      active.map(({ id }) => id),
+      branch || null,
+    )
+  const { forAll, permissions } = edited ?? startAt(at)
+
+  const saving = useSave(
+    () =>
+      callServerFunction('set-user-permissions', {
+        user_id: member.id,
+        customer_id: tenantId,
+        branch_id: forAll ? null : at || null,
+        permissions,
+        apply_to_all_branches: forAll,
+      }),
+    {
+      success({ scope, branches }) {
+        if (scope !== 'all_branches') return 'Permissions saved successfully'
+        return `Permissions saved across ${branches} ${branches === 1 ? 'branch' : 'branches'}`
+      },
+      async onSaved() {
+        void tellTills({ tenantId, branchId: forAll ? null : at })
+        // The old ones would show for a moment.
+        await client.invalidateQueries({ queryKey: ['user_permissions', member.id] })
+        setEdited(null)
+      },
+    },
+  )
+
+  const error = grants.error ?? branches.error
+  const isRead = grants.data && branches.data
+  const editor = {
+    title: 'Permissions',
+    userName: nameOf(member),
+    isChanged: edited !== null,
+    isSaving: saving.isPending,
+    missing: !forAll && !at && 'Select a branch first',
+    saveLabel: 'Save Permissions',
+    onSave: () => saving.mutate(),
+    onDiscard: () => setEdited(null),
+  }
+  if (!isRead) {
+    return (
+      <UserEditor {...editor}>
+        {error ? (
+          <LoadError
+            what="The permissions"
+            error={error}
+            onRetry={() => Promise.all([grants.refetch(), branches.refetch()])}
+          />
+        ) : (
+          <Skeleton className="h-72" />
+        )}
+      </UserEditor>
+    )
+  }
+
+  function applyTemplate(key: string) {
+    const own = templates.data?.find(({ id }) => id === key)
+    const template = own ?? ROLE_TEMPLATES[key as keyof typeof ROLE_TEMPLATES]
+    setEdited({ forAll, permissions: [...template.permissions] })
+    notify.info(`Applied "${template.name}" template`)
+  }
+
+  const branchName = branches.data.find(({ id }) => id === at)?.name ?? 'the branch that you choose'
+  return (
+    <UserEditor {...editor}>
+      <div className="grid gap-4 border-t pt-4">
+        <div className="flex flex-wrap items-end gap-x-4 gap-y-2">
+          <Field label="Apply Template:" className="w-full sm:w-96">
+            {(aria) => (
+              <Select
+                {...aria}
+                value={null}
+                placeholder="Select a template..."
+                onValueChange={applyTemplate}
+                options={[
+                  ...Object.entries(ROLE_TEMPLATES).map(([value, { name, description }]) => ({
+                    value,
+                    label: `${name} — ${description}`,
+                  })),
+                  ...(templates.data ?? []).map(({ id, name }) => ({ value: id, label: name })),
+                ]}
+              />
+            )}
+          </Field>
+          <p className="pb-2 text-muted-foreground tabular-nums">
+            {permissions.length} of {ALL_PERMISSION_KEYS.length} permissions enabled
+          </p>
+        </div>
+        <Field
+          inline
+          label="Apply to all branches in this tenant"
+          hint={
+            forAll
+              ? 'These permissions will be granted at every branch of this tenant (recommended). New branches added later will need a re-save.'
+              : `Permissions will apply only at ${branchName}. The user may be denied at other branches.`
+          }
+        >
+          {(aria) => (
+            <Switch
+              {...aria}
+              checked={forAll}
+              onCheckedChange={(isOn) => setEdited({ forAll: isOn, permissions })}
+            />
+          )}
+        </Field>
+        {!forAll && !branchId && (
+          <Field label="Branch" className="w-full sm:w-96">
+            {(aria) => (
+              <SearchSelect
+                {...aria}
+                placeholder="Select a branch"
+                value={at}
+                onValueChange={(id) => {
+                  setAt(id)
+                  setEdited({ forAll: false, permissions: startAt(id).permissions })
+                }}
+                options={active.map(({ id, name, code }) => ({ value: id, label: name, detail: code }))}
+              />
+            )}
+          </Field>
+        )}
+        <Input
+          type="search"
+          aria-label="Search permissions"
+          placeholder="Search permissions..."
+          className="sm:w-96"
+          value={search}
+          onValueChange={setSearch}
+        />
+      </div>
+      <PermissionGroups
+        startOpen
+        search={search}
+        permissions={permissions}
+        onChange={(permissions) => setEdited({ forAll, permissions })}
+      />
+    </UserEditor>
+  )
+}

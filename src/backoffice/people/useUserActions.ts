@@ -1,0 +1,60 @@
+import { callServerFunction } from '@/core/serverFunctions'
+import { confirm } from '@/ui/confirm'
+import { useSave } from '@/ui/record/useSave'
+import { type Member, nameOf } from './people'
+import type { StaffCode } from './staffBadge'
+import { giveDrawnPin } from './staffPins'
+import { tellTills } from './tellTills'
+
+const LISTS = ['profiles']
+
+/** What a user's row does by itself. `showCode` gets a PIN that was just given. */
+export function useUserActions(showCode: (staff: StaffCode) => void) {
+  const tell = (_: unknown, { customer_id }: Member) => void tellTills({ tenantId: customer_id })
+  const pin = useSave(
+    ({ id }: Member) =>
+      giveDrawnPin((pin) => callServerFunction('manage-user', { action: 'set_pin', userId: id, pin })),
+    {
+      success: (pin, member) =>
+        member.waiter_code
+          ? `PIN reset for ${nameOf(member)}. New PIN: ${pin}`
+          : `PIN ${pin} assigned to ${nameOf(member)}`,
+      refresh: LISTS,
+      onSaved(code, member) {
+        tell(code, member)
+        showCode({ name: nameOf(member), code })
+      },
+    },
+  )
+  const invitation = useSave(({ id }: Member) => callServerFunction('resend-invite', { userId: id }), {
+    success: ({ message }) => message,
+  })
+  const verification = useSave(
+    ({ id }: Member) => callServerFunction('manage-user', { action: 'verify_email', userId: id }),
+    { success: 'User verified successfully', refresh: LISTS },
+  )
+  const deletion = useSave(({ id }: Member) => callServerFunction('delete-user', { userId: id }), {
+    success: ({ message }) => message,
+    refresh: LISTS,
+    onSaved: tell,
+  })
+
+  async function remove(member: Member) {
+    const isAgreed = await confirm({
+      title: `Delete ${nameOf(member)}?`,
+      consequence:
+        'The account, its rights and the PIN end at once, and this can’t be undone. Earlier sales keep the name.',
+      action: 'Delete',
+      destructive: true,
+    })
+    if (isAgreed) deletion.mutate(member)
+  }
+
+  return {
+    givePin: pin.mutate,
+    resend: invitation.mutate,
+    isSending: (member: Member) => invitation.isPending && invitation.variables.id === member.id,
+    verify: verification.mutate,
+    remove,
+  }
+}

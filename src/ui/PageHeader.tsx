@@ -19,7 +19,7 @@ type PageHeaderProps = {
 
 export function PageHeader({ title, back, subtitle, state, actions, className }: PageHeaderProps) {
   return (
-    <header className={cn('flex min-h-control items-center gap-x-6', className)}>
+    <header className={cn('flex min-h-control shrink-0 items-center gap-x-6', className)}>
       <div className="flex min-w-0 grow flex-wrap items-baseline gap-x-3">
         <div className="flex min-w-0 items-baseline gap-x-2 text-xl leading-7">
           {back && (

@@ -33,6 +33,12 @@ const grantsOf = (userId: string, tenantId: string) => ({
     ),
 })
 
+/** Head office needn't choose where somebody has rights at one branch alone. */
+function onlyBranch(grants: readonly { branch_id: string | null }[]): string | undefined {
+  const [first, ...others] = new Set(grants.map(({ branch_id }) => branch_id))
+  return others.length === 0 ? (first ?? undefined) : undefined
+}
+
 interface UserPermissionsProps {
   member: Member
   tenantId: string
@@ -44,7 +50,7 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
   const grants = useQuery(grantsOf(member.id, tenantId))
   const branches = useQuery(branchesOf(tenantId))
   const templates = useQuery(templatesOf(tenantId))
-  const [at, setAt] = useState(branchId ?? '')
+  const [chosen, choose] = useState(branchId)
   const [edited, setEdited] = useState<ShownGrants | null>(null)
   const [search, setSearch] = useState('')
 
@@ -55,7 +61,9 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
       active.map(({ id }) => id),
       branch || null,
     )
+  const at = chosen ?? onlyBranch(grants.data ?? []) ?? ''
   const { forAll, permissions } = edited ?? startAt(at)
+  const isWithoutBranch = !forAll && !at
 
   const saving = useSave(
     () =>
@@ -87,7 +95,7 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
     userName: nameOf(member),
     isChanged: edited !== null,
     isSaving: saving.isPending,
-    missing: !forAll && !at && 'Select a branch first',
+    missing: isWithoutBranch && 'Select a branch first',
     saveLabel: 'Save Permissions',
     onSave: () => saving.mutate(),
     onDiscard: () => setEdited(null),
@@ -106,6 +114,13 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
         )}
       </UserEditor>
     )
+  }
+
+  function chooseBranch(id: string) {
+    choose(id)
+    // Where all branches have the same, what was ticked since is meant for this one.
+    const kept = startAt('').forAll ? permissions : startAt(id).permissions
+    setEdited({ forAll: false, permissions: kept })
   }
 
   function applyTemplate(key: string) {
@@ -165,10 +180,7 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
                 {...aria}
                 placeholder="Select a branch"
                 value={at}
-                onValueChange={(id) => {
-                  setAt(id)
-                  setEdited({ forAll: false, permissions: startAt(id).permissions })
-                }}
+                onValueChange={chooseBranch}
                 options={active.map(({ id, name, code }) => ({ value: id, label: name, detail: code }))}
               />
             )}
@@ -183,12 +195,14 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
           onValueChange={setSearch}
         />
       </div>
-      <PermissionGroups
-        startOpen
-        search={search}
-        permissions={permissions}
-        onChange={(permissions) => setEdited({ forAll, permissions })}
-      />
+      <fieldset disabled={isWithoutBranch}>
+        <PermissionGroups
+          startOpen
+          search={search}
+          permissions={permissions}
+          onChange={(permissions) => setEdited({ forAll, permissions })}
+        />
+      </fieldset>
     </UserEditor>
   )
 }

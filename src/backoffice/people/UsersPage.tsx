@@ -139,16 +139,14 @@ function UserList() {
               {tenantId && branchId && (
                 <Button variant="outline" onClick={() => setAdding('cashier')}>
                   <Zap />
-                  <span>
+                  <span className="max-sm:sr-only">
                     Quick Cashier<span className="max-lg:sr-only"> (no email)</span>
                   </span>
                 </Button>
               )}
               <Button onClick={() => setAdding(tenantId ? 'staff' : 'user')}>
                 <UserPlus />
-                <span>
-                  Invite<span className="max-sm:sr-only">{tenantId ? ' Staff' : ' User'}</span>
-                </span>
+                <span className="max-sm:sr-only">{tenantId ? 'Invite Staff' : 'Invite User'}</span>
               </Button>
             </>
           )
@@ -243,7 +241,7 @@ const columnsOf = (hasRoleSelect: boolean, tenantId?: string): DataColumn<Listed
           member={member}
           tenantId={tenantId}
           aria-label={`Role of ${nameOf(member)}`}
-          className="h-7 border-transparent bg-transparent px-2"
+          className="-ml-2 h-7 border-transparent bg-transparent px-2"
         />
       ) : (
         roleName(member.role)

@@ -77,11 +77,14 @@ const phoneOrNone = z.string().check(
 
 const EASY = 'This PIN is too easy to guess (e.g. 0000, 1234)'
 
-/** A code that is there may have 6 digits, so `waiter_code` is checked against the one that was read. */
-export const editUserSchema = (currentCode: string | null) =>
+/**
+ * A code that is there may have 6 digits, so `waiter_code` is checked against the one that was read. Nobody texts codes to
+ * who signs in at a till alone: he needs no phone.
+ */
+export const editUserSchema = (currentCode: string | null, needsPhone = true) =>
   z.object({
     full_name: name,
-    phone,
+    phone: needsPhone ? phone : phoneOrNone,
     waiter_code: z.string().check(
       z.refine((code) => !code || code === currentCode || /^\d{4}$/.test(code), {
         error: 'PIN must be exactly 4 digits',
@@ -164,6 +167,6 @@ export const inviteStaffSchema = z
 /** Roles that head office alone gives are no choice in a list, but whoever has one keeps his. */
 export function roleName(role: string | null): string {
   if (!role) return 'No role'
-  const words = role.replaceAll('_', ' ')
+  const words = role.replace(/^hr_/, 'HR_').replaceAll('_', ' ')
   return roleOf(role)?.label ?? words.charAt(0).toUpperCase() + words.slice(1)
 }

@@ -179,6 +179,12 @@ begin
   return _code;
 end $$;
 
+-- Whom the caller may administer, so that a list of people offers him nothing that would be refused.
+create function administered_people() returns uuid[] language sql stable as $$
+  select access.people()
+$$;
+revoke execute on function administered_people() from public, anon;
+
 -- Dismisses somebody. Old sales and those that still wait on a till are his, so the profile keeps his name; everything
 -- that lets him in or says how to reach him goes, and his address is free for whoever is invited next.
 create function internal.dismiss(_user_id uuid) returns void

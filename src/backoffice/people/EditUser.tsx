@@ -45,11 +45,10 @@ const isWide = (name: string) => name.startsWith('address_') || name.startsWith(
 
 export function EditUser({ profile }: { profile: Profile }) {
   const { id: userId, customer_id: tenantId, waiter_code: currentCode } = profile
-  const hasAccount = hasMailbox(profile)
   const [tab, setTab] = useState<string>('basic')
   const pin = useDrawnPin((code) => form.setValue('waiter_code', code, { shouldDirty: true }))
   const form = useRecordForm({
-    schema: editUserSchema(currentCode, hasAccount),
+    schema: editUserSchema(currentCode),
     record: profile,
     async save({ changes }) {
       const { waiter_code: code, ...updates } = changes
@@ -88,11 +87,7 @@ export function EditUser({ profile }: { profile: Profile }) {
       <RecordForm
         form={form}
         title="Edit User"
-        subtitle={
-          hasAccount
-            ? 'Update user details. Email and phone are required for system access and SMS verification.'
-            : 'Update user details.'
-        }
+        subtitle="Update user details. Email and phone are required for system access and SMS verification."
         saveLabel="Save Changes"
         tabs={
           <TabsList>
@@ -115,7 +110,7 @@ export function EditUser({ profile }: { profile: Profile }) {
                 <Input
                   {...aria}
                   readOnly
-                  value={hasAccount ? profile.email! : 'PIN-only cashier (no email)'}
+                  value={hasMailbox(profile) ? profile.email! : 'PIN-only cashier (no email)'}
                 />
               )}
             </Field>
@@ -123,8 +118,8 @@ export function EditUser({ profile }: { profile: Profile }) {
               control={control}
               name="phone"
               label="Phone Number"
-              required={hasAccount}
-              hint={hasAccount && 'Required for SMS OTP verification during login'}
+              required
+              hint="Required for SMS OTP verification during login"
             >
               {(field) => <Input {...field} type="tel" placeholder="+27 12 345 6789" autoComplete="off" />}
             </FormField>

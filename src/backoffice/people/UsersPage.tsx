@@ -2,7 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { UserPlus, Zap } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
+import { isOperatorRole } from '@/backoffice/navigation/navigation'
 import { mayAdminister, readRights } from '@/backoffice/permissions/rightsWatch'
+import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { readRow } from '@/core/writes'
@@ -67,12 +69,16 @@ function PartOfUser({ part }: { part: Part }) {
   )
 }
 
-type Listed = Member & { status: 'verified' | 'pending' }
+interface Listed extends Member {
+  status: 'verified' | 'pending'
+  /** Whether the user may change anything about this person. */
+  isOurs: boolean
+}
 
 function UserList() {
   const { tenantId, branchId } = usePortalContext().context
   const { data: members, error, refetch } = useQuery(membersOf({ tenantId, branchId }))
-  const mayManage = useMayManageUsers(tenantId, branchId)
+  const { mayManage, administers } = usePeopleRights(tenantId, branchId)
   const [adding, setAdding] = useState<'staff' | 'cashier' | 'user' | null>(null)
   const [code, showCode] = useState<StaffCode | null>(null)
   const [promoted, promote] = useState<Member | null>(null)
@@ -82,10 +88,16 @@ function UserList() {
   const phone = useMediaQuery(PHONE)
   const rows = useMemo(
     () =>
-      members?.map((each): Listed => ({ ...each, status: each.email_confirmed ? 'verified' : 'pending' })),
-    [members],
+      members?.map(
+        (member): Listed => ({
+          ...member,
+          status: member.email_confirmed ? 'verified' : 'pending',
+          isOurs: administers?.(member.id) ?? false,
+        }),
+      ),
+    [members, administers],
   )
-  const columns = useMemo(() => columnsOf(mayManage && !phone, tenantId), [mayManage, phone, tenantId])
+  const columns = useMemo(() => columnsOf(phone, tenantId), [phone, tenantId])
   const close = () => setAdding(null)
 
   function menuOf(member: Listed): MenuActions {
@@ -95,7 +107,7 @@ function UserList() {
         label: 'View QR / PIN',
         onSelect: () => showCode({ name: nameOf(member), code: pin }),
       }
-    if (!mayManage) return [qr]
+    if (!member.isOurs) return [qr]
     return [
       { label: 'Edit', onSelect: () => open(member.id) },
       (tenantId || member.customer_id) && {
@@ -129,10 +141,10 @@ function UserList() {
           { key: 'role', label: 'Role', kind: 'choice', options: counted(rows, 'role', roleName) },
         ]}
         searchPlaceholder="Search by name or email..."
-        onRowClick={mayManage ? ({ id }) => open(id) : undefined}
+        onRowClick={rows?.some(({ isOurs }) => isOurs) ? ({ id, isOurs }) => isOurs && open(id) : undefined}
         rowMenu={menuOf}
         empty={{ title: 'No users found' }}
-        toolbar={mayManage && <NotifyMissingPhone members={members ?? []} />}
+        toolbar={mayManage && <NotifyMissingPhone members={rows?.filter(({ isOurs }) => isOurs) ?? []} />}
         actions={
           mayManage && (
             <>
@@ -152,8 +164,12 @@ function UserList() {
           )
         }
       />
-      {mayManage && (
-        <RecordDialog name="user" queryKey={['profiles', tenantId]} read={(id) => readRow('profiles', id)}>
+      {administers && (
+        <RecordDialog
+          name="user"
+          queryKey={['profiles', tenantId]}
+          read={async (id) => (administers(id) ? readRow('profiles', id) : null)}
+        >
           {(profile) => profile && <EditUser profile={profile} />}
         </RecordDialog>
       )}
@@ -195,7 +211,7 @@ function counted<Key extends 'status' | 'role'>(
   return [...counts].map(([value, count]) => ({ value: value ?? '', label: `${label(value)} (${count})` }))
 }
 
-const columnsOf = (hasRoleSelect: boolean, tenantId?: string): DataColumn<Listed>[] => [
+const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>[] => [
   {
     key: 'full_name',
     header: 'Name',
@@ -236,7 +252,7 @@ const columnsOf = (hasRoleSelect: boolean, tenantId?: string): DataColumn<Listed
     hideOnPhone: true,
     value: ({ role }) => role,
     cell: (member) =>
-      hasRoleSelect ? (
+      member.isOurs && !phone ? (
         <RoleSelect
           member={member}
           tenantId={tenantId}
@@ -294,13 +310,21 @@ function useOpenPart() {
   }
 }
 
-/** The backend asks again, and of each person; here it spares people buttons that would refuse them. */
-function useMayManageUsers(tenantId?: string, branchId?: string): boolean {
+/** The backend asks again; here it spares people buttons that would refuse them. */
+function usePeopleRights(tenantId?: string, branchId?: string) {
   const userId = useAuth().user?.id
-  const { data: rights } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
+  const { data } = useQuery({
+    queryKey: ['profiles', 'administered', userId],
+    async queryFn() {
+      const rights = await readRights(userId!)
+      // Operators administer everybody, which would be a long list.
+      if (isOperatorRole(rights?.role ?? null)) return { rights, people: null }
+      const { data } = await backendClient.rpc('administered_people').throwOnError()
+      return { rights, people: new Set(data) }
+    },
     enabled: userId !== undefined,
   })
-  return rights != null && mayAdminister(rights, 'manage_users', { tenantId, branchId })
+  const administers = useMemo(() => data && ((id: string) => !data.people || data.people.has(id)), [data])
+  const mayManage = data?.rights != null && mayAdminister(data.rights, 'manage_users', { tenantId, branchId })
+  return { mayManage, administers }
 }

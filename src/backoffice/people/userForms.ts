@@ -77,14 +77,11 @@ const phoneOrNone = z.string().check(
 
 const EASY = 'This PIN is too easy to guess (e.g. 0000, 1234)'
 
-/**
- * A code that is there may have 6 digits, so `waiter_code` is checked against the one that was read. Nobody texts codes to
- * who signs in at a till alone: he needs no phone.
- */
-export const editUserSchema = (currentCode: string | null, needsPhone = true) =>
+/** A code that is there may have 6 digits, so `waiter_code` is checked against the one that was read. */
+export const editUserSchema = (currentCode: string | null) =>
   z.object({
     full_name: name,
-    phone: needsPhone ? phone : phoneOrNone,
+    phone,
     waiter_code: z.string().check(
       z.refine((code) => !code || code === currentCode || /^\d{4}$/.test(code), {
         error: 'PIN must be exactly 4 digits',

@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
+import { logBusinessError } from '@/core/errors/errorReporter'
 import { readAllPages } from '@/core/readPages'
-import { callServerFunction } from '@/core/serverFunctions'
+import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
+import { causeOf } from '@/shared/failures/failures'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
@@ -44,12 +46,25 @@ const activeCompanies = {
     ),
 }
 
+async function createUser(person: FunctionInput<'create-user'>) {
+  try {
+    return await callServerFunction('create-user', person)
+  } catch (error) {
+    // A line that is gone is nobody's fault.
+    if (causeOf(error) !== 'line') {
+      const { role, customerId, branchId } = person
+      void logBusinessError('USER_CREATE', error, { role, customerId, branchId })
+    }
+    throw error
+  }
+}
+
 /** For the operator, who hires for any company. */
 export function AddUser() {
   const form = useRecordForm({
     schema: createUserSchema,
     record: { email: '', fullName: '', phone: '', role: 'branch_user', customerId: '', branchId: '' },
-    save: ({ id, values }) => callServerFunction('create-user', { id, ...values }),
+    save: ({ id, values }) => createUser({ id, ...values }),
     success: ({ message }) => message,
     failure: 'Failed to create user',
   })

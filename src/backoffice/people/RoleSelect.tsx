@@ -1,9 +1,11 @@
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { confirm } from '@/ui/confirm'
+import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
 import { useSave } from '@/ui/record/useSave'
 import { Select, type SelectProps } from '@/ui/Select'
-import type { Member } from './people'
+import { type Member, nameOf } from './people'
 import { tellTills } from './tellTills'
 import { roleName, STAFF_ROLES } from './userForms'
 
@@ -51,5 +53,32 @@ export function RoleSelect({ member, tenantId, ...props }: RoleSelectProps) {
       disabled={saving.isPending}
       onValueChange={change}
     />
+  )
+}
+
+interface RoleDialogProps {
+  member: Member | undefined
+  tenantId?: string
+  onClose: () => void
+}
+
+/** On a phone a row has no room for the choice. */
+export function RoleDialog({ member, tenantId, onClose }: RoleDialogProps) {
+  return (
+    <Dialog open={member !== undefined} onOpenChange={(open) => open || onClose()}>
+      {member && (
+        <DialogContent>
+          <DialogHeader>
+            <DialogTitle>Change Role</DialogTitle>
+            <DialogDescription>{nameOf(member)}</DialogDescription>
+          </DialogHeader>
+          <DialogBody>
+            <Field label="Role">
+              {(aria) => <RoleSelect {...aria} member={member} tenantId={tenantId} />}
+            </Field>
+          </DialogBody>
+        </DialogContent>
+      )}
+    </Dialog>
   )
 }

@@ -5,8 +5,11 @@ import { FootBar } from '@/ui/FootBar'
 import { PageHeader } from '@/ui/PageHeader'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 
+/** What a user's row opens in place of the list, named by the address. */
+export type UserPart = 'permissions' | 'branches'
+
 /** The list of users, as the address names it, without what was opened in it. */
-export function useListAddress(): string {
+function useListAddress(): string {
   const { pathname, search } = useLocation()
   const params = new URLSearchParams(search)
   params.delete('id')

@@ -43,9 +43,11 @@ interface UserPermissionsProps {
   member: Member
   tenantId: string
   branchId?: string
+  /** Whoever works at some branches alone gives nothing at the others. */
+  worksEverywhere: boolean
 }
 
-export function UserPermissions({ member, tenantId, branchId }: UserPermissionsProps) {
+export function UserPermissions({ member, tenantId, branchId, worksEverywhere }: UserPermissionsProps) {
   const client = useQueryClient()
   const grants = useQuery(grantsOf(member.id, tenantId))
   const branches = useQuery(branchesOf(tenantId))
@@ -55,12 +57,11 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
   const [search, setSearch] = useState('')
 
   const active = (branches.data ?? []).filter(({ is_active }) => is_active)
-  const startAt = (branch: string) =>
-    shownGrants(
-      grants.data ?? [],
-      active.map(({ id }) => id),
-      branch || null,
-    )
+  function startAt(branch: string): ShownGrants {
+    const ids = active.map(({ id }) => id)
+    const start = shownGrants(grants.data ?? [], ids, branch || null)
+    return { ...start, forAll: start.forAll && worksEverywhere }
+  }
   const at = chosen ?? onlyBranch(grants.data ?? []) ?? ''
   const { forAll, permissions } = edited ?? startAt(at)
   const isWithoutBranch = !forAll && !at
@@ -169,6 +170,7 @@ export function UserPermissions({ member, tenantId, branchId }: UserPermissionsP
             <Switch
               {...aria}
               checked={forAll}
+              disabled={!worksEverywhere}
               onCheckedChange={(isOn) => setEdited({ forAll: isOn, permissions })}
             />
           )}

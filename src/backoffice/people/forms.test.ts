@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { z } from '@/shared/zod'
 import { shownGrants } from './shownGrants'
-import { createUserSchema, editUserSchema } from './userForms'
+import { ALL_BRANCHES, createUserSchema, editUserSchema, inviteStaffSchema } from './userForms'
 
 const CREATED = {
   email: 'anna@example.co.za',
@@ -75,6 +75,30 @@ it('says what is missing at its field', () => {
   for (const [waiter_code, current, said] of edited) {
     expect(faults(editUserSchema(current), { ...EDITED, waiter_code }), waiter_code).toEqual(said)
   }
+})
+
+it('asks floor staff for a code and the others for an address, and everybody for a place', () => {
+  const cashier = {
+    role: 'cashier',
+    fullName: 'Anna',
+    waiterCode: '4826',
+    email: '',
+    phone: '',
+    branchId: 'b',
+  }
+  const manager = { ...cashier, role: 'branch_manager', waiterCode: '', email: 'anna@example.co.za' }
+  const cases: [object, object][] = [
+    [cashier, {}],
+    [manager, {}],
+    [{ ...cashier, branchId: ALL_BRANCHES, waiterCode: '482611' }, {}],
+    [{ ...cashier, waiterCode: '' }, { waiterCode: 'This role needs a login code' }],
+    [{ ...cashier, waiterCode: '482' }, { waiterCode: 'PIN must have 4 to 6 digits' }],
+    [{ ...cashier, waiterCode: '123456' }, { waiterCode: 'This PIN is too easy to guess (e.g. 0000, 1234)' }],
+    [{ ...cashier, branchId: '' }, { branchId: 'Select a branch, or all branches' }],
+    [{ ...manager, email: '' }, { email: 'Email is required for this role' }],
+    [{ ...manager, email: 'anna' }, { email: 'Invalid email address' }],
+  ]
+  for (const [values, said] of cases) expect(faults(inviteStaffSchema, values)).toEqual(said)
 })
 
 it('begins with one list of rights only where all branches have the same', () => {

@@ -1,7 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { useAuth } from '@/core/session/AuthProvider'
 import { count, dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -9,8 +8,8 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
 import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
+import { useMayDecide } from '../governance/useMayDecide'
 import { capitalised } from '../logs/logs'
-import { readRights, runsCompany } from '../permissions/rightsWatch'
 import { readBranches } from '../portal-switcher/portalChoices'
 import { APPROVAL_TYPE_LABELS } from './approvals'
 import { countPending, detailsOf, followRequests, type Request, requestsOf, typeLabel } from './inbox'
@@ -30,7 +29,8 @@ export default function ApprovalInbox() {
   const { tenantId } = usePortalContext().context
   const [status, setStatus] = useState('pending')
   const [opened, setOpened] = useState<Opened | null>(null)
-  const mayDecide = useMayDecide()
+  // Franchisees read here how their stores' requests were decided.
+  const { forCompany: mayDecide } = useMayDecide(tenantId ?? '')
   const client = useQueryClient()
   useEffect(
     () => followRequests(tenantId, () => client.invalidateQueries({ queryKey: ['approval_requests'] })),
@@ -82,22 +82,11 @@ export default function ApprovalInbox() {
   )
 }
 
-/** The backend judges; here it spares managers of the whole company, who read the inbox too, buttons that refuse them. */
-function useMayDecide() {
-  const userId = useAuth().user?.id
-  const { data: rights, isLoading } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
-  return (tenantId: string) => !isLoading && (!rights || runsCompany(rights, tenantId))
-}
-
 interface Listed {
   /** Companies stand beside their stores. */
   isPlatform: boolean
   status: string
-  mayDecide: (tenantId: string) => boolean
+  mayDecide: boolean
   open: (opened: Opened) => void
 }
 
@@ -147,7 +136,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
     hideOnPhone: 'entirely',
     cell: (request) =>
       request.status === 'pending' &&
-      mayDecide(request.tenant_id) && (
+      mayDecide && (
         <span className="inline-flex gap-2">
           <Button
             size="sm"

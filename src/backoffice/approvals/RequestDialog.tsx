@@ -28,7 +28,7 @@ export interface Opened {
 interface RequestDialogProps {
   /** Null while none is open. */
   opened: Opened | null
-  mayDecide: (tenantId: string) => boolean
+  mayDecide: boolean
   onClose: () => void
 }
 
@@ -52,7 +52,7 @@ export function RequestDialog({ opened, mayDecide, onClose }: RequestDialogProps
             key={last.request.id}
             {...last}
             isGone={opened === null}
-            mayDecide={mayDecide(last.request.tenant_id)}
+            mayDecide={mayDecide}
             onClose={onClose}
           />
         )}
@@ -83,6 +83,8 @@ function OpenedRequest(props: OpenedRequestProps) {
     queryKey: ['approval_requests', 'opened', listed.id],
     queryFn: () => readRequest(listed.id),
     enabled: !isGone,
+    // When it is opened again, the list knows better.
+    gcTime: 0,
   })
   const request = data ?? listed
   const [reason, setReason] = useState('')

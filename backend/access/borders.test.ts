@@ -228,6 +228,7 @@ const MAY: Record<string, string> = {
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': 'hr_positions',
   'managers read; administrators add': 'approval_requests',
+  'managers read; owner add': 'approval_actions',
   'managers read; administrators add, change, remove': `
     price_policies purchase_order_suggestions sharing_rule_overrides store_requests`,
   'managers (of superiors head office) read; managers (of superiors owner) add': `
@@ -241,7 +242,6 @@ const MAY: Record<string, string> = {
   'administrators read, change': 'terminal_trusted_devices',
   'head office read, add, change, remove': 'hr_statutory_filings',
   'owner read': 'demo_seed_audit subscription_billing_runs subscription_usage_logs tenant_subscriptions',
-  'owner read, add': 'approval_actions',
   'owner read, add, change': 'tenant_subscription_addons',
   'owner read, add, change, remove': 'permission_templates',
 }

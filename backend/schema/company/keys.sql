@@ -112,6 +112,8 @@ alter table approval_requests
   add foreign key (store_id) references branches on delete set null,
   add foreign key (requested_by) references profiles on delete set null;
 create index on approval_requests (tenant_id, status, created_at);
+-- The operator reads those of all companies, newest first.
+create index on approval_requests (created_at);
 create index on approval_requests (store_id);
 create index on approval_requests (requested_by);
 
@@ -136,6 +138,7 @@ alter table events
   add foreign key (store_id) references branches on delete set null,
   add foreign key (actor_user_id) references profiles on delete set null;
 create index on events (tenant_id, created_at);
+create index on events (created_at);
 create index on events (store_id);
 create index on events (actor_user_id);
 

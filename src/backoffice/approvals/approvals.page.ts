@@ -7,4 +7,5 @@ export default officePage({
   icon: Inbox,
   portals: ['customer', 'admin'],
   words: 'authorise pending',
+  load: () => import('./ApprovalInbox'),
 })

@@ -99,6 +99,9 @@ export async function createApprovalRequest(request: NewRequest): Promise<string
   return data.id
 }
 
+/** A press that hangs on a bad line is better repeated: it decides nothing twice. */
+export const ANSWER_WITHIN_MS = 15_000
+
 /**
  * Decides a request. The backend settles with it the refund, the void or the store's wish that waited for it, and notes
  * the event. Throws, in words for the user, where somebody has decided it before or somebody else has to.
@@ -111,5 +114,6 @@ export async function actOnApprovalRequest(
   const { error } = await backendClient
     .from('approval_actions')
     .insert({ request_id: requestId, action, acted_by: await ownId(), reason: reason?.trim() || null })
+    .abortSignal(AbortSignal.timeout(ANSWER_WITHIN_MS))
   if (error) throw error
 }

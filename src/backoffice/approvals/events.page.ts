@@ -6,4 +6,5 @@ export default officePage({
   title: 'Events',
   icon: Activity,
   portals: ['admin'],
+  load: () => import('./EventStream'),
 })

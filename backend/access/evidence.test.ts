@@ -302,6 +302,10 @@ describe('whoever wants to be believed', () => {
       backend,
       await newPerson(backend, 'franchisee_admin', { tenantId: tenant_id, branchId }),
     )
+    const owner = await clientFor(backend, people.customer_admin)
+    // Without a book its takings are missing from the company's.
+    const book_id = await insert('accounting_books', { customer_id: tenant_id, name: 'Ledger' })
+    await query('update branches set book_id = $2 where id = $1', branchId, book_id)
     const at = { tenant_id, store_id: branchId }
     const refund = await insert('refunds', { tenant_id, branch_id: branchId, status: 'pending' })
     const event = { ...at, actor_user_id: people.cashier.id, entity_type: 'approval_request' }
@@ -310,6 +314,9 @@ describe('whoever wants to be believed', () => {
       [franchisee, false, 'update', 'refunds', { status: 'processed' }, refund],
       [franchisee, false, 'insert', 'store_requests', { ...at, status: 'approved' }],
       [franchisee, true, 'insert', 'store_requests', at],
+      [franchisee, false, 'update', 'branches', { book_id: null }, branchId],
+      [franchisee, true, 'update', 'branches', { trading_as: 'Pie Corner' }, branchId],
+      [owner, true, 'update', 'branches', { franchisee_id: null, ownership_type: 'corporate' }, branchId],
       [cashier, false, 'insert', 'events', { ...event, event_type: 'approval_approved' }],
       [cashier, true, 'insert', 'events', { ...event, event_type: 'approval_requested' }],
       [cashier, false, 'insert', 'audit_logs', { ...entry, table_name: 'pos_terminal' }],

@@ -220,14 +220,14 @@ const MAY: Record<string, string> = {
   'managers read; staff add': 'audit_logs day_end_audit_log events',
   'managers read, remove; staff add': 'terminal_activity_reports',
   'managers read; owner add, change, remove': `
-    approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue recipe_policies
+    approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies recipe_policies
     sharing_rules`,
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': 'hr_positions',
   'managers read; administrators add': 'approval_requests',
   'managers read; administrators add, change, remove': `
-    price_policies purchase_order_suggestions sharing_rule_overrides store_requests`,
+    purchase_order_suggestions sharing_rule_overrides store_requests`,
   'managers (of superiors head office) read; managers (of superiors owner) add': `
     hr_employment_contracts`,
   'managers (of superiors head office) read; managers (of superiors owner) add, change, remove': `

@@ -227,6 +227,15 @@ describe('a PIN', () => {
     expect(await give(franchisee, 6206)).toContain('Too many')
   })
 
+  it('of the owner is not found by hiring somebody with every number there is', async () => {
+    const { branch_user } = tenant.people
+    await rows(`update user_roles set role = 'franchisee_admin' where user_id = $1`, branch_user.id)
+    const franchisee = await clientFor(backend, branch_user)
+    const hire = (pin: number) => refusal(franchisee, 'invite-staff', newcomer({ waiterCode: String(pin) }))
+    for (let pin = 6301; pin <= 6325; pin++) expect(await hire(pin), String(pin)).toBeUndefined()
+    expect(await hire(6326)).toContain('Too many')
+  })
+
   it('names one person also where somebody works for two companies', async () => {
     const other = await newTenant(backend)
     const { id: sub } = await newPerson(backend, 'global_admin')

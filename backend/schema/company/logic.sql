@@ -11,6 +11,8 @@ create trigger stamp_created_at before insert on audit_logs
   for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 create trigger stamp_created_at before insert on events
   for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
+create trigger stamp_created_at before insert on terminal_access_logs
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 
 -- A new store can sell at once. Nobody is shown a password for this terminal: its user resets it.
 create function add_first_terminal() returns trigger

@@ -13,6 +13,8 @@ create trigger fill_tenant before insert on day_end_closure_tombstones
   for each row execute function fill_tenant_from_branch();
 create trigger fill_tenant before insert on day_end_audit_log
   for each row execute function fill_tenant_from_branch();
+create trigger stamp_created_at before insert on day_end_audit_log
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 create trigger fill_tenant before insert on late_sales_reconciliation_queue
   for each row execute function fill_tenant_from_branch();
 create trigger fill_tenant before insert on hdc_sessions

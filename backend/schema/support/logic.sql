@@ -44,6 +44,8 @@ create function internal.note_risk(
     coalesce((select risk_level from internal.security_risks where action_type = _action), 'medium'), _at)
 $$;
 
+create trigger stamp_created_at before insert on voids
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 create function note_void() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare

@@ -161,7 +161,7 @@ const MAY: Record<string, string> = {
     branch_payment_methods branch_trading_hours catalogue_versions company_options customer_app_settings day_end_closure_tombstones
     discount_rules drawer_payouts external_order_items external_orders kitchen_events loyalty_stamp_cards
     loyalty_transactions platform_order_items platform_orders print_jobs product_price_level_prices profiles
-    refund_lines regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
+    refund_lines refunds regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
     waiter_tips woocommerce_order_items yoco_config zapper_config`,
   'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
   'staff read, change': 'support_screen_sessions woocommerce_orders',
@@ -174,12 +174,11 @@ const MAY: Record<string, string> = {
     stock_issues stock_location_transfer_lines stock_location_transfers stock_unit_identifiers stocktake_items
     transfer_headers transfer_lines`,
   'staff read; managers add': `
-    cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides`,
+    cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides voids`,
   'staff read; owner change': 'customers',
   'staff read; managers change': 'woocommerce_stores',
   'staff read; managers add, change': `
     cash_register_sessions hdc_sessions petty_cash_accounts staff_attendance terminal_shift_closures`,
-  'staff read; administrators change': 'refunds',
   'staff read; owner add, change, remove': `
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
   'staff read; managers add, change, remove': `
@@ -199,7 +198,6 @@ const MAY: Record<string, string> = {
     bank_accounts hr_leave_types hr_public_holidays loyalty_campaigns loyalty_settings vouchers`,
   'staff read; administrators add, change, remove': `
     module_visibility_settings terminal_sections terminal_settings terminals`,
-  'staff read; managers add; administrators change': 'voids',
   'staff read; owner add; administrators change': 'branches',
   'managers add': 'offline_pos_review_runs',
   'managers read': `
@@ -222,7 +220,7 @@ const MAY: Record<string, string> = {
   'managers read; staff add': 'audit_logs day_end_audit_log events',
   'managers read, remove; staff add': 'terminal_activity_reports',
   'managers read; owner add, change, remove': `
-    approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue recipe_policies
+    approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies recipe_policies
     sharing_rules`,
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
@@ -230,7 +228,7 @@ const MAY: Record<string, string> = {
   'managers read; administrators add': 'approval_requests',
   'managers read; owner add': 'approval_actions',
   'managers read; administrators add, change, remove': `
-    price_policies purchase_order_suggestions sharing_rule_overrides store_requests`,
+    purchase_order_suggestions sharing_rule_overrides store_requests`,
   'managers (of superiors head office) read; managers (of superiors owner) add': `
     hr_employment_contracts`,
   'managers (of superiors head office) read; managers (of superiors owner) add, change, remove': `

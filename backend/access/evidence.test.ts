@@ -295,6 +295,77 @@ it('writes a till action under staff of its branch, and one from elsewhere under
   expect(forged).toMatchObject({ ok: false, code: 'INVALID' })
 })
 
+describe('whoever wants to be believed', () => {
+  it('neither decides by himself what head office decides nor writes down what others did', async () => {
+    const { id: tenant_id, branchId, people } = shop.tenant
+    const franchisee = await clientFor(
+      backend,
+      await newPerson(backend, 'franchisee_admin', { tenantId: tenant_id, branchId }),
+    )
+    const owner = await clientFor(backend, people.customer_admin)
+    // Without a book its takings are missing from the company's.
+    const book_id = await insert('accounting_books', { customer_id: tenant_id, name: 'Ledger' })
+    await query('update branches set book_id = $2 where id = $1', branchId, book_id)
+    const at = { tenant_id, store_id: branchId }
+    const refund = await insert('refunds', { tenant_id, branch_id: branchId, status: 'pending' })
+    const event = { ...at, actor_user_id: people.cashier.id, entity_type: 'approval_request' }
+    const entry = { customer_id: tenant_id, user_id: people.cashier.id, action_type: 'branch_deleted' }
+    const cases: [Client, boolean, Change, string, object, string?][] = [
+      [franchisee, false, 'update', 'refunds', { status: 'processed' }, refund],
+      [franchisee, false, 'insert', 'store_requests', { ...at, status: 'approved' }],
+      [franchisee, true, 'insert', 'store_requests', at],
+      [franchisee, false, 'update', 'branches', { book_id: null }, branchId],
+      [franchisee, true, 'update', 'branches', { trading_as: 'Pie Corner' }, branchId],
+      [owner, true, 'update', 'branches', { franchisee_id: null, ownership_type: 'corporate' }, branchId],
+      [cashier, false, 'insert', 'events', { ...event, event_type: 'approval_approved' }],
+      [cashier, true, 'insert', 'events', { ...event, event_type: 'approval_requested' }],
+      [cashier, false, 'insert', 'audit_logs', { ...entry, table_name: 'pos_terminal' }],
+      [cashier, true, 'insert', 'audit_logs', { ...entry, created_at: '2020-01-01' }],
+    ]
+    for (const [person, may, ...change] of cases) {
+      expect(await does(person, ...change), JSON.stringify(change)).toBe(may)
+    }
+    expect(
+      await query(
+        `select created_at > now() - interval '1 hour' as "isNow" from audit_logs where user_id = $1`,
+        people.cashier.id,
+      ),
+    ).toEqual([{ isNow: true }])
+  })
+
+  it('leaves a trace where he takes the name of a colleague', async () => {
+    const { cashier: thief, waiter } = shop.tenant.people
+    expect(await does(cashier, 'update', 'profiles', { full_name: waiter.fullName }, thief.id)).toBe(true)
+    const { data } = await manager.from('security_audit_log').select('action_type, user_name, reason')
+    expect(data).toEqual([
+      { action_type: 'user_renamed', user_name: waiter.fullName, reason: `Was called ${thief.fullName}` },
+    ])
+  })
+
+  it('loses no till from the day end while its drawer is open', async () => {
+    const { id: tenantId, branchId, terminalId } = shop.tenant
+    const franchisee = await clientFor(
+      backend,
+      await newPerson(backend, 'franchisee_admin', { tenantId, branchId }),
+    )
+    const shift = { branch_id: branchId, terminal_id: terminalId, status: 'open', opened_at: new Date() }
+    await insert('cash_register_sessions', shift)
+    await expect(does(franchisee, 'delete', 'terminals', {}, terminalId)).rejects.toMatchObject({
+      message: expect.stringContaining('has not been counted yet'),
+    })
+    expect(await does(franchisee, 'update', 'terminals', { is_active: false }, terminalId)).toBe(true)
+    expect(
+      await query(
+        `select is_closed from v_terminal_shift_status
+         where branch_id = $1 and trading_date = internal.day_of(now())`,
+        branchId,
+      ),
+    ).toEqual([{ is_closed: false }])
+    await query(`update cash_register_sessions set status = 'closed' where branch_id = $1`, branchId)
+    expect(await does(franchisee, 'delete', 'terminals', {}, terminalId)).toBe(true)
+  })
+})
+
 it('notes in the security log what was risky, once for each upload', async () => {
   const { id: tenant_id, branchId: branch_id, people } = shop.tenant
   const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })

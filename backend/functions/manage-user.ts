@@ -70,11 +70,7 @@ async function changeProfile(call: Call, { userId, updates }: z.output<typeof up
   const columns = Object.keys(changes)
   if (!columns.length) return
   await call.sql.query(
-    `update profiles set
-       ${columns.map((column) => `${column} = given.${column}`).join(', ')},
-       -- A code was texted to the old number, not to this one.
-       phone_mfa_verified_at = case when ${columns.includes('phone') ? 'given.phone' : 'profiles.phone'}
-         is not distinct from profiles.phone then profiles.phone_mfa_verified_at end
+    `update profiles set ${columns.map((column) => `${column} = given.${column}`).join(', ')}
      from jsonb_populate_record(null::profiles, $2) as given where profiles.id = $1`,
     [userId, JSON.stringify(changes)],
   )

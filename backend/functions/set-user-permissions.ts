@@ -26,8 +26,9 @@ export default serverFunction({
     if (!tenantId) throw new Refusal('This person works for no company. Operators may do everything.')
 
     const { rows: branches } = await sql.query<{ id: string; isActive: boolean }>(
-      'select id, is_active as "isActive" from branches where customer_id = $1',
-      [tenantId],
+      `select id, is_active as "isActive" from branches
+       where customer_id = $1 and ($2 or customer_id = any (access.tenants()))`,
+      [tenantId, call.caller.role === 'service_role'],
     )
     if (branchId && !branches.some(({ id }) => id === branchId)) {
       throw new Refusal('You may not give rights at this branch: it is of another company.')

@@ -12,6 +12,7 @@ import {
 let backend: Backend
 let tenant: Tenant
 let pie: string
+let batch: string
 
 beforeAll(async () => {
   backend = await startTestBackend()
@@ -26,6 +27,14 @@ beforeAll(async () => {
     'insert into branch_products (branch_id, product_id, price) values ($1, $2, 50)',
     [tenant.branchId, pie],
   )
+  const { rows: batches } = await backend.context.db.query<{ id: string }>(
+    `with batch as (
+       insert into csv_import_batches (customer_id, entity_type, status) values ($1, 'products', 'validated') returning id)
+     insert into csv_import_staging (batch_id, row_number, mapped_payload) select id, 1, '{"sku": "PIE"}' from batch
+     returning batch_id as id`,
+    [tenant.id],
+  )
+  batch = batches[0]!.id
 })
 afterAll(() => backend.close())
 
@@ -78,6 +87,26 @@ const writes: [
         base_price: 8,
         cost_excl: 8,
       }),
+  ],
+  [
+    'a price into an import of head office',
+    false,
+    (client) =>
+      client
+        .from('csv_import_staging')
+        .update({ mapped_payload: { sku: 'PIE', retail_incl: Math.random() } })
+        .eq('batch_id', batch)
+        .select('id'),
+  ],
+  [
+    'another state of that import',
+    false,
+    (client) =>
+      client
+        .from('csv_import_batches')
+        .update({ file_name: `${Math.random()}.csv` })
+        .eq('id', batch)
+        .select('id'),
   ],
   [
     'no listing any more',

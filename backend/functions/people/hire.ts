@@ -45,6 +45,8 @@ export async function hire(
   if (tenantId) await mustMayPlace(call, tenantId, [branchId])
   const id = person.id ?? crypto.randomUUID()
   const email = person.email?.trim().toLowerCase() || `${id}${NO_MAILBOX}`
+  // The second press may come while the first is still at work.
+  await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [id])
   if (person.id && (await isHired(call, { ...person, id, email }))) return { userId: id }
 
   if (await accounts.find('email', email)) throw new Refusal(ADDRESS_TAKEN)

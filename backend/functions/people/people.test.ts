@@ -8,6 +8,7 @@ import {
   newPerson,
   newTenant,
   type Person,
+  startServerBackend,
   startTestBackend,
   type Tenant,
 } from '../../testing'
@@ -162,7 +163,10 @@ describe('somebody who is dismissed', () => {
     await shop.ask('sync_sale', { item: newSale(shop, sale()) })
     expect((await openPage.from('sales').select('id')).data).toHaveLength(1)
 
-    expect(await call(boss, 'delete-user', { userId: gone.id })).toMatchObject({ ok: true })
+    // The second time because the first answer was lost.
+    for (let press = 0; press < 2; press++) {
+      expect(await call(boss, 'delete-user', { userId: gone.id })).toMatchObject({ ok: true })
+    }
     expect((await openPage.from('sales').select('id')).data ?? []).toEqual([])
     const rename = { full_name: 'Somebody else' }
     await openPage.from('profiles').update(rename).eq('id', gone.id)
@@ -223,6 +227,15 @@ describe('a PIN', () => {
     expect(await give(franchisee, 6206)).toContain('Too many')
   })
 
+  it('of the owner is not found by hiring somebody with every number there is', async () => {
+    const { branch_user } = tenant.people
+    await rows(`update user_roles set role = 'franchisee_admin' where user_id = $1`, branch_user.id)
+    const franchisee = await clientFor(backend, branch_user)
+    const hire = (pin: number) => refusal(franchisee, 'invite-staff', newcomer({ waiterCode: String(pin) }))
+    for (let pin = 6301; pin <= 6325; pin++) expect(await hire(pin), String(pin)).toBeUndefined()
+    expect(await hire(6326)).toContain('Too many')
+  })
+
   it('names one person also where somebody works for two companies', async () => {
     const other = await newTenant(backend)
     const { id: sub } = await newPerson(backend, 'global_admin')
@@ -266,6 +279,10 @@ it('counts the number of a phone as unproved once it changes, and keeps what was
   })
   await change({ phone: '0821113333' })
   expect(await read()).toMatchObject({ phone: '+27821113333', proved: false })
+  await rows('update profiles set phone_mfa_verified_at = now() where id = $1', cashier.id)
+  const himself = await clientFor(backend, cashier)
+  await himself.from('profiles').update({ phone: '+27821114444' }).eq('id', cashier.id).throwOnError()
+  expect(await read()).toMatchObject({ phone: '+27821114444', proved: false })
 })
 
 it('works out which grants to write', () => {
@@ -297,4 +314,35 @@ it('works out which grants to write', () => {
       removed: grants(removed),
     })
   }
+})
+
+describe.runIf(process.env.DATABASE_URL)('in the same moment', () => {
+  beforeAll(async () => {
+    await backend.close()
+    backend = await startServerBackend()
+  })
+
+  it('somebody is hired by three presses once, and gets nothing any more once he is dismissed', async () => {
+    for (let round = 0; round < 5; round++) {
+      const person = newcomer({ waiterCode: String(84270 + round) })
+      const presses = await Promise.all([1, 2, 3].map(() => call(owner, 'invite-staff', person)))
+      expect(presses.map(({ userId }) => userId)).toEqual([person.id, person.id, person.id])
+
+      const at = { user_id: person.id, customer_id: tenant.id }
+      await Promise.all([
+        call(owner, 'delete-user', { userId: person.id }),
+        call(owner, 'update-user-role', { userId: person.id, newRole: 'waiter' }),
+        call(owner, 'set-user-branch-access', { ...at, customer_level: true, branch_ids: [] }),
+        call(owner, 'set-user-permissions', {
+          ...at,
+          branch_id: tenant.branchId,
+          apply_to_all_branches: false,
+          permissions: ['cash_off'],
+        }),
+      ])
+      for (const table of ['user_roles', 'user_assignments', 'user_permissions']) {
+        expect(await rows(`select from ${table} where user_id = $1`, person.id), table).toEqual([])
+      }
+    }
+  })
 })

@@ -4,15 +4,23 @@ import { PIN_TAKEN } from './staffCode'
 
 type Call = Pick<FunctionCall<unknown>, 'sql' | 'caller'>
 
+export async function administeredPerson(call: Call, userId: string): Promise<Person> {
+  const person = await findAdministered(call, userId)
+  if (!person) throw new Refusal('You may not change this person.')
+  return person
+}
+
 /** Holds him until the function ends: of two who change the same person the second sees what the first one did. */
-export async function administeredPerson({ sql, caller }: Call, userId: string): Promise<Person> {
-  const { rows } = await sql.query<Person>(
-    `select id, full_name as "fullName", email, email_confirmed as "isConfirmed", customer_id as "tenantId"
-     from profiles where id = $1 and ($2 or access.administers(id)) for no key update`,
-    [userId, caller.role === 'service_role'],
-  )
-  if (!rows[0]) throw new Refusal('You may not change this person.')
-  return rows[0]
+export async function findAdministered({ sql, caller }: Call, userId: string): Promise<Person | undefined> {
+  const find = () =>
+    sql.query<Person>(
+      `select id, full_name as "fullName", email, email_confirmed as "isConfirmed", customer_id as "tenantId"
+       from profiles where id = $1 and ($2 or access.administers(id)) for no key update`,
+      [userId, caller.role === 'service_role'],
+    )
+  // A query that had to wait has judged by what stood before: whoever was dismissed meanwhile would get a role again.
+  const { rows } = await find()
+  return rows[0] && (await find()).rows[0]
 }
 
 export interface Person {

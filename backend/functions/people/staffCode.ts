@@ -41,13 +41,26 @@ export async function mustBeFree(
     [pin, userId, tenantId],
   )
   const isTaken = rows.length > 0
-  // Twenty people are hired in one afternoon, so there only the taken ones count.
-  if ((userId || isTaken) && caller.role !== 'service_role' && !(await seesAllCodes(sql, tenantId))) {
-    await countGuess({ sql, keep }, userId ? `new PINs of ${userId}` : `new PINs by ${caller.userId}`)
+  if (caller.role !== 'service_role' && !(await seesAllCodes(sql, tenantId))) {
+    if (userId) await countGuess({ sql, keep }, `new PINs of ${userId}`)
+    else if (isTaken || (await hasHiredMany(sql))) {
+      await countGuess({ sql, keep }, `new PINs by ${caller.userId}`)
+    }
   }
   if (isTaken) {
     throw new Refusal(`PIN ${pin} is already in use. Please choose another.`, { code: PIN_TAKEN })
   }
+}
+
+/** A branch that opens hires so many in one afternoon. Who goes on, dismissing them again, tries out all numbers. */
+const HIRED_IN_A_DAY = 20
+
+async function hasHiredMany(sql: Sql): Promise<boolean> {
+  const { rows } = await sql.query<{ hired: number }>(
+    `select count(*)::integer as hired from audit_logs
+     where user_id = access.caller() and action_type = 'admin_user_invited' and created_at > now() - interval '1 day'`,
+  )
+  return rows[0]!.hired >= HIRED_IN_A_DAY
 }
 
 async function seesAllCodes(sql: Sql, tenantId: string | null): Promise<boolean> {

@@ -42,6 +42,14 @@ begin
   return jsonb_populate_record(new, jsonb_build_object(tg_argv[0], value, tg_argv[1], value));
 end $$;
 
+-- For what people write down themselves: who could choose the time would tell another story by it. What waited on a till
+-- comes through the server, which keeps its time.
+create function stamp_created_at() returns trigger language plpgsql as $$
+begin
+  new.created_at := now();
+  return new;
+end $$;
+
 -- Tills often know only their branch; lists and rights go by the tenant.
 create function fill_tenant_from_branch() returns trigger
 language plpgsql security definer set search_path = public as $$

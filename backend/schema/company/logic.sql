@@ -3,6 +3,17 @@ create trigger touch_updated_at before update on approval_requests
 create trigger touch_updated_at before update on bi_report_recipient_groups
   for each row execute function touch_updated_at();
 
+create trigger stamp_created_at before insert on approval_requests
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
+create trigger stamp_created_at before insert on approval_actions
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
+create trigger stamp_created_at before insert on audit_logs
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
+create trigger stamp_created_at before insert on events
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
+create trigger stamp_created_at before insert on terminal_access_logs
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
+
 -- A new store can sell at once. Nobody is shown a password for this terminal: its user resets it.
 create function add_first_terminal() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -35,6 +46,17 @@ begin
 end $$;
 create trigger let_in_by_new_factor after insert or update on user_mfa_settings
   for each row when (new.sms_mfa_enabled) execute function let_in_by_new_factor();
+
+-- A code was texted to the old number, not to this one.
+create function forget_old_phone() returns trigger language plpgsql as $$
+begin
+  new.phone_mfa_verified_at := null;
+  return new;
+end $$;
+create trigger forget_old_phone before update on profiles
+  for each row when (
+    old.phone is distinct from new.phone and old.phone_mfa_verified_at is not distinct from new.phone_mfa_verified_at)
+  execute function forget_old_phone();
 
 -- A browser was trusted together with the password, the phone and the setting of that day. Here it holds whoever changes
 -- them; the sign-in service writes passwords by itself.

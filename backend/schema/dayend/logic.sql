@@ -13,10 +13,28 @@ create trigger fill_tenant before insert on day_end_closure_tombstones
   for each row execute function fill_tenant_from_branch();
 create trigger fill_tenant before insert on day_end_audit_log
   for each row execute function fill_tenant_from_branch();
+create trigger stamp_created_at before insert on day_end_audit_log
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 create trigger fill_tenant before insert on late_sales_reconciliation_queue
   for each row execute function fill_tenant_from_branch();
 create trigger fill_tenant before insert on hdc_sessions
   for each row execute function fill_tenant_from_branch();
+
+-- Without its till nobody is asked for the cash in a drawer. A shift that nobody closed in a week is nobody's.
+create function keep_open_drawer() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if pg_trigger_depth() = 1 and not access.is_server() and exists (
+    select from cash_register_sessions
+    where terminal_id = old.id and status = 'open' and opened_at > now() - interval '7 days')
+  then
+    raise exception 'The drawer of % has not been counted yet. Deactivate the terminal, and delete it after the count.',
+      old.terminal_code using errcode = '23514';
+  end if;
+  return old;
+end $$;
+create trigger keep_open_drawer before delete on terminals
+  for each row execute function keep_open_drawer();
 
 -- Closing a day and taking its closure back wait for each other. Neither would else see what the other writes.
 create function internal.lock_day_end(_branch_id uuid) returns void language sql as $$

@@ -64,7 +64,8 @@ left join lateral (
   order by trading_date desc, created_at desc
   limit 1
 ) as counted on true
-where terminals.is_active and terminals.kind = 'pos'
+-- Who switches a till off still has its drawer to count.
+where (terminals.is_active or shift.status = 'open') and terminals.kind = 'pos'
   -- What only shows prices has no drawer to count, unless it was a till until a moment ago.
   and (shift.status = 'open' or not exists (
     select from terminal_settings

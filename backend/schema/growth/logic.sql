@@ -9,6 +9,19 @@ end $$;
 create trigger add_debtor_billing_profile after insert on customers
   for each row execute function add_debtor_billing_profile();
 
+-- A company pays for an add-on from the day on which it is switched on until it is switched off, and writes both itself.
+create function time_addon() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'INSERT' then
+    new.created_at := now();
+  elsif new.deactivated_at is not null then
+    new.deactivated_at := now();
+  end if;
+  return new;
+end $$;
+create trigger time_addon before insert or update on tenant_subscription_addons
+  for each row when (current_user in ('anon', 'authenticated')) execute function time_addon();
+
 create function publish_release() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin

@@ -44,6 +44,8 @@ create function internal.note_risk(
     coalesce((select risk_level from internal.security_risks where action_type = _action), 'medium'), _at)
 $$;
 
+create trigger stamp_created_at before insert on voids
+  for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 create function note_void() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
@@ -69,6 +71,18 @@ begin
 end $$;
 create trigger note_refund after insert on refunds
   for each row execute function note_refund();
+
+-- This log names people as they were called then. Whoever took a colleague's name for an hour would leave his voids to him.
+create function note_new_name() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.note_risk(
+    new.customer_id, new.branch_id, 'user_renamed', 'user', new.id, null, format('Was called %s', old.full_name), now());
+  return null;
+end $$;
+create trigger note_new_name after update on profiles
+  for each row when (old.full_name <> new.full_name and new.customer_id is not null)
+  execute function note_new_name();
 
 create function note_till_action() returns trigger
 language plpgsql security definer set search_path = public as $$

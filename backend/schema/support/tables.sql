@@ -262,6 +262,7 @@ insert into internal.security_risks values
   ('table_force_closed', 'medium'),
   ('pos_hard_reset', 'high'),
   ('till_opened', 'medium'),
+  ('user_renamed', 'medium'),
   ('till_open_denied', 'medium'),
   ('scan_to_sell_override', 'low');
 

@@ -51,17 +51,30 @@ it('switches an add-on on once for a branch, whoever presses, and off again', as
   await Promise.all([switchAddon({ ...choice, on: true }), switchAddon({ ...choice, on: true })])
   expect(await readActivations(id)).toHaveLength(1)
   const client = core.backendClient as Client
-  const { error } = await client
-    .from('tenant_subscription_addons')
-    .update({ quantity: -50 })
-    .eq('tenant_subscription_id', id)
-    .select('id')
-  expect(error?.code).toBe('23514')
+  const [cheaper] = await query<{ id: string }>('select id from subscription_addons where id <> $1', [
+    addon!.id,
+  ])
+  for (const change of [{ quantity: -50 }, { addon_id: cheaper!.id }, { created_at: '2030-01-01' }]) {
+    const { error } = await client
+      .from('tenant_subscription_addons')
+      .update(change)
+      .eq('tenant_subscription_id', id)
+      .select('id')
+    expect(error?.code, JSON.stringify(change)).toBe('42501')
+  }
 
   await as(tenant.people.branch_manager)
   await expect(switchAddon({ ...choice, on: false })).rejects.toThrow('Nothing was changed')
   await as(tenant.people.customer_admin)
-  await switchAddon({ ...choice, on: false })
+  // Whoever names an earlier day would have had it for nothing.
+  const { data: off } = await client
+    .from('tenant_subscription_addons')
+    .update({ deactivated_at: '2020-01-01' })
+    .eq('tenant_subscription_id', id)
+    .select('created_at, deactivated_at')
+    .single()
+    .throwOnError()
+  expect(off.deactivated_at! > off.created_at).toBe(true)
   expect(await readActivations(id)).toEqual([])
   await switchAddon({ ...choice, on: true })
   expect(await readActivations(id)).toHaveLength(1)

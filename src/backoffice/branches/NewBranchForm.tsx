@@ -5,8 +5,9 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { FormSection } from '@/ui/Section'
+import { readCustomers } from '../portal-switcher/portalChoices'
 import { ContactFields, type DetailsControl, LegalFields } from './BranchFields'
-import { createBranch, newBranchSchema, readBranchGroups, readCompanies } from './branches'
+import { createBranch, newBranchSchema, readBranchGroups } from './branches'
 
 interface NewBranchFormProps {
   /** Without one the platform's operator chooses. */
@@ -26,7 +27,7 @@ export function NewBranchForm({ tenantId, franchiseeId }: NewBranchFormProps) {
   const companyId = form.watch('customer_id')
   const companies = useQuery({
     queryKey: ['customers', 'choices'],
-    queryFn: readCompanies,
+    queryFn: readCustomers,
     enabled: !tenantId,
   })
   const { data: groups } = useQuery({

@@ -132,17 +132,6 @@ export async function readBranchGroups(tenantId: string) {
   return { franchisees, regions }
 }
 
-export const readCompanies = () =>
-  readAllPages((from, to) =>
-    backendClient
-      .from('customers')
-      .select('id, name')
-      .eq('is_active', true)
-      .order('name')
-      .order('id')
-      .range(from, to),
-  )
-
 export async function deactivateBranch(id: string) {
   const { data } = await backendClient.rpc('deactivate_branch', { p_branch_id: id }).throwOnError()
   return data as { branch_name: string; terminals_deactivated: number; products_hidden: number }

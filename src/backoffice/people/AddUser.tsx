@@ -1,7 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { backendClient } from '@/core/backendClient'
 import { logBusinessError } from '@/core/errors/errorReporter'
-import { readAllPages } from '@/core/readPages'
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
 import { causeOf } from '@/shared/failures/failures'
 import { FormField } from '@/ui/Form'
@@ -10,6 +8,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
+import { readCustomers } from '../portal-switcher/portalChoices'
 import { branchesOf } from './people'
 import { createUserSchema } from './userForms'
 
@@ -34,16 +33,7 @@ const ROLES = [
 
 const activeCompanies = {
   queryKey: ['customers', 'of-people'],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('customers')
-        .select('id, name')
-        .eq('is_active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
+  queryFn: readCustomers,
 }
 
 async function createUser(person: FunctionInput<'create-user'>) {

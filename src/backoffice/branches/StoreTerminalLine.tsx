@@ -5,12 +5,12 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { copyText } from '@/shared/files'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { Tooltip } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
 import { useTabLink } from '../navigation/useNavigation'
+import { agreesToReset } from '../terminals/agreesToReset'
 import { resetTerminalPassword } from '../terminals/terminals'
 import { terminalsPathOf } from '../terminals/terminalsPath'
 import { type Store, type StoreTerminal, stateOf } from './storeTerminals'
@@ -42,13 +42,7 @@ export function StoreTerminalLine({ terminal, store }: { terminal: StoreTerminal
   })
 
   async function resetPassword() {
-    const isAgreed = await confirm({
-      title: `Reset the password of ${code}?`,
-      consequence:
-        'The new password will be shown once. Devices that are signed in go on selling; the old password lets nobody in any more.',
-      action: 'Reset Password',
-    })
-    if (isAgreed) reset.mutate()
+    if (await agreesToReset(terminal)) reset.mutate()
   }
 
   return (

@@ -10,6 +10,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { tabPath } from '../tabs/officePage'
+import { agreesToReset } from './agreesToReset'
 import { TerminalCard } from './TerminalCard'
 import { TerminalDialog } from './TerminalDialog'
 import { type IssuedCredentials, readTerminals, resetTerminalPassword, type TerminalsOf } from './terminals'
@@ -87,7 +88,9 @@ export function TerminalsOfScope({ tenantId, branchId: scopeBranchId }: Terminal
               mayManage={mayManageAt(terminal.branch_id)}
               mayLaunch={mayLaunch}
               isResetting={reset.isPending}
-              onReset={() => reset.mutate(terminal)}
+              onReset={async () => {
+                if (await agreesToReset(terminal)) reset.mutate(terminal)
+              }}
             />
           ))}
         </ul>

@@ -7,6 +7,8 @@ import { TerminalsOfScope } from './TerminalsOfScope'
 
 const update = vi.hoisted(() => vi.fn())
 vi.mock('@/core/writes', () => ({ updateExpected: update }))
+const callFunction = vi.hoisted(() => vi.fn(() => new Promise(() => {})))
+vi.mock('@/core/serverFunctions', () => ({ callServerFunction: callFunction }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'u1' } }) }))
 vi.mock('@/core/backendClient', () => ({
   backendClient: { auth: { getSession: () => new Promise(() => {}) } },
@@ -20,7 +22,7 @@ beforeEach(() => {
   client.setQueryData(
     ['terminals', 'c1', undefined],
     [
-      { ...till, id: 't1', terminal_code: 'CPT-T1', branch_id: 'cpt', drawers },
+      { ...till, id: 't1', terminal_code: 'CPT-T1', username: 'cpt-t1', branch_id: 'cpt', drawers },
       { ...till, id: 't2', terminal_code: 'PTA-T1', branch_id: 'pta' },
     ],
   )
@@ -65,6 +67,16 @@ it('shuts no till before it has said who sells on it', async () => {
   expect(update).not.toHaveBeenCalled()
   fireEvent.click(screen.getByRole('button', { name: 'Deactivate' }))
   await vi.waitFor(() => expect(update).toHaveBeenCalledWith('terminals', 't1', {}, { is_active: false }))
+})
+
+it('takes no password from a till by one press beside its settings', async () => {
+  knowRights()
+  show()
+  fireEvent.click(screen.getByRole('button', { name: 'Reset Password of CPT-T1' }))
+  expect(await screen.findByRole('alertdialog')).toHaveTextContent('the old password lets nobody in any more')
+  expect(callFunction).not.toHaveBeenCalled()
+  fireEvent.click(screen.getByRole('button', { name: 'Reset Password' }))
+  await vi.waitFor(() => expect(callFunction).toHaveBeenCalledOnce())
 })
 
 it('lets nobody launch a till who could do nothing on it', () => {

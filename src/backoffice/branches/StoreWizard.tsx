@@ -14,7 +14,9 @@ import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import {
+  firstWrongStep,
   hired,
+  isMailAddress,
   MOST_TERMINALS,
   newSetup,
   newStaffMember,
@@ -59,6 +61,8 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
   const [setup, setSetup] = useState(untouched)
   const { letGo } = useLeaveGuard(setup !== untouched)
   const [step, setStep] = useState(0)
+  const [furthest, setFurthest] = useState(0)
+  const [isChecked, setIsChecked] = useState(false)
   const [refusals, setRefusals] = useState<string[]>([])
   const opening = useSave(() => openStore(tenantId!, setup), {
     failure: 'The store is not complete yet',
@@ -76,6 +80,18 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
   const isNamed = setup.name.trim() !== '' && setup.code.trim() !== ''
   const isLast = step === STEPS.length - 1
   const { Content } = STEPS[step]!
+  function goOn() {
+    const wrong = firstWrongStep(setup)
+    if (wrong !== undefined && wrong <= step) {
+      setIsChecked(true)
+      setStep(wrong)
+    } else if (isLast) {
+      opening.mutate()
+    } else {
+      setStep(step + 1)
+      setFurthest(Math.max(furthest, step + 1))
+    }
+  }
 
   return (
     <div className="max-w-[46rem]">
@@ -83,7 +99,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
       <StepStrip
         titles={STEPS.map(({ title }) => title)}
         current={step}
-        done={isNamed ? Math.max(step, 1) : 0}
+        done={isNamed ? Math.max(furthest, 1) : 0}
         onOpen={setStep}
       />
       <form
@@ -91,12 +107,14 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
         className="grid gap-4 pt-5"
         onSubmit={(event) => {
           event.preventDefault()
-          if (!isNamed || opening.isPending) return
-          if (isLast) opening.mutate()
-          else setStep(step + 1)
+          if (isNamed && !opening.isPending) goOn()
         }}
       >
-        <Content setup={setup} onChange={(changes) => setSetup({ ...setup, ...changes })} />
+        <Content
+          setup={setup}
+          isChecked={isChecked}
+          onChange={(changes) => setSetup({ ...setup, ...changes })}
+        />
         {isLast && refusals.length > 0 && (
           <Alert
             variant="warning"
@@ -131,10 +149,12 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
 
 interface StepProps {
   setup: StoreSetup
+  /** Whether addresses that nothing can reach are pointed out: not while the first one is typed. */
+  isChecked: boolean
   onChange: (changes: Partial<StoreSetup>) => void
 }
 
-function DetailsStep({ setup, onChange }: StepProps) {
+function DetailsStep({ setup, isChecked, onChange }: StepProps) {
   return (
     <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
       <Field label="Store Name" required>
@@ -169,7 +189,7 @@ function DetailsStep({ setup, onChange }: StepProps) {
           />
         )}
       </Field>
-      <Field label="Contact Email">
+      <Field label="Contact Email" error={mailError(isChecked, setup.contactEmail)}>
         {(aria) => (
           <Input
             {...aria}
@@ -232,7 +252,7 @@ function TerminalsStep({ setup, onChange }: StepProps) {
   return (
     <Field
       label="Number of Terminals"
-      hint="First terminal is auto-created. Additional terminals will be generated with sequential codes."
+      hint="First terminal is auto-created. Additional terminals will be generated with sequential codes. The Terminals page gives each its password."
       className="max-w-60"
     >
       {(aria) => (
@@ -251,7 +271,7 @@ function TerminalsStep({ setup, onChange }: StepProps) {
   )
 }
 
-function StaffStep({ setup: { staff }, onChange }: StepProps) {
+function StaffStep({ setup: { staff }, isChecked, onChange }: StepProps) {
   const changeMember = (id: string, changes: Partial<StaffMember>) =>
     onChange({ staff: staff.map((member) => (member.id === id ? { ...member, ...changes } : member)) })
   return (
@@ -261,7 +281,7 @@ function StaffStep({ setup: { staff }, onChange }: StepProps) {
           key={id}
           className="grid grid-cols-[minmax(0,1fr)_auto] items-end gap-3 max-sm:border-b max-sm:pb-4 sm:grid-cols-[minmax(0,1fr)_minmax(0,1fr)_8rem_auto]"
         >
-          <Field label="Email" className="max-sm:col-span-2">
+          <Field label="Email" error={mailError(isChecked, email)} className="max-sm:col-span-2">
             {(aria) => (
               <Input
                 {...aria}
@@ -315,6 +335,9 @@ function StaffStep({ setup: { staff }, onChange }: StepProps) {
     </div>
   )
 }
+
+const mailError = (isChecked: boolean, address: string) =>
+  isChecked && !isMailAddress(address) ? 'Invalid email' : undefined
 
 const labelOf = (options: readonly { value: string; label: string }[], value: string) =>
   options.find((option) => option.value === value)?.label

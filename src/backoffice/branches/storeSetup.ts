@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
+import { z } from '@/shared/zod'
 
 export interface StaffMember {
   /** Made with its line, as the store's own: a repeat finds whoever is there already. */
@@ -47,6 +48,17 @@ export const newSetup = (): StoreSetup => ({
 
 export const hired = ({ staff }: StoreSetup): StaffMember[] =>
   staff.filter(({ email }) => email.trim() !== '')
+
+const mail = z.email()
+
+/** Or nothing: nobody has to have one here. */
+export const isMailAddress = (text: string): boolean => !text.trim() || mail.safeParse(text.trim()).success
+
+/** The first step of the wizard that the backend would refuse at its end. */
+export function firstWrongStep({ contactEmail, staff }: StoreSetup): number | undefined {
+  if (!isMailAddress(contactEmail)) return 0
+  return staff.every(({ email }) => isMailAddress(email)) ? undefined : 3
+}
 
 /**
  * Opens the store with its terminals and people. May be asked again after a lost answer or a correction: what is there

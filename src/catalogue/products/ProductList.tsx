@@ -90,7 +90,12 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
         empty={
           departmentId
             ? { title: 'No products in this department.' }
-            : { title: 'No products found.', description: 'Create your first product to get started.' }
+            : {
+                title: 'No products found.',
+                description: branchId
+                  ? 'Add Product takes over one that the company sells elsewhere, by its SKU, or makes a new one.'
+                  : 'Create your first product to get started.',
+              }
         }
       />
     </>

@@ -116,7 +116,7 @@ export default function BranchesPage() {
             <>
               {openWizard && (
                 <Button variant="outline" className="max-sm:hidden" onClick={openWizard}>
-                  With Tills and Staff
+                  Add with Tills and Staff
                 </Button>
               )}
               <Button onClick={openNew}>

@@ -7,6 +7,10 @@ const ACTIVE_FLAG = 'browser_session_active'
 /** Held by every page with a signed-in user, so that a second tab isn't taken for a browser that starts anew. */
 const SIGNED_IN_LOCK = 'tillora.signedIn'
 
+/** A page that is being reloaded lets go of it, and holds it again by then. */
+const RELOAD_MS = 2000
+const LOOK_AGAIN_MS = 200
+
 const SIGN_OUT_LIMIT_MS = 5000
 
 let releaseLock: (() => void) | undefined
@@ -28,9 +32,14 @@ export function unmarkSession(): void {
 
 export async function isLeftOverSession(): Promise<boolean> {
   if (!localStorage.getItem(SESSION_KEY)) return false
+  if (sessionStorage.getItem(ACTIVE_FLAG)) markSessionActive()
   if (sessionStorage.getItem(ACTIVE_FLAG) || openedWithSession) return false
-  const locks = await navigator.locks?.query()
-  return !locks?.held?.some(({ name }) => name === SIGNED_IN_LOCK)
+  for (let waited = 0; navigator.locks && waited <= RELOAD_MS; waited += LOOK_AGAIN_MS) {
+    const { held } = await navigator.locks.query()
+    if (held?.some(({ name }) => name === SIGNED_IN_LOCK)) return false
+    await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS))
+  }
+  return true
 }
 
 const REASON_KEY = 'tillora.signedOutBecause'

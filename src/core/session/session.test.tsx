@@ -96,9 +96,15 @@ afterEach(() => {
 
 describe('a session that was kept', () => {
   const otherTab = { held: [{ name: 'tillora.signedIn' }] }
-  it.each<[string, { flag?: boolean; locks?: object; link?: boolean }, string]>([
+  const nobody = { held: [] }
+  it.each<[string, { flag?: boolean; locks?: object[]; link?: boolean }, string]>([
     ['belongs to this tab', { flag: true }, 'lerato branch_manager on /dashboard'],
-    ['is shared with a tab that is still open', { locks: otherTab }, 'lerato branch_manager on /dashboard'],
+    ['is shared with a tab that is still open', { locks: [otherTab] }, 'lerato branch_manager on /dashboard'],
+    [
+      'is shared with a tab that is being reloaded',
+      { locks: [nobody, otherTab] },
+      'lerato branch_manager on /dashboard',
+    ],
     ['came with a link from an e-mail', { link: true }, 'lerato branch_manager on /dashboard'],
     ['is left over from a closed browser', {}, 'nobody no role on /dashboard'],
   ])('that %s', async (_, { flag, locks, link }, expected) => {
@@ -108,10 +114,10 @@ describe('a session that was kept', () => {
     vi.stubGlobal('navigator', {
       userAgent: 'Chrome',
       onLine: true,
-      locks: { query: async () => locks ?? { held: [] }, request: async () => {} },
+      locks: { query: async () => locks?.shift() ?? nobody, request: async () => {} },
     })
     open()
-    expect(await screen.findByText(expected)).toBeVisible()
+    expect(await screen.findByText(expected, {}, { timeout: 5000 })).toBeVisible()
   })
 })
 

@@ -6,6 +6,7 @@ import { z } from '@/shared/zod'
 import type { FormValues } from '@/ui/record/formValues'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { type Rights, runsCompany } from '../permissions/rightsWatch'
+import { sentDetails, vatNumberRule } from '../settings/legalDetails'
 
 /** Of one company, or of all of them for the platform's operator. */
 export function readBranches(tenantId: string | undefined, isDemo: boolean) {
@@ -59,8 +60,6 @@ const details = {
 const detailsSchema = z.object(details)
 export type BranchDetails = FormValues<typeof detailsSchema>
 
-const VAT_NUMBER = { path: ['vat_number'], message: 'VAT number is required when VAT registered' }
-
 export const newBranchSchema = z
   .object({
     customer_id: z.string().check(z.minLength(1, 'Customer is required')),
@@ -68,7 +67,7 @@ export const newBranchSchema = z
     region_id: z.string(),
     ...details,
   })
-  .check(z.refine((branch) => !branch.is_vat_registered || branch.vat_number !== '', VAT_NUMBER))
+  .check(vatNumberRule)
 
 export const branchSchema = z
   .object({
@@ -80,7 +79,7 @@ export const branchSchema = z
     uses_kds: z.nullable(z.literal([true, false])),
     is_active: z.boolean(),
   })
-  .check(z.refine((branch) => !branch.is_vat_registered || branch.vat_number !== '', VAT_NUMBER))
+  .check(vatNumberRule)
 
 /** The server gives it all that a first sale needs, so it is no plain row. */
 export async function createBranch({ id, values }: RecordChange<z.output<typeof newBranchSchema>>) {
@@ -93,17 +92,7 @@ export async function createBranch({ id, values }: RecordChange<z.output<typeof 
       regionId: values.region_id,
       name: values.name,
       code: values.code,
-      contactEmail: values.contact_email,
-      contactPhone: values.contact_phone,
-      address: values.address,
-      registeredName: values.registered_name,
-      tradingAs: values.trading_as,
-      registrationNumber: values.registration_number,
-      isVatRegistered: values.is_vat_registered,
-      vatNumber: values.vat_number,
-      complaintContactName: values.complaint_contact_name,
-      complaintContactEmail: values.complaint_contact_email,
-      complaintContactPhone: values.complaint_contact_phone,
+      ...sentDetails(values),
     },
     { fallback: 'Failed to create branch' },
   )

@@ -11,6 +11,7 @@ import { FormSection } from '@/ui/Section'
 import { Textarea } from '@/ui/Textarea'
 import { readRights, runsCompany } from '../permissions/rightsWatch'
 import { useRenameCompany } from '../place/useRenameCompany'
+import { vatNumberRule } from './legalDetails'
 
 const TITLE = 'Company Details'
 
@@ -31,12 +32,7 @@ const schema = z
     complaint_contact_email: z.union([z.literal(''), z.email(EMAIL)]),
     complaint_contact_phone: z.string(),
   })
-  .check(
-    z.refine((company) => !company.is_vat_registered || company.vat_number !== '', {
-      path: ['vat_number'],
-      message: 'VAT number is required when VAT registered',
-    }),
-  )
+  .check(vatNumberRule)
 
 const save = saveRow('customers')
 

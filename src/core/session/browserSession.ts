@@ -32,8 +32,12 @@ export function unmarkSession(): void {
 
 export async function isLeftOverSession(): Promise<boolean> {
   if (!localStorage.getItem(SESSION_KEY)) return false
-  if (sessionStorage.getItem(ACTIVE_FLAG)) markSessionActive()
-  if (sessionStorage.getItem(ACTIVE_FLAG) || openedWithSession) return false
+  if (openedWithSession) return false
+  if (sessionStorage.getItem(ACTIVE_FLAG)) {
+    // Reloaded, and other tabs may be looking for it.
+    markSessionActive()
+    return false
+  }
   for (let waited = 0; navigator.locks && waited <= RELOAD_MS; waited += LOOK_AGAIN_MS) {
     const { held } = await navigator.locks.query()
     if (held?.some(({ name }) => name === SIGNED_IN_LOCK)) return false

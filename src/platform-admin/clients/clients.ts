@@ -1,3 +1,4 @@
+import { sentDetails, vatNumberRule } from '@/backoffice/settings/legalDetails'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
@@ -48,11 +49,6 @@ const details = {
 const detailsSchema = z.object(details)
 export type ClientDetails = FormValues<typeof detailsSchema>
 
-const vatNumber = z.refine<{ is_vat_registered: boolean; vat_number: string }>(
-  (client) => !client.is_vat_registered || client.vat_number.trim() !== '',
-  { path: ['vat_number'], message: 'VAT number is required when VAT registered' },
-)
-
 const upTo = (longest: number) => z.string().check(z.maxLength(longest))
 const emailUpTo = (longest: number) => email.check(z.maxLength(longest))
 
@@ -71,12 +67,12 @@ export const newClientSchema = z
     complaint_contact_email: z.union([z.literal(''), emailUpTo(255)]),
     complaint_contact_phone: upTo(20),
   })
-  .check(vatNumber)
+  .check(vatNumberRule)
 
 /** Without limits, so that a company that came with longer texts can be changed. */
 export const clientSchema = z
   .object({ ...details, business_type: z.string(), is_active: z.boolean() })
-  .check(vatNumber)
+  .check(vatNumberRule)
 
 /** The server gives it all that a first sale needs, so it is no plain row. */
 export const createClient = ({ id, values }: RecordChange<z.output<typeof newClientSchema>>) =>
@@ -85,17 +81,7 @@ export const createClient = ({ id, values }: RecordChange<z.output<typeof newCli
     {
       id,
       name: values.name,
-      contactEmail: values.contact_email,
-      contactPhone: values.contact_phone,
-      address: values.address,
-      registeredName: values.registered_name,
-      tradingAs: values.trading_as,
-      registrationNumber: values.registration_number,
-      isVatRegistered: values.is_vat_registered,
-      vatNumber: values.vat_number,
-      complaintContactName: values.complaint_contact_name,
-      complaintContactEmail: values.complaint_contact_email,
-      complaintContactPhone: values.complaint_contact_phone,
+      ...sentDetails(values),
     },
     { fallback: 'Failed to create customer', mustConfirm: true },
   )

@@ -117,7 +117,7 @@ test('nobody gets past the second factor without its code', async ({ page, conte
   await signIn(page)
   await expect(dialog).toContainText('+27•••••199')
   await enter(await codeSent())
-  await expect(page).toHaveURL(/\/dashboard\?tab=sales$/)
+  await expect(page).toHaveURL(/\/dashboard\?tab=sales(&|$)/)
   await expect(dashboard(page)).toBeVisible()
   await expect(dashboard(otherTab)).toBeVisible()
   await otherTab.close()

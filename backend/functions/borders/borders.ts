@@ -117,8 +117,10 @@ async function othersIds(): Promise<Map<string, string[]>> {
     const company = OWNED.find((owned) => owned.table === table)?.company
     if (!company) continue
     const [row] = await rowsOf<{ id: string }>(
+      // An open bill is refused for what it is, before anybody's right to it is looked at.
       `select id from ${table} r where ${company} = $1
-       order by to_jsonb(r) ->> 'branch_id' is distinct from $2, id limit 1`,
+       order by to_jsonb(r) ->> 'branch_id' is distinct from $2,
+         to_jsonb(r) ->> 'payment_status' is distinct from 'completed', id limit 1`,
       [DEMO_TENANT_ID, RESTAURANT.id],
     )
     if (row) ids.set(column, [...(ids.get(column) ?? []), row.id])

@@ -73,5 +73,5 @@ it('tells an item that nobody sells from a line that is gone', async () => {
 it('closes when the office takes it out of use', async () => {
   await scan('600100')
   await answer('600100', null, false)
-  expect(screen.getByRole('heading', { name: 'Lookup station disabled' })).toBeVisible()
+  expect(await screen.findByRole('heading', { name: 'Lookup station disabled' })).toBeVisible()
 })

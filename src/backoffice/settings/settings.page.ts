@@ -9,7 +9,7 @@ const page = {
 }
 
 export default [
-  officePage({ ...page, portals: ['branch', 'customer'], load: () => import('./CompanyDetailsSettings') }),
+  officePage({ ...page, portals: ['branch', 'customer'], load: () => import('./SettingsHub') }),
   // The platform as a whole is no company.
   officePage({ ...page, portals: ['admin'] }),
 ]

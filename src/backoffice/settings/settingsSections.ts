@@ -1,8 +1,30 @@
-/** The first one is what the settings open with. */
-export const SETTINGS_SECTIONS: readonly string[] = ['company']
+import type { ComponentType } from 'react'
+
+export interface SettingsSection {
+  /** The section is at `/dashboard?tab=settings&sub=<sub>`. */
+  sub: string
+  label: string
+  /** What belongs to a company and not to the person: only administrators see it, and only where a company is open. */
+  ofCompany?: boolean
+  /** Loads the module whose default export is the section. */
+  load: () => Promise<{ default: ComponentType }>
+}
+
+/** In the order of their tabs. */
+export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
+  {
+    sub: 'company',
+    label: 'Company Details',
+    ofCompany: true,
+    load: () => import('./CompanyDetailsSettings'),
+  },
+]
+
+/** What the settings open with, where a company is open. */
+export const FIRST_SECTION = 'company'
 
 /** Whether a link into the settings leads to what it names, and not to the first section. */
 export function hasSettingsSection(path: string): boolean {
   const section = new URLSearchParams(path.split('?')[1]).get('sub')
-  return section === null || SETTINGS_SECTIONS.includes(section)
+  return section === null || SETTINGS_SECTIONS.some(({ sub }) => sub === section)
 }

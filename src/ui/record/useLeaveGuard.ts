@@ -11,6 +11,9 @@ export const askToDiscard = () =>
     destructive: true,
   })
 
+/** The state of an address that replaces the last one and yet leads away from what is open, such as the next tab. */
+export const LEADS_AWAY = { leadsAway: true }
+
 /**
  * Asks before typed work is thrown away by a link, the menu, Back or a reload. Dialogs ask by themselves before they
  * close: `mayLeave`. After `letGo` the way is free until something is typed again.
@@ -22,7 +25,10 @@ export function useLeaveGuard(isDirty: boolean) {
   }, [isDirty])
 
   // Lists and filters rewrite the address where they stand, and so does who is signed out.
-  const blocker = useBlocker(({ historyAction }) => isDirty && !isFree.current && historyAction !== 'REPLACE')
+  const blocker = useBlocker(
+    ({ historyAction, nextLocation }) =>
+      isDirty && !isFree.current && (historyAction !== 'REPLACE' || nextLocation.state === LEADS_AWAY),
+  )
   const ask = useEffectEvent(async () => {
     if (await askToDiscard()) blocker.proceed?.()
     else blocker.reset?.()

@@ -1,0 +1,65 @@
+import { Lock } from 'lucide-react'
+import { Suspense } from 'react'
+import { useSearchParams } from 'react-router'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { useAuth } from '@/core/session/AuthProvider'
+import { EmptyState } from '@/ui/EmptyState'
+import { LEADS_AWAY } from '@/ui/record/useLeaveGuard'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { isAdministratorRole } from '../permissions/rightsWatch'
+import { FIRST_SECTION, SETTINGS_SECTIONS } from './settingsSections'
+
+const SECTIONS = SETTINGS_SECTIONS.map(({ load, ...section }) => ({
+  ...section,
+  Content: loadedOnDemand(load),
+}))
+
+/** One page for what belongs to the person and what belongs to the company. */
+export default function SettingsHub() {
+  const { tenantId } = usePortalContext().context
+  const { userRole } = useAuth()
+  const [params, setParams] = useSearchParams()
+  const sections = SECTIONS.filter(({ ofCompany }) => tenantId || !ofCompany)
+  const first = sections.find(({ sub }) => sub === FIRST_SECTION) ?? sections[0]
+  const chosen = params.get('sub') || first?.sub
+  const open = sections.find(({ sub }) => sub === chosen)
+
+  /** Back leaves the settings, and doesn't lead through all that was looked at. */
+  function go(sub: string) {
+    setParams(
+      (now) => {
+        now.set('sub', sub)
+        return now
+      },
+      { replace: true, state: LEADS_AWAY },
+    )
+  }
+
+  return (
+    <>
+      <Tabs value={chosen ?? ''} onValueChange={go} className="shrink-0 print:hidden">
+        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+          {sections.map(({ sub, label }) => (
+            <TabsTrigger key={sub} value={sub}>
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      {open?.ofCompany && !isAdministratorRole(userRole) ? (
+        <EmptyState
+          icon={Lock}
+          title="You don't have permission to view or change these settings. Please contact your administrator."
+        />
+      ) : (
+        open && (
+          <Suspense fallback={<PageSkeleton />}>
+            <open.Content />
+          </Suspense>
+        )
+      )}
+    </>
+  )
+}

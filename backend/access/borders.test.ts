@@ -159,7 +159,7 @@ const MAY: Record<string, string> = {
   'staff read': `
     accounting_books branch_collection_blocked_ranges branch_collection_time_slots branch_online_order_settings
     branch_payment_methods branch_trading_hours catalogue_versions company_options customer_app_settings day_end_closure_tombstones
-    discount_rules drawer_payouts external_order_items external_orders kitchen_events loyalty_stamp_cards
+    discount_rules drawer_payouts empties_returns external_order_items external_orders kitchen_events loyalty_stamp_cards
     loyalty_transactions platform_order_items platform_orders print_jobs product_price_level_prices profiles
     refund_lines refunds regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
     waiter_tips woocommerce_order_items yoco_config zapper_config`,
@@ -167,7 +167,7 @@ const MAY: Record<string, string> = {
   'staff read, change': 'support_screen_sessions woocommerce_orders',
   'staff read, add, change': 'stock_units',
   'staff read, add, change, remove': `
-    branch_printers delivery_note_items delivery_notes delivery_orders document_line_units empties_returns
+    branch_printers delivery_note_items delivery_notes delivery_orders document_line_units
     grv_line_units grv_lines picking_slip_line_units picking_slip_lines picking_slips prep_sheet_items
     prep_sheets production_batch_ingredients production_batches quote_items quotes reservations
     sales_order_lines sales_orders shift_checklists stock_allocations stock_batches stock_issue_items

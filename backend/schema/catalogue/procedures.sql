@@ -195,3 +195,43 @@ language sql stable set search_path = public as $$
   from get_inventory_analytics_tenant(null, p_branch_id)
 $$;
 revoke execute on function get_inventory_analytics from public, anon;
+
+-- Pays deposits back: a voucher that any till takes, with the containers that it stands for. What a container is worth is
+-- looked up here, for the voucher is money. Its id is made by the page, so who asks again after a lost answer gets the same.
+create function issue_empties_voucher(_id uuid, _branch_id uuid, _items jsonb, _customer_name text default null) returns jsonb
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _tenant_id constant uuid := (select customer_id from branches where id = _branch_id);
+begin
+  if not (_branch_id = any (access.branches('manager', '{voucher_gift_card}'))) then
+    raise exception 'You have no right to issue vouchers at this branch' using errcode = '42501';
+  end if;
+  insert into refund_vouchers (id, tenant_id, branch_id, voucher_code, original_amount, remaining_balance, issued_by)
+  select _id, _tenant_id, _branch_id, internal.new_voucher_code(), total, total, access.caller()
+  from (
+    select sum(qty * deposit_amount) as total
+    from jsonb_to_recordset(_items) as item(deposit_item_id uuid, qty integer)
+    join deposit_items on id = deposit_item_id and tenant_id = _tenant_id and is_active
+    having count(*) = jsonb_array_length(_items) and min(qty) > 0 and sum(qty * deposit_amount) > 0
+  ) as returned
+  on conflict (id) do nothing;
+  if found then
+    insert into empties_returns (
+      tenant_id, branch_id, deposit_item_id, qty, unit_amount, total_amount, voucher_id, customer_name, created_by)
+    select
+      _tenant_id, _branch_id, id, qty, deposit_amount, qty * deposit_amount, _id, nullif(trim(_customer_name), ''),
+      access.caller()
+    from jsonb_to_recordset(_items) as item(deposit_item_id uuid, qty integer)
+    join deposit_items on id = deposit_item_id;
+  elsif not exists (select from empties_returns where voucher_id = _id and branch_id = _branch_id) then
+    raise exception 'One of these items has no deposit any more. Remove it and try again.' using errcode = 'P0001';
+  end if;
+  return (
+    select jsonb_build_object(
+      'voucher_code', voucher_code, 'amount', original_amount, 'expires_at', expires_at,
+      'items', (
+        select jsonb_agg(jsonb_build_object('name', name, 'qty', qty, 'total_amount', total_amount) order by name)
+        from empties_returns join deposit_items on deposit_items.id = deposit_item_id where voucher_id = _id))
+    from refund_vouchers where id = _id);
+end $$;
+revoke execute on function issue_empties_voucher from public, anon;

@@ -20,12 +20,12 @@ import {
 } from '../navigation/moduleVisibility'
 import { getMenuForPortal } from '../navigation/navigation'
 import { isAdministratorRole } from '../permissions/rightsWatch'
+import { useMayDecide } from '../permissions/useMayDecide'
 import { NoticeCard } from '../tabs/NoticeCard'
 import { type PortalKind, tabPath } from '../tabs/officePage'
 import { hasOfficePage } from '../tabs/officeTabs'
 import { branchesQuery } from './companyBranches'
 import { ModuleLine } from './ModuleLine'
-import { useMayDecide } from './useMayDecide'
 
 const MENU_OF: Record<ModuleScope, PortalKind> = { hq: 'customer', branch: 'branch' }
 

@@ -9,12 +9,12 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { Switch } from '@/ui/Switch'
+import { useMayDecide } from '../permissions/useMayDecide'
 import { isManagerRole } from '../permissions/useMayManage'
 import { NoticeCard } from '../tabs/NoticeCard'
 import { branchesQuery } from './companyBranches'
 import { StoreSharing } from './StoreSharing'
 import { defaultModeOf, readSharing, SHARING_SCOPES, type SharingMode, saveDefaultMode } from './sharing'
-import { useMayDecide } from './useMayDecide'
 
 export default function SharingGovernancePage() {
   const { tenantId } = usePortalContext().context

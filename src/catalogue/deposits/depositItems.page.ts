@@ -8,4 +8,5 @@ export default officePage({
   portals: ['customer'],
   menuOption: 'ops.empties_deposits',
   words: 'bottles crates returnable',
+  load: () => import('./DepositItemsPage'),
 })

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'ops.empties_deposits',
   words: 'bottles crates returnable deposit',
+  load: () => import('./EmptiesCounterPage'),
 })

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
-import { isAdministratorRole, readRights, runsCompany, worksAt } from '../permissions/rightsWatch'
+import { isAdministratorRole, readRights, runsCompany, worksAt } from './rightsWatch'
 
 /**
  * What somebody may decide for a company: an administrator of the whole decides for all branches, one of a branch for

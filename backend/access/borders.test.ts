@@ -157,22 +157,23 @@ const MAY: Record<string, string> = {
     signup_onboarding_checklist support_tickets terminal_access_logs user_mfa_settings webauthn_credentials
     zippie_help_sessions`,
   'staff read': `
-    accounting_books branch_collection_blocked_ranges branch_collection_time_slots branch_online_order_settings
-    branch_payment_methods branch_trading_hours catalogue_versions company_options customer_app_settings day_end_closure_tombstones
-    discount_rules drawer_payouts empties_returns external_order_items external_orders kitchen_events loyalty_stamp_cards
+    accounting_books branch_collection_blocked_ranges branch_collection_time_slots
+    branch_online_order_settings branch_payment_methods branch_trading_hours catalogue_versions
+    company_options customer_app_settings day_end_closure_tombstones discount_rules drawer_payouts
+    empties_returns external_order_items external_orders grv_line_units kitchen_events loyalty_stamp_cards
     loyalty_transactions platform_order_items platform_orders print_jobs product_price_level_prices profiles
-    refund_lines refunds regions stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
-    waiter_tips woocommerce_order_items yoco_config zapper_config`,
+    refund_lines refunds regions stock_movements tax_codes terminal_floats units_of_measure user_assignments
+    voucher_redemptions waiter_tips woocommerce_order_items yoco_config zapper_config`,
   'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
-  'staff read, change': 'support_screen_sessions woocommerce_orders',
+  'staff read, change': 'stocktake_items support_screen_sessions woocommerce_orders',
   'staff read, add, change': 'stock_units',
   'staff read, add, change, remove': `
     branch_printers delivery_note_items delivery_notes delivery_orders document_line_units
-    grv_line_units grv_lines picking_slip_line_units picking_slip_lines picking_slips prep_sheet_items
-    prep_sheets production_batch_ingredients production_batches quote_items quotes reservations
-    sales_order_lines sales_orders shift_checklists stock_allocations stock_batches stock_issue_items
-    stock_issues stock_location_transfer_lines stock_location_transfers stock_unit_identifiers stocktake_items
-    transfer_headers transfer_lines`,
+    picking_slip_line_units picking_slip_lines picking_slips prep_sheet_items prep_sheets
+    production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
+    sales_orders shift_checklists stock_allocations stock_batches stock_issue_items stock_issues
+    stock_location_transfer_lines stock_location_transfers stock_unit_identifiers transfer_headers
+    transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides voids`,
   'staff read; owner change': 'customers',
@@ -184,15 +185,15 @@ const MAY: Record<string, string> = {
   'staff read; managers add, change, remove': `
     availability_templates barcode_labels branch_modifier_groups branch_modifier_items branch_products
     branch_stock branch_trading_schedules client_addresses combo_group_items combo_groups combos
-    department_groups document_layouts fin_suppliers floor_fixtures floor_plans
-    floor_sections held_orders hr_departments kitchen_stations meal_types modifier_groups modifier_items
+    department_groups document_layouts fin_suppliers floor_fixtures floor_plans floor_sections grv_headers
+    grv_lines held_orders hr_departments kitchen_stations meal_types modifier_groups modifier_items
     order_discounts patron_accounts pos_payments print_document_templates product_barcodes product_bundles
-    product_categories product_groups product_modifier_groups product_units product_variants products promotions
-    purchase_order_items purchase_orders receipt_templates recipe_items reorder_levels sale_items sale_modifiers
-    sales sales_reps set_menu_items set_menu_limits set_menus stock_location_inventory stock_locations
-    stock_points woocommerce_product_links`,
+    product_categories product_groups product_modifier_groups product_units product_variants products
+    promotions purchase_order_items purchase_orders receipt_templates recipe_items reorder_levels sale_items
+    sale_modifiers sales sales_reps set_menu_items set_menu_limits set_menus stock_location_inventory
+    stock_locations stock_points woocommerce_product_links`,
   'staff read, add; managers change, remove': 'fin_customers',
-  'staff read, add, change; managers remove': 'grv_headers patrons stocktakes',
+  'staff read, add, change; managers remove': 'patrons stocktakes',
   'staff read, change; managers add, remove': 'order_items pos_tables',
   'staff read; head office add, change, remove': `
     bank_accounts hr_leave_types hr_public_holidays loyalty_campaigns loyalty_settings vouchers`,
@@ -202,8 +203,9 @@ const MAY: Record<string, string> = {
   'managers add': 'offline_pos_review_runs',
   'managers read': `
     bi_report_schedule_runs client_documents client_statements depreciation_runs health_scores
-    late_sales_reconciliation_queue price_change_history refund_vouchers royalty_calculations security_audit_log
-    terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
+    late_sales_reconciliation_queue price_change_history refund_vouchers royalty_calculations
+    security_audit_log terminal_heartbeats user_permissions user_roles waiter_fraud_alerts
+    woocommerce_audit_log`,
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
     petty_cash_transactions recipe_versions stock_import_logs`,
@@ -212,16 +214,17 @@ const MAY: Record<string, string> = {
   'managers read, add, change, remove': `
     accounts bank_rules bank_transactions batch_update_items batch_updates bi_report_recipient_groups
     bi_report_schedules budgets client_contacts credit_note_items credit_notes creditor_payments
-    csv_import_batches csv_import_collisions csv_import_staging customer_display_media exchange_rates expense_claims fc_cfr_returns
-    fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets hr_cost_centres
-    party_identifiers payment_allocations payments_received purchase_invoices recurring_journal_lines
-    recurring_journals sales_invoice_lines sales_invoices stocktake_count_links vat_returns`,
+    csv_import_batches csv_import_collisions csv_import_staging customer_display_media exchange_rates
+    expense_claims fc_cfr_returns fc_dealer_settings finance_classes finance_projects fiscal_periods
+    fixed_assets hr_cost_centres party_identifiers payment_allocations payments_received purchase_invoices
+    recurring_journal_lines recurring_journals sales_invoice_lines sales_invoices stocktake_count_links
+    vat_returns`,
   'managers (of superiors head office) read': 'hr_payslip_lines hr_payslips',
   'managers read; staff add': 'audit_logs day_end_audit_log events',
   'managers read, remove; staff add': 'terminal_activity_reports',
   'managers read; owner add, change, remove': `
-    approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies recipe_policies
-    sharing_rules`,
+    approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies
+    recipe_policies sharing_rules`,
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': 'hr_positions',
@@ -239,7 +242,8 @@ const MAY: Record<string, string> = {
   'administrators read, remove': 'system_backups',
   'administrators read, change': 'terminal_trusted_devices',
   'head office read, add, change, remove': 'hr_statutory_filings',
-  'owner read': 'demo_seed_audit subscription_billing_runs subscription_usage_logs tenant_subscriptions',
+  'owner read': `
+    demo_seed_audit subscription_billing_runs subscription_usage_logs tenant_subscriptions`,
   'owner read, add, change': 'tenant_subscription_addons',
   'owner read, add, change, remove': 'permission_templates',
 }

@@ -227,25 +227,17 @@ async function seedStocktake(sql: Sql): Promise<void> {
   const counter = staffOf(SHOP, 'branch_user', 'cashier')[0]!.id
   await sql.query(
     `insert into stocktakes (
-       id, tenant_id, branch_id, stocktake_number, scope_type, scope_details, started_at, counted_by, approved_by
-     ) values ($1, $2, $3, next_document_number($2, $3, 'stocktake', 'STK'), 'by_category', $4, $5, $6, $7)`,
-    [
-      id,
-      tenant_id,
-      SHOP.id,
-      JSON.stringify({ categories: ['Household'] }),
-      startedAt,
-      counter,
-      staffOf(SHOP, 'branch_manager')[0]!.id,
-    ],
+       id, tenant_id, branch_id, started_at, counted_by, approved_by
+     ) values ($1, $2, $3, $4, $5, $6)`,
+    [id, tenant_id, SHOP.id, startedAt, counter, staffOf(SHOP, 'branch_manager')[0]!.id],
   )
   await sql.query(
     `insert into stocktake_items (
        tenant_id, branch_id, stocktake_id, product_id, system_qty, counted_qty, variance_qty, cost_price,
-       variance_value, counted_by
+       variance_value, counted_by, counted_at
      )
      select $2, $3, $1, product_id, quantity, quantity + difference, difference, cost_excl,
-       difference * cost_excl, $4
+       difference * cost_excl, $4, $5
      from (
        select product_id, sum(quantity) as quantity from stock_movements
        where branch_id = $3 and created_at < $5 group by product_id
@@ -256,14 +248,14 @@ async function seedStocktake(sql: Sql): Promise<void> {
     [id, tenant_id, SHOP.id, counter, startedAt],
   )
   await sql.query(
-    `select internal.move_stock(branch_id, product_id, variance_qty, 'adjustment', 'stocktake', stocktake_id)
+    `select internal.move_stock(branch_id, product_id, variance_qty, 'stocktake', 'stocktake', stocktake_id)
      from stocktake_items where variance_qty <> 0`,
   )
   await sql.query(
-    `update stocktakes set status = 'posted', completed_at = $1, posted_at = $2, total_variance_value = (
-       select sum(variance_value) from stocktake_items where stocktake_id = stocktakes.id
-     )`,
-    [at(-6, '19:05'), at(-6, '19:20')],
+    `update stocktakes set
+       scope_type = 'by_category', scope_details = $3, status = 'posted', completed_at = $1, posted_at = $2,
+       total_variance_value = (select sum(variance_value) from stocktake_items where stocktake_id = stocktakes.id)`,
+    [at(-6, '19:05'), at(-6, '19:20'), JSON.stringify({ categories: ['Household'] })],
   )
 }
 
@@ -284,6 +276,7 @@ async function dateMovements(sql: Sql): Promise<void> {
           from transfer_headers where id = reference_id
         )
       end, created_at);
+    update stock_movements set moved_at = created_at;
 
     update stock_movements set balance_after = running.balance
     from (

@@ -242,7 +242,7 @@ async function seedCreditors(sql: Sql): Promise<void> {
        insert into journal_entries (
          book_id, entry_date, description, reference, source_module, source_type, source_id
        )
-       select $1, invoice_date, 'Goods received', invoice_number, 'purchase_invoice', 'purchase_invoice', id
+       select $1, invoice_date, 'Supplier invoice', invoice_number, 'purchase_invoice', 'purchase_invoice', id
        from invoice
        returning id, source_id
      )
@@ -251,7 +251,7 @@ async function seedCreditors(sql: Sql): Promise<void> {
      from entry
      join invoice on invoice.id::text = source_id
      cross join lateral (values
-       ('1310', total_cost - vat_amount, 0), ('1400', vat_amount, 0), ('2100', 0, total_cost)
+       ('2400', total_cost - vat_amount, 0), ('1400', vat_amount, 0), ('2100', 0, total_cost)
      ) line (code, debit, credit)
      join accounts on account_code = code and book_id = $1
      where debit + credit > 0`,

@@ -509,7 +509,9 @@ export type Database = {
         Link<'branch_products_product_id_fkey', ['product_id'], 'products', ['id']>,
       ]>
       branch_stock: Table<{
+        average_cost: number | null
         branch_id: string
+        counted_at: string | null
         created_at: string
         id: string
         last_restocked_at: string | null
@@ -1929,6 +1931,7 @@ export type Database = {
         notes: string | null
         purchase_invoice_id: string | null
         purchase_order_id: string | null
+        received_by: string | null
         received_date: string | null
         status: string
         supplier_id: string | null
@@ -4679,18 +4682,21 @@ export type Database = {
         Link<'stock_locations_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
       stock_movements: Table<{
+        awaits_posting: boolean
         balance_after: number | null
         branch_id: string
         created_at: string
         created_by: string | null
         id: string
         is_sandbox: boolean
+        moved_at: string
         movement_type: string
         notes: string | null
         product_id: string
         quantity: number
         reference_id: string | null
         reference_type: string | null
+        revalued: number
         unit_cost: number | null
       }, 'branch_id' | 'movement_type' | 'product_id' | 'quantity', never, [
         Link<'stock_movements_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -4825,6 +4831,7 @@ export type Database = {
       stocktake_items: Table<{
         branch_id: string | null
         cost_price: number | null
+        counted_at: string | null
         counted_by: string | null
         counted_qty: number | null
         created_at: string
@@ -6003,6 +6010,7 @@ export type Database = {
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
+      cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
@@ -6019,6 +6027,8 @@ export type Database = {
       get_inventory_analytics: { Args: { p_branch_id: string }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string }[] }
       get_inventory_analytics_tenant: { Args: { p_customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string; branch_count: number }[] }
       get_products_without_barcode: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; name: string; sku: string; category: string }[] }
+      get_stock_item_record_card: { Args: { p_branch_id: string; p_product_id: string; p_from: string; p_to: string }; Returns: { created_at: string; movement_type: string; quantity: number; unit_cost: number; balance_after: number; reference_type: string; reference_id: string; notes: string }[] }
+      get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
@@ -6034,10 +6044,12 @@ export type Database = {
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
+      post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
       reactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
+      receive_stock_transfer: { Args: { _transfer_id: string }; Returns: undefined }
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }
       reconcile_daily_balance: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }

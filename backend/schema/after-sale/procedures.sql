@@ -209,17 +209,10 @@ begin
   select sum(line_total) into _total from refund_lines where refund_id = _id;
   update refunds set total_amount = _total where id = _id;
 
-  with back as (
-    update stock_units set status = 'in_stock'
-    where id = any (_units) and sale_id = _sale.id and status = 'sold'
-    returning id, tenant_id
-  )
-  insert into stock_unit_events (
-    tenant_id, unit_id, event_type, previous_status, new_status, source_type, source_id, to_branch_id, actor_id)
-  select
-    tenant_id, id, 'status_changed', 'sold', 'in_stock', 'refund', _id, _sale.branch_id,
-    (_details ->> 'refundedBy')::uuid
-  from back;
+  perform internal.move_units(
+    array(select id from stock_units where id = any (_units) and sale_id = _sale.id and status = 'sold'),
+    jsonb_build_object('status', 'in_stock', 'branch_id', _sale.branch_id),
+    jsonb_build_object('source_type', 'refund', 'source_id', _id, 'actor_id', _details ->> 'refundedBy'));
 
   perform internal.take_back_points(_sale.id);
   perform internal.promise_credits(_id, _sale.id, _total);

@@ -62,7 +62,7 @@ $$;
 create function internal.refuse_own_source(_source_module text) returns void
 language plpgsql set search_path = public as $$
 begin
-  if _source_module in ('pos', 'cash_banking') then
+  if _source_module in ('pos', 'cash_banking', 'stock') then
     raise exception 'permission denied: journals of "%" are posted by the system alone', _source_module
       using errcode = '42501';
   end if;
@@ -190,7 +190,7 @@ end $$;
 revoke execute on function rebuild_account_balances(uuid) from public, anon;
 
 -- The chart of accounts that a new book starts with. Screens and postings rely on the codes 1010 to 1160, 1190,
--- 1300, 2200, 2320, 2330, 4100, 5300 and 6900, on the sub-types, and on the one VAT account among the assets for input tax. It runs
+-- 1300, 1310, 2200, 2320, 2330, 2400, 4100, 5100, 5110, 5300 and 6900, on the sub-types, and on the one VAT account among the assets for input tax. It runs
 -- with the caller's rights: who may not keep the book may not fill it.
 create function seed_default_coa(_book_id uuid) returns void
 language plpgsql volatile set search_path = public as $$
@@ -343,7 +343,7 @@ begin
       jsonb_build_object('account', '1150', 'amount', _sale.total_amount - coalesce(
         (select sum((part ->> 'amount')::numeric) from jsonb_array_elements(_paid) as part), _sale.total_amount)));
   end if;
-  return internal.merged_lines(_lines);
+  return internal.merged_lines(coalesce(_lines, '[]') || internal.cost_of_sale(_sale.id));
 end $$;
 
 create function internal.merged_lines(_lines jsonb) returns jsonb

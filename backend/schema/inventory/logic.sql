@@ -3,45 +3,103 @@
 -- it so far, and moves the difference. So a sale that is uploaded twice, or completed, reopened and completed
 -- again, takes its goods once, and a voided one gives back exactly what it took.
 
--- Changes the quantity on hand, and that of the branch's default location: sales leave the sales location,
--- everything else goes through the one where goods are received. A location follows a product from the first
--- delivery or transfer into it.
+-- Which location of a branch a movement changes: sales leave the sales location, everything else goes through the one where
+-- goods are received. What isn't there is taken from where it is. A location follows a product from the first delivery or
+-- transfer into it, and then holds all that the branch has.
+create function internal.change_at_location(
+  p_branch_id uuid,
+  p_product_id uuid,
+  p_quantity numeric,
+  p_movement_type text,
+  p_balance numeric
+) returns void
+language plpgsql set search_path = public as $$
+begin
+  update stock_location_inventory set qty_on_hand = qty_on_hand + p_quantity
+  where id = (
+    select held.id
+    from stock_location_inventory held join stock_locations place on place.id = location_id
+    where held.branch_id = p_branch_id and product_id = p_product_id
+    order by
+      case when p_movement_type = 'sale' then is_default_sales else is_default_grv end desc,
+      is_default_grv desc, qty_on_hand desc, held.id
+    limit 1);
+  if not found and p_movement_type in ('grv', 'transfer_in') then
+    insert into stock_location_inventory (branch_id, location_id, product_id, qty_on_hand)
+    select p_branch_id, id, p_product_id, p_balance from stock_locations
+    where branch_id = p_branch_id and is_default_grv limit 1;
+  end if;
+end $$;
+
+-- Goods that lay there without a cost are worth something from now on.
+create function internal.note_known_cost(p_branch_id uuid, p_product_id uuid, p_quantity numeric, p_cost numeric) returns void
+language sql set search_path = public as $$
+  insert into stock_movements (
+    branch_id, product_id, movement_type, quantity, balance_after, unit_cost, revalued, reference_type, notes,
+    is_sandbox, awaits_posting
+  )
+  select
+    id, p_product_id, 'adjustment', 0, p_quantity, p_cost, -p_quantity * p_cost, 'branch_stock', 'Its cost is known now',
+    is_sandbox, not is_sandbox
+  from branches where id = p_branch_id and p_quantity * p_cost <> 0
+$$;
+
+-- Changes the quantity on hand and what the goods there have cost on average. Goods come in at `cost`, or at the average
+-- where nobody says what they cost, and leave at the average. What the shelf lacked was sold at the old average: `revalued`
+-- is how much more it has really cost.
 create function internal.change_on_hand(
   p_branch_id uuid,
   p_product_id uuid,
   p_quantity numeric,
-  p_movement_type text
-) returns numeric
+  p_movement_type text,
+  inout cost numeric,
+  out balance numeric,
+  out revalued numeric
+)
 language plpgsql security definer set search_path = public as $$
 declare
-  balance numeric;
-  default_location uuid;
+  before record;
+  average numeric;
+  worth numeric;
 begin
   -- Tells record_stock_edit that this change has its own movement.
   perform set_config('tillora.moving_stock', 'yes', true);
-  insert into branch_stock as stock (branch_id, product_id, quantity)
-  values (p_branch_id, p_product_id, p_quantity)
-  on conflict (branch_id, product_id) do update
-    set quantity = stock.quantity + excluded.quantity,
-        last_restocked_at = case
-          when p_quantity > 0 and p_movement_type in ('grv', 'transfer_in') then now()
-          else stock.last_restocked_at
-        end
-  returning quantity into balance;
-  perform set_config('tillora.moving_stock', '', true);
+  loop
+    select id, quantity, average_cost into before from branch_stock
+    where branch_id = p_branch_id and product_id = p_product_id
+    for no key update;
+    exit when found;
+    insert into branch_stock (branch_id, product_id) values (p_branch_id, p_product_id) on conflict do nothing;
+  end loop;
 
-  select id into default_location from stock_locations
-  where branch_id = p_branch_id
-    and case when p_movement_type = 'sale' then is_default_sales else is_default_grv end;
-  if found then
-    update stock_location_inventory set qty_on_hand = qty_on_hand + p_quantity
-    where location_id = default_location and product_id = p_product_id;
-    if not found and p_movement_type = 'grv' then
-      insert into stock_location_inventory (branch_id, location_id, product_id, qty_on_hand)
-      values (p_branch_id, default_location, p_product_id, p_quantity);
+  balance := before.quantity + p_quantity;
+  average := coalesce(
+    before.average_cost, (select nullif(cost_excl, 0) from products where id = p_product_id), nullif(cost, 0));
+  if before.average_cost is null then
+    perform internal.note_known_cost(p_branch_id, p_product_id, before.quantity, average);
+  end if;
+  revalued := 0;
+  cost := coalesce(cost, average, 0);
+  if cost <> average then
+    worth := before.quantity * average + p_quantity * cost;
+    if before.quantity >= 0 and balance > 0 and worth >= 0 then
+      average := worth / balance;
+    else
+      if p_quantity > 0 then average := cost; end if;
+      revalued := worth - balance * average;
     end if;
   end if;
-  return balance;
+
+  update branch_stock set
+    quantity = balance,
+    average_cost = average,
+    last_restocked_at = case
+      when p_quantity > 0 and p_movement_type in ('grv', 'transfer_in') then now()
+      else last_restocked_at
+    end
+  where id = before.id;
+  perform set_config('tillora.moving_stock', '', true);
+  perform internal.change_at_location(p_branch_id, p_product_id, p_quantity, p_movement_type, balance);
 end $$;
 
 -- The one way to move stock: positive into the branch, negative out of it. Returns the new quantity on hand.
@@ -57,33 +115,42 @@ create function internal.move_stock(
   p_notes text default null,
   p_created_by uuid default null,
   p_is_sandbox boolean default null,
-  p_on_hand boolean default true
+  p_on_hand boolean default true,
+  p_moved_at timestamptz default null
 ) returns numeric
 language plpgsql security definer set search_path = public as $$
 declare
-  balance numeric;
+  moved record;
   pack record;
+  balance numeric;
+  sandbox boolean;
 begin
   if coalesce(p_quantity, 0) = 0 then
     return (select quantity from branch_stock where branch_id = p_branch_id and product_id = p_product_id);
   end if;
+  sandbox := coalesce(p_is_sandbox, (select is_sandbox from branches where id = p_branch_id), false);
   if p_on_hand then
-    balance := internal.change_on_hand(p_branch_id, p_product_id, p_quantity, p_movement_type);
+    select * into moved
+    from internal.change_on_hand(p_branch_id, p_product_id, p_quantity, p_movement_type, p_unit_cost);
+    balance := moved.balance;
   end if;
   insert into stock_movements (
-    branch_id, product_id, movement_type, quantity, balance_after, unit_cost,
-    reference_type, reference_id, notes, created_by, is_sandbox
+    branch_id, product_id, movement_type, quantity, balance_after, unit_cost, revalued,
+    reference_type, reference_id, notes, created_by, is_sandbox, awaits_posting, moved_at
   ) values (
     p_branch_id, p_product_id, p_movement_type, p_quantity, balance,
-    coalesce(p_unit_cost, (select cost_excl from products where id = p_product_id)),
+    case when p_on_hand then moved.cost
+      else coalesce(p_unit_cost, (select cost_excl from products where id = p_product_id)) end,
+    case when p_on_hand then moved.revalued else 0 end,
     p_reference_type, p_reference_id, p_notes,
     coalesce(p_created_by, (select id from profiles where id = auth.uid())),
-    coalesce(p_is_sandbox, (select is_sandbox from branches where id = p_branch_id), false)
+    sandbox, p_on_hand and not sandbox and p_reference_type not in ('sale', 'refund'),
+    coalesce(p_moved_at, clock_timestamp())
   );
 
   -- The shelf is empty and a closed pack of the product is in the branch: someone has opened it.
   if p_movement_type = 'sale' and p_quantity < 0 and balance < 0 then
-    select link.id, link.parent_product_id, link.child_quantity, stock.quantity into pack
+    select link.id, link.parent_product_id, link.child_quantity, stock.quantity, stock.average_cost into pack
     from product_bundles link
     join branch_stock stock on stock.branch_id = p_branch_id and stock.product_id = link.parent_product_id
     where link.child_product_id = p_product_id
@@ -98,7 +165,7 @@ begin
       );
       balance := internal.move_stock(
         p_branch_id, p_product_id, pack.quantity * pack.child_quantity, 'adjustment',
-        'product_bundle', pack.id,
+        'product_bundle', pack.id, pack.average_cost / pack.child_quantity,
         p_notes => 'Pack opened', p_created_by => p_created_by, p_is_sandbox => p_is_sandbox
       );
     end if;
@@ -201,6 +268,42 @@ begin
   end if;
 end $$;
 
+-- What a document has moved of a product had cost so much on average.
+create function internal.cost_moved(p_source text, p_id uuid, p_product_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select sum(quantity * unit_cost) / nullif(sum(quantity), 0)
+  from stock_movements
+  where reference_type = p_source and reference_id = p_id and product_id = p_product_id and balance_after is not null
+$$;
+
+-- What came in with each line of a voucher, free goods too, and what a unit of it has cost: the line less its discounts,
+-- with its share of the freight. Null where the voucher names no cost.
+create function internal.received_lines(p_grv grv_headers)
+returns table (id uuid, product_id uuid, units numeric, unit_cost numeric)
+language sql stable set search_path = public as $$
+  with line as (
+    select
+      id, product_id, unit_cost, coalesce(quantity_received, 0) as received,
+      coalesce(quantity_received, 0) + coalesce(free_qty, 0) as units,
+      -- What goes back to the supplier stands below zero.
+      sign(quantity_received) * greatest(
+        abs(quantity_received) * unit_cost * (1 - coalesce(discount_percent, 0) / 100)
+          - coalesce(trade_disc, 0) - coalesce(rebate_disc, 0) - coalesce(other_disc, 0), 0) as net
+    from grv_lines where grv_id = p_grv.id
+  ), share as (
+    select
+      *,
+      case when sum(greatest(net, 0)) over () > 0 then greatest(net, 0) / sum(greatest(net, 0)) over ()
+        else greatest(units, 0) / nullif(sum(greatest(units, 0)) over (), 0) end as of_freight
+    from line
+  )
+  select
+    id, product_id, units,
+    case when received = 0 or unit_cost <> 0
+      then (coalesce(net, 0) + coalesce(p_grv.freight_amount, 0) * coalesce(of_freight, 0)) / nullif(units, 0) end
+  from share
+$$;
+
 -- What a document, as it stands now, means for the stock of its branches.
 create function internal.stock_due(p_source text, p_id uuid)
 returns table (branch_id uuid, product_id uuid, quantity numeric, unit_cost numeric)
@@ -233,9 +336,10 @@ begin
       where choice.stock_item_id is not null;
 
   elsif p_source = 'refund' then
-    -- Goods come back, cooked food doesn't. A sale that is voided or deleted gives everything back itself.
+    -- Goods come back, at what they had cost, and cooked food doesn't. A sale that is voided or deleted gives everything
+    -- back itself.
     return query
-      select refund.branch_id, part.product_id, part.quantity, null::numeric
+      select refund.branch_id, part.product_id, part.quantity, internal.cost_moved('sale', sale.id, part.product_id)
       from refunds refund
       join sales sale on sale.id = refund.original_sale_id
         and sale.order_status = 'completed' and lower(sale.payment_status) <> 'voided'
@@ -245,10 +349,8 @@ begin
 
   elsif p_source = 'grv' then
     return query
-      select
-        grv.branch_id, line.product_id, coalesce(line.quantity_received, 0) + coalesce(line.free_qty, 0),
-        nullif(line.unit_cost, 0)
-      from grv_headers grv join grv_lines line on line.grv_id = grv.id
+      select grv.branch_id, line.product_id, line.units, line.unit_cost
+      from grv_headers grv cross join internal.received_lines(grv) line
       where grv.id = p_id and grv.status in ('received', 'posted') and line.product_id is not null;
 
   elsif p_source = 'transfer' then
@@ -307,6 +409,11 @@ create function internal.settle_stock(
 language plpgsql security definer set search_path = public as $$
 declare
   step record;
+  -- A till without a line tells of its sales later. What is changed afterwards happens now.
+  happened_at constant timestamptz := case p_source
+    when 'sale' then (select created_at from sales where id = p_id)
+    when 'refund' then (select created_at from refunds where id = p_id)
+  end;
 begin
   for step in
     with due as (
@@ -319,14 +426,18 @@ begin
     moved as (
       select
         branch_id, product_id, sum(quantity) as quantity, bool_or(balance_after is not null) as on_hand,
-        bool_or(is_sandbox) as is_sandbox
+        bool_or(is_sandbox) as is_sandbox, sum(quantity * unit_cost) / nullif(sum(quantity), 0) as unit_cost
       from stock_movements
       where reference_type = p_source and reference_id = p_id
       group by branch_id, product_id
     )
     select
-      branch_id, product_id, due.unit_cost,
+      branch_id, product_id,
+      -- What is taken back goes at the cost at which it came.
+      case when (coalesce(due.quantity, 0) - moved.quantity) * moved.quantity < 0 then moved.unit_cost
+        else due.unit_cost end as unit_cost,
       coalesce(due.quantity, 0) - coalesce(moved.quantity, 0) as quantity,
+      moved.quantity is null as is_first,
       coalesce(moved.is_sandbox, p_is_sandbox) as is_sandbox,
       -- What a till sells without the branch keeping stock of it stays without; deliveries begin a stock.
       coalesce(
@@ -354,9 +465,13 @@ begin
         else p_source
       end,
       p_source, p_id, step.unit_cost,
-      p_created_by => p_actor, p_is_sandbox => step.is_sandbox, p_on_hand => step.on_hand
+      p_created_by => p_actor, p_is_sandbox => step.is_sandbox, p_on_hand => step.on_hand,
+      p_moved_at => case when step.is_first then happened_at end
     );
   end loop;
+  if found and p_source in ('sale', 'refund') then
+    perform internal.post_changed_cost(p_source, p_id);
+  end if;
 end $$;
 
 -- Sales: the header may be completed before or after its lines are written.
@@ -488,11 +603,53 @@ create trigger guard_status before insert or delete or update of status on trans
   );
 create trigger guard_status before insert or delete or update of status on stock_issues
   for each row execute function guard_stock_document('^draft>issued$');
-create trigger guard_status before update of status on stocktakes
-  for each row execute function guard_stock_document(
-    '^((in_progress|draft|counting)>(in_progress|draft|counting|review|completed|posted|cancelled)'
-    '|(review|completed)>(review|completed|posted|cancelled))$'
-  );
+
+-- What is booked stays as it was booked: a line that is changed afterwards would be booked by the next change of status. The
+-- arguments name the document's table, the line's column for it, and what may still be written once the goods are on their way.
+create function guard_booked_lines() returns trigger language plpgsql as $$
+declare
+  _line constant jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
+  _status text;
+begin
+  execute format('select status from %I where id = $1 for share', tg_argv[0])
+  into _status using (_line ->> tg_argv[1])::uuid;
+  if _status <> 'draft' and not (
+    tg_op = 'UPDATE' and _status = 'in_transit' and tg_argv[2] is not null
+    and to_jsonb(old) - tg_argv[2] = to_jsonb(new) - tg_argv[2]
+  ) then
+    raise exception 'This document is % already: its lines can''t be changed any more', replace(_status, '_', ' ')
+      using errcode = 'check_violation';
+  end if;
+  return case when tg_op = 'DELETE' then old else new end;
+end $$;
+-- For people alone: the backend clears a branch, and forgets products, whatever was booked.
+create trigger guard_lines before insert or update or delete on grv_lines
+  for each row when (current_user in ('authenticated', 'anon')) execute function guard_booked_lines('grv_headers', 'grv_id');
+create trigger guard_lines before insert or update or delete on stock_issue_items
+  for each row when (current_user in ('authenticated', 'anon'))
+  execute function guard_booked_lines('stock_issues', 'stock_issue_id');
+create trigger guard_lines before insert or update or delete on transfer_lines
+  for each row when (current_user in ('authenticated', 'anon'))
+  execute function guard_booked_lines('transfer_headers', 'transfer_id', 'quantity_received');
+
+-- Where the goods went, and which order brought them, stands with what was booked.
+create function guard_booked_place() returns trigger language plpgsql as $$
+begin
+  raise exception 'This document is % already: its branch and its order can''t be changed any more', replace(old.status, '_', ' ')
+    using errcode = 'check_violation';
+end $$;
+create trigger guard_place before update on grv_headers
+  for each row when (
+    old.status <> 'draft' and (old.branch_id, old.purchase_order_id, old.freight_amount)
+      is distinct from (new.branch_id, new.purchase_order_id, new.freight_amount))
+  execute function guard_booked_place();
+create trigger guard_place before update on transfer_headers
+  for each row when (
+    old.status <> 'draft' and (old.from_branch_id, old.to_branch_id) is distinct from (new.from_branch_id, new.to_branch_id))
+  execute function guard_booked_place();
+create trigger guard_place before update on stock_issues
+  for each row when (old.status <> 'draft' and old.branch_id is distinct from new.branch_id)
+  execute function guard_booked_place();
 
 -- The argument names the document for internal.settle_stock.
 create function settle_stock_document() returns trigger
@@ -578,8 +735,8 @@ declare
   used text;
 begin
   select 'Serial ' || serial_number into used
-  from stock_units join grv_lines on grv_lines.id = grv_line_id
-  where grv_id = p_grv_id and status <> 'in_stock'
+  from stock_units join grv_lines on grv_lines.id = grv_line_id join grv_headers on grv_headers.id = grv_id
+  where grv_id = p_grv_id and (stock_units.status <> 'in_stock' or stock_units.branch_id <> grv_headers.branch_id)
   limit 1;
   if used is null then
     select 'Part of batch ' || batch_number into used
@@ -592,19 +749,17 @@ begin
       using errcode = 'check_violation';
   end if;
 
-  with withdrawn as (
-    update stock_units set status = 'written_off'
-    where grv_line_id in (select id from grv_lines where grv_id = p_grv_id)
-    returning id, tenant_id, grv_line_id
-  )
-  insert into stock_unit_events (
-    tenant_id, unit_id, event_type, previous_status, new_status,
-    source_type, source_id, source_line_id, actor_id
-  )
-  select
-    tenant_id, id, 'status_changed', 'in_stock', 'written_off', 'grv', p_grv_id, grv_line_id,
-    (select id from profiles where id = auth.uid())
-  from withdrawn;
+  perform internal.move_units(units, jsonb_build_object('status', status), jsonb_build_object(
+    'source_type', 'grv', 'source_id', p_grv_id, 'notes', 'Voucher voided', 'actor_id', auth.uid()))
+  from (
+    select 'written_off', array(
+      select stock_units.id from stock_units join grv_lines on grv_lines.id = grv_line_id where grv_id = p_grv_id)
+    union all
+    -- What went back to the supplier with it.
+    select 'in_stock', array(
+      select unit_id from grv_line_units join grv_lines on grv_lines.id = grv_line_id
+      where grv_id = p_grv_id and quantity_received < 0)
+  ) as withdrawn(status, units);
 
   update stock_batches set quantity_remaining = 0, status = 'cancelled'
   where grv_line_id in (select id from grv_lines where grv_id = p_grv_id);
@@ -620,6 +775,15 @@ begin
     perform internal.withdraw_received_goods(new.id);
   end if;
   perform internal.settle_stock('grv', new.id);
+  if new.status = 'received' then
+    -- The last cost is what recipes and price lists go by; a draft may hold a slip of the finger.
+    update products set cost_excl = round(line.unit_cost, 4)
+    from (
+      select distinct on (product_id) product_id, unit_cost from internal.received_lines(new)
+      where units > 0 and unit_cost > 0 order by product_id, unit_cost desc
+    ) as line
+    where products.id = line.product_id and abs(coalesce(cost_excl, 0) - line.unit_cost) > 0.005;
+  end if;
   if new.purchase_order_id is not null then
     perform internal.follow_purchase_order(new.purchase_order_id, new.status = 'cancelled');
   end if;
@@ -629,6 +793,15 @@ create trigger book_grv after update of status on grv_headers
   for each row when (old.status <> new.status) execute function book_grv();
 
 -- Quantities that people set by hand
+
+-- A quantity that is set by hand is worth what the product costs, until goods come in.
+create function fill_average_cost() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.average_cost := (select nullif(cost_excl, 0) from products where id = new.product_id);
+  return new;
+end $$;
+create trigger fill_average_cost before insert or update of quantity on branch_stock
+  for each row when (new.average_cost is null) execute function fill_average_cost();
 
 -- Keeps the sum of the movements equal to the quantity on hand, whoever sets it.
 create function record_stock_edit() returns trigger
@@ -642,16 +815,22 @@ declare
   end;
 begin
   if change <> 0 and current_setting('tillora.moving_stock', true) is distinct from 'yes' then
+    if tg_op = 'UPDATE' and old.average_cost is null then
+      perform internal.note_known_cost(stock.branch_id, stock.product_id, old.quantity, new.average_cost);
+    end if;
     insert into stock_movements (
       branch_id, product_id, movement_type, quantity, balance_after, unit_cost,
-      reference_type, notes, created_by, is_sandbox
+      reference_type, notes, created_by, is_sandbox, awaits_posting
     )
     select
       branches.id, products.id, 'adjustment', change,
-      case when tg_op = 'DELETE' then 0 else stock.quantity end, cost_excl, 'branch_stock',
-      'Quantity set by hand', (select id from profiles where id = auth.uid()), is_sandbox
+      case when tg_op = 'DELETE' then 0 else stock.quantity end, stock.average_cost,
+      'branch_stock', 'Quantity set by hand', (select id from profiles where id = auth.uid()), is_sandbox, not is_sandbox
     from branches, products
     where branches.id = stock.branch_id and products.id = stock.product_id;
+    if tg_op <> 'DELETE' then
+      perform internal.change_at_location(stock.branch_id, stock.product_id, change, 'adjustment', stock.quantity);
+    end if;
   end if;
   return null;
 end $$;
@@ -663,12 +842,30 @@ create function return_test_stock() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   if exists (select from branch_stock where branch_id = old.branch_id and product_id = old.product_id) then
-    perform internal.change_on_hand(old.branch_id, old.product_id, -old.quantity, old.movement_type);
+    perform internal.change_on_hand(old.branch_id, old.product_id, -old.quantity, old.movement_type, old.unit_cost);
   end if;
   return null;
 end $$;
 create trigger return_test_stock after delete on stock_movements
   for each row when (old.is_sandbox and old.balance_after is not null) execute function return_test_stock();
+
+-- The least that a shelf should hold is set on two pages.
+create function follow_minimum() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_table_name = 'reorder_levels' then
+    update branch_stock set min_quantity = new.min_level
+    where branch_id = new.branch_id and product_id = new.product_id and min_quantity is distinct from new.min_level;
+  else
+    update reorder_levels set min_level = new.min_quantity
+    where branch_id = new.branch_id and product_id = new.product_id and min_level is distinct from new.min_quantity;
+  end if;
+  return null;
+end $$;
+create trigger follow_minimum after insert or update of min_level on reorder_levels
+  for each row execute function follow_minimum();
+create trigger follow_minimum after update of min_quantity on branch_stock
+  for each row when (old.min_quantity is distinct from new.min_quantity) execute function follow_minimum();
 
 -- Columns that writers leave out
 

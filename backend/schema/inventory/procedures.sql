@@ -57,3 +57,37 @@ language sql set search_path = public as $$
   select branch_id, count(*)::integer from created group by branch_id
 $$;
 revoke execute on function create_missing_stock from public, anon;
+
+-- Goods have arrived at another place of the same branch. What a product has at no place yet lies where goods are received.
+create function receive_stock_transfer(_transfer_id uuid) returns void
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _transfer stock_location_transfers;
+begin
+  select * into _transfer from stock_location_transfers where id = _transfer_id for no key update;
+  if not found or not _transfer.branch_id = any (access.branches()) then
+    raise exception 'permission denied for this transfer' using errcode = '42501';
+  elsif _transfer.status <> 'in_transit' then
+    raise exception 'This transfer is % already', replace(_transfer.status, '_', ' ') using errcode = 'check_violation';
+  end if;
+  insert into stock_location_inventory (branch_id, location_id, product_id, qty_on_hand)
+  select _transfer.branch_id, location.id, product_id, case when location.id = _transfer.from_location_id then stock.quantity else 0 end
+  from (select distinct product_id from stock_location_transfer_lines where transfer_id = _transfer_id) as line
+  join branch_stock as stock using (product_id)
+  cross join unnest(array[_transfer.from_location_id, _transfer.to_location_id]) as location(id)
+  where stock.branch_id = _transfer.branch_id and (
+    location.id = _transfer.to_location_id or not exists (
+      select from stock_location_inventory as held
+      where held.branch_id = _transfer.branch_id and held.product_id = line.product_id))
+  on conflict do nothing;
+  insert into stock_location_inventory (branch_id, location_id, product_id, qty_on_hand)
+  select _transfer.branch_id, location.id, product_id, sum(qty_sent * location.sign)
+  from stock_location_transfer_lines
+  cross join (values (_transfer.from_location_id, -1), (_transfer.to_location_id, 1)) as location(id, sign)
+  where transfer_id = _transfer_id
+  group by location.id, product_id
+  on conflict (location_id, product_id) do update
+    set qty_on_hand = stock_location_inventory.qty_on_hand + excluded.qty_on_hand;
+  update stock_location_transfers set status = 'received' where id = _transfer_id;
+end $$;
+revoke execute on function receive_stock_transfer from public, anon;

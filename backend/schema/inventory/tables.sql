@@ -35,6 +35,10 @@ create table branch_stock (
   min_quantity numeric default 0,
   max_quantity numeric,
   last_restocked_at timestamptz,
+  -- What one of them has cost, without VAT. Null until a cost is known. Only internal.change_on_hand writes it.
+  average_cost numeric,
+  -- The moment of the last posted count: what had moved by then is in it.
+  counted_at timestamptz,
   created_at timestamptz not null default now(),
   unique (branch_id, product_id)
 );
@@ -49,11 +53,17 @@ create table stock_movements (
   quantity numeric not null,
   balance_after numeric,
   unit_cost numeric,
+  -- What the goods that were on the shelf already, or were missing there, turned out to have cost more.
+  revalued numeric not null default 0,
   reference_type text,
   reference_id uuid,
   notes text,
   created_by uuid,
   is_sandbox boolean not null default false,
+  -- Until the books have it. Sales post their goods themselves.
+  awaits_posting boolean not null default false,
+  -- When the goods moved. The news of it may come later, from a till without a line.
+  moved_at timestamptz not null default clock_timestamp(),
   -- The clock, not the transaction's start: the record card adds movements up in the order they happened.
   created_at timestamptz not null default clock_timestamp()
 );
@@ -169,6 +179,7 @@ create table grv_headers (
   grv_number text,
   supplier_invoice_number text,
   received_date timestamptz,
+  received_by uuid,
   status text not null default 'draft' check (status in ('draft', 'received', 'posted', 'cancelled')),
   freight_amount numeric(12,2) default 0,
   notes text,
@@ -342,6 +353,8 @@ create table stocktake_items (
   variance_value numeric,
   notes text,
   counted_by uuid,
+  -- A count is true for this moment alone, and so is the system's quantity beside it.
+  counted_at timestamptz,
   created_at timestamptz not null default now(),
   unique (stocktake_id, product_id)
 );

@@ -176,12 +176,13 @@ begin
     from sales where id = _sale_id;
   end if;
   if _units <> '{}' then
-    update stock_units as unit
-    set status = 'sold', sold_at = sale.created_at, sale_id = sale.id, client_id = sale.patron_id
-    from sales as sale
-    -- One that came back since keeps the sale's id and stays on the shelf.
-    where sale.id = _sale_id and unit.id = any (_units) and unit.tenant_id = _tenant_id
-      and unit.status <> 'sold' and unit.sale_id is distinct from _sale_id;
+    perform internal.move_units(
+      -- One that came back since keeps the sale's id and stays on the shelf.
+      array(select id from stock_units where id = any (_units) and tenant_id = _tenant_id
+        and status <> 'sold' and sale_id is distinct from _sale_id),
+      jsonb_build_object('status', 'sold', 'sold_at', created_at, 'sale_id', id, 'client_id', patron_id),
+      jsonb_build_object('event_type', 'sold', 'source_type', 'sale', 'source_id', id, 'actor_id', user_id))
+    from sales where id = _sale_id;
     if exists (select from stock_units where id = any (_units) and sale_id is distinct from _sale_id) then
       _warnings := _warnings || 'A serial unit of this sale was sold before'::text;
     end if;

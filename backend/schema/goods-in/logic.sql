@@ -1,0 +1,127 @@
+-- Goods that are told apart: serial units, and batches that expire.
+
+-- The one way to move serial units, which puts each step on record. `_to` are the columns that change, `_event` those of the
+-- record. A unit that is there already isn't moved again. Returns how many were moved.
+create function internal.move_units(_units uuid[], _to jsonb, _event jsonb) returns integer
+language plpgsql set search_path = public as $$
+declare
+  _moved integer;
+begin
+  with before as (
+    select id, status, branch_id from stock_units where id = any (_units) order by id for no key update
+  ), moved as (
+    update stock_units as unit set (status, branch_id, sale_id, client_id, sold_at, grv_line_id, supplier_id, cost, received_at) = (
+      select
+        next.status, next.branch_id, next.sale_id, next.client_id, next.sold_at, next.grv_line_id, next.supplier_id, next.cost,
+        next.received_at
+      from jsonb_populate_record(unit, _to) as next)
+    from before
+    where unit.id = before.id
+      and (before.status, before.branch_id) is distinct from (
+        _to ->> 'status', coalesce((_to ->> 'branch_id')::uuid, before.branch_id))
+    returning unit.id, unit.tenant_id, before.status as previous, unit.status, unit.branch_id
+  )
+  insert into stock_unit_events (
+    tenant_id, unit_id, event_type, previous_status, new_status, source_type, source_id, source_line_id, to_branch_id,
+    actor_id, notes, is_sandbox)
+  select
+    tenant_id, moved.id, coalesce(_event ->> 'event_type', 'status_changed'), previous, moved.status, _event ->> 'source_type',
+    (_event ->> 'source_id')::uuid, (_event ->> 'source_line_id')::uuid, moved.branch_id,
+    internal.known_person((_event ->> 'actor_id')::uuid, tenant_id), _event ->> 'notes', branches.is_sandbox
+  from moved join branches on branches.id = moved.branch_id;
+  get diagnostics _moved = row_count;
+  return _moved;
+end $$;
+
+-- What leaves the shelf comes from the batch that expires first, and what comes back goes to the one that expires last. Whoever
+-- calls holds the product's stock record.
+create function internal.take_from_batches(_branch_id uuid, _product_id uuid, _quantity numeric) returns void
+language sql set search_path = public as $$
+  with batch as (
+    select
+      id, room, sum(room) over (order by expires_at * sign(_quantity), received_at, id) - room as before
+    from (
+      select
+        id, received_at, coalesce(extract(epoch from expiry_date), 1e12) as expires_at,
+        case when _quantity > 0 then quantity_remaining else quantity_received - quantity_remaining end as room
+      from stock_batches
+      where branch_id = _branch_id and product_id = _product_id and status = 'active'
+    ) as active
+    where room > 0
+  )
+  update stock_batches set quantity_remaining = quantity_remaining - sign(_quantity) * least(room, abs(_quantity) - before)
+  from batch
+  where batch.id = stock_batches.id and before < abs(_quantity)
+$$;
+
+-- A voucher brings its batches itself, and takes them back.
+create function follow_batches() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from stock_batches where branch_id = new.branch_id and product_id = new.product_id) then
+    perform internal.take_from_batches(new.branch_id, new.product_id, -new.quantity);
+  end if;
+  return null;
+end $$;
+create trigger follow_batches after insert on stock_movements
+  for each row when (new.balance_after is not null and new.reference_type <> 'grv') execute function follow_batches();
+
+-- Transfers and issues name the units that go, in `document_line_units`. A transfer marks those that never arrived with the
+-- quantity 0, and they stay with the branch that sent them.
+create function internal.document_units(_doc_type text, _id uuid, _arrived boolean default true) returns uuid[]
+language sql stable set search_path = public as $$
+  select array(
+    select unit_id from document_line_units
+    where doc_type = _doc_type and doc_id = _id and unit_id is not null and (quantity > 0) = _arrived)
+$$;
+
+create function move_transfer_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _event constant jsonb := jsonb_build_object('source_type', 'transfer', 'source_id', new.id, 'actor_id', auth.uid());
+  _at_home constant jsonb := jsonb_build_object('status', 'in_stock', 'branch_id', new.from_branch_id);
+  _line record;
+begin
+  for _line in
+    select
+      products.name, floor(case new.status when 'received' then coalesce(quantity_received, quantity_sent) else quantity_sent end)
+        as quantity,
+      (select count(*) from document_line_units as named join stock_units as unit on unit.id = unit_id
+       where doc_type = 'transfer' and doc_line_id = line.id and named.quantity > 0
+         and unit.product_id = line.product_id and unit.branch_id = new.from_branch_id
+         and unit.status = case new.status when 'in_transit' then 'in_stock' else 'in_transit' end) as named
+    from transfer_lines as line join products on products.id = product_id
+    where transfer_id = new.id and tracking_mode = 'serial' and new.status <> 'cancelled'
+  loop
+    if _line.quantity <> _line.named then
+      raise exception '"%" needs % serial numbers, and % are named', _line.name, _line.quantity, _line.named
+        using errcode = 'check_violation';
+    end if;
+  end loop;
+  if new.status = 'in_transit' then
+    perform internal.move_units(
+      internal.document_units('transfer', new.id), '{"status": "in_transit"}', _event || '{"event_type": "dispatched"}');
+  elsif new.status = 'received' then
+    perform internal.move_units(
+      internal.document_units('transfer', new.id), _at_home || jsonb_build_object('branch_id', new.to_branch_id),
+      _event || '{"event_type": "received"}');
+    perform internal.move_units(internal.document_units('transfer', new.id, false), _at_home, _event);
+  elsif old.status = 'in_transit' then
+    perform internal.move_units(
+      internal.document_units('transfer', new.id) || internal.document_units('transfer', new.id, false), _at_home, _event);
+  end if;
+  return null;
+end $$;
+create trigger move_units after update of status on transfer_headers
+  for each row when (old.status <> new.status) execute function move_transfer_units();
+
+create function write_off_issued_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.move_units(
+    internal.document_units('stock_issue', new.id), '{"status": "written_off"}',
+    jsonb_build_object('source_type', 'stock_issue', 'source_id', new.id, 'actor_id', new.issued_by));
+  return null;
+end $$;
+create trigger move_units after update of status on stock_issues
+  for each row when (old.status <> new.status) execute function write_off_issued_units();

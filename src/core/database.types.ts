@@ -1650,6 +1650,7 @@ export type Database = {
         Link<'external_orders_tillora_sale_fk', ['tillora_sale_id'], 'sales', ['id']>,
       ]>
       face_credentials: Table<{
+        browser_digest: string | null
         created_at: string
         device_label: string | null
         embedding: Json
@@ -5586,6 +5587,7 @@ export type Database = {
         id: string
         last_used_at: string | null
         public_key: string
+        user_agent: string | null
         user_id: string
       }, 'credential_id' | 'public_key' | 'user_id', never, [
         Link<'webauthn_credentials_user_id_fkey', ['user_id'], 'profiles', ['id']>,

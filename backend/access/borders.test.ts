@@ -153,9 +153,8 @@ const VERBS = { select: 'read', insert: 'add', update: 'change', delete: 'remove
  */
 const MAY: Record<string, string> = {
   'staff add': `
-    academy_progress bi_saved_views biometric_audit_log face_credentials onboarding_completion_audit
-    signup_onboarding_checklist support_tickets terminal_access_logs user_mfa_settings webauthn_credentials
-    zippie_help_sessions`,
+    academy_progress bi_saved_views onboarding_completion_audit signup_onboarding_checklist support_tickets
+    terminal_access_logs zippie_help_sessions`,
   'staff read': `
     accounting_books branch_collection_blocked_ranges branch_collection_time_slots branch_online_order_settings
     branch_payment_methods branch_trading_hours catalogue_versions company_options customer_app_settings day_end_closure_tombstones

@@ -3661,6 +3661,7 @@ export type Database = {
         min_markup_percent: number | null
         model: string | null
         name: string
+        off_with_department: boolean
         pack_qty_base: number | null
         pack_size: string | null
         part_number: string | null

@@ -11,12 +11,20 @@ import { addressOnReceipt, type ReceiptTemplate } from './receiptTemplate'
 export interface Seller {
   template: ReceiptTemplate | null
   branch: Partial<
-    Pick<Row<'branches'>, 'name' | 'address' | 'contact_phone' | 'vat_number' | 'registration_number'>
+    Pick<
+      Row<'branches'>,
+      'name' | 'address' | 'contact_phone' | 'is_vat_registered' | 'vat_number' | 'registration_number'
+    >
   > | null
   company: Partial<
     Pick<
       Row<'customers'>,
-      'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'
+      | 'name'
+      | 'business_display_name'
+      | 'logo_url'
+      | 'is_vat_registered'
+      | 'vat_number'
+      | 'registration_number'
     >
   > | null
   tenantId: string | null | undefined
@@ -36,6 +44,13 @@ export const businessNameOf = ({ template, branch, company }: Omit<Seller, 'tena
   company?.name ||
   'Point of Sale'
 
+/**
+ * Only who is registered may name a VAT number. A branch that says nothing goes by its company. Where neither is known, from
+ * a backend or a till's memory of an earlier release, the number is printed as it was then.
+ */
+export const isVatRegistered = ({ branch, company }: Pick<Seller, 'branch' | 'company'>): boolean =>
+  branch?.is_vat_registered ?? company?.is_vat_registered ?? true
+
 export function businessOnReceipt(seller: Seller) {
   const { template, branch, company, tenantId, branchId } = seller
   const joinPath = [tenantId, branchId].filter(Boolean).join('/')
@@ -44,7 +59,9 @@ export function businessOnReceipt(seller: Seller) {
     businessName: businessNameOf(seller),
     ...addressOnReceipt(template, branch, branchId),
     businessEmail: template?.business_email || undefined,
-    taxNumber: template?.tax_number || branch?.vat_number || company?.vat_number || undefined,
+    taxNumber:
+      (isVatRegistered(seller) && (template?.tax_number || branch?.vat_number || company?.vat_number)) ||
+      undefined,
     registrationNumber:
       template?.registration_number ||
       branch?.registration_number ||

@@ -81,6 +81,12 @@ export const branchSchema = z
   })
   .check(vatNumberRule)
 
+export const OWNERSHIP = [
+  { value: 'corporate', label: 'Corporate Owned' },
+  { value: 'franchise', label: 'Franchise' },
+  { value: 'independent', label: 'Independent' },
+] as const
+
 export const STOCK_KEEPERS = [
   { value: 'branch_managed', label: 'Branch Managed – branch controls own stock' },
   { value: 'client_managed', label: 'Client Managed – franchisor/HQ controls stock' },

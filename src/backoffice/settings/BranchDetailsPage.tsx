@@ -5,7 +5,7 @@ import { type Fact, Facts } from '@/ui/Facts'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { FormSection } from '@/ui/Section'
-import { KDS_USE, STOCK_KEEPERS, WITHOUT_STOCK } from '../branches/branches'
+import { KDS_USE, OWNERSHIP, STOCK_KEEPERS, WITHOUT_STOCK } from '../branches/branches'
 import { OnlineOrdering } from '../branches/OnlineOrdering'
 import { type BranchWithCompany, readBranchWithCompany } from './branchDetails'
 
@@ -66,7 +66,7 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
         own('Branch Name', branch.name),
         own('Branch Code', branch.code),
         inherited('Trading As', 'trading_as'),
-        own('Ownership Type', branch.ownership_type),
+        own('Ownership Type', OWNERSHIP.find(({ value }) => value === branch.ownership_type)?.label ?? null),
         own('Contact Email', branch.contact_email),
         own('Contact Phone', branch.contact_phone),
         own('Address', branch.address),

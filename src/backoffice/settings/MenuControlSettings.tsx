@@ -9,7 +9,6 @@ import { RadioGroup, RadioItem } from '@/ui/RadioGroup'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
-import { FormSection } from '@/ui/Section'
 import { readOwnCompany } from './ownCompany'
 
 const TITLE = 'Menu Control'
@@ -56,42 +55,35 @@ function MenuControlForm({ company, mayChange }: { company: Row<'customers'>; ma
       readOnly={!mayChange}
       saveLabel="Save changes"
     >
-      <FormSection title="Menu & Pricing Control">
-        <FormField
-          control={form.control}
-          name="menu_control_level"
-          label="Who keeps menu, prices and till layout"
-          className="sm:col-span-6"
-        >
-          {({ ref, onBlur, ...field }) => (
-            <RadioGroup {...field} disabled={!mayChange} className="gap-4">
-              <RadioItem
-                value="branch"
-                hint="Each store manages its own products, prices, and POS button layout. Best for independent locations."
-              >
-                Branch-controlled
-              </RadioItem>
-              <RadioItem
-                value="franchisor"
-                hint="Head Office manages products, per-branch prices, and POS layouts for every store. Branches become read-only."
-              >
-                Franchisor-controlled
-              </RadioItem>
-            </RadioGroup>
-          )}
-        </FormField>
-        {chosen === 'franchisor' && saved !== 'franchisor' && (
-          <Alert variant="destructive" title="Branches will lose edit access" className="sm:col-span-6">
-            All branches will become read-only for products, prices, availability and POS button layouts.
-          </Alert>
+      <FormField control={form.control} name="menu_control_level" label="Menu & Pricing Control">
+        {({ ref, onBlur, ...field }) => (
+          <RadioGroup {...field} className="gap-4">
+            <RadioItem
+              value="branch"
+              hint="Each store manages its own products, prices, and POS button layout. Best for independent locations."
+            >
+              Branch-controlled
+            </RadioItem>
+            <RadioItem
+              value="franchisor"
+              hint="Head Office manages products, per-branch prices, and POS layouts for every store. Branches become read-only."
+            >
+              Franchisor-controlled
+            </RadioItem>
+          </RadioGroup>
         )}
-        {chosen === 'branch' && saved === 'franchisor' && (
-          <Alert title="Branches will regain control" className="sm:col-span-6">
-            Each branch will once again be able to edit its own prices, availability, and POS layout. Existing
-            per-branch overrides will remain in place.
-          </Alert>
-        )}
-      </FormSection>
+      </FormField>
+      {chosen === 'franchisor' && saved !== 'franchisor' && (
+        <Alert variant="destructive" title="Branches will lose edit access">
+          All branches will become read-only for products, prices, availability and POS button layouts.
+        </Alert>
+      )}
+      {chosen === 'branch' && saved === 'franchisor' && (
+        <Alert title="Branches will regain control">
+          Each branch will once again be able to edit its own prices, availability, and POS layout. Existing
+          per-branch overrides will remain in place.
+        </Alert>
+      )}
     </RecordForm>
   )
 }

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { PRODUCT_QUERIES, setProductActive } from '@/catalogue/products/products'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
@@ -17,10 +17,12 @@ import {
   hideItems,
   type MenuDepartment,
   type MenuProduct,
+  type MenuVisibility,
   menuDepartments,
   readMenuVisibility,
   showDepartment,
   showItems,
+  withSaved,
 } from './menuVisibility'
 
 /** Long enough to see on a till what is missing. */
@@ -35,13 +37,15 @@ function VisibilityOf({ tenantId }: { tenantId: string }) {
   const lock = useMenuLock(tenantId)
   const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
   const [tab, setTab] = useState('products')
-  const { data, error, refetch } = useQuery({
-    queryKey: ['products', tenantId, 'visibility'],
-    queryFn: () => readMenuVisibility(tenantId),
-  })
-  const isKnown = !lock.isLoading && !isAsking
-  const mayChange = isKnown && mayManage && !lock.locked
-  const list = { error, onRetry: refetch, fill: true, className: 'min-h-80' }
+  const queryKey = ['products', tenantId, 'visibility']
+  const { data, error, refetch } = useQuery({ queryKey, queryFn: () => readMenuVisibility(tenantId) })
+  const client = useQueryClient()
+  const onSaved = (saved: { id: string }) =>
+    void client.setQueryData<MenuVisibility>(queryKey, (known) => known && withSaved(known, saved))
+  const mayChange = mayManage && !lock.locked
+  // Without the answer about the rights the rows would grow switches under a finger.
+  const known = lock.isLoading || isAsking ? undefined : data
+  const list = { error, onRetry: refetch, fill: true, className: 'min-h-80', mayChange, onSaved }
   return (
     <>
       <PageHeader
@@ -64,9 +68,9 @@ function VisibilityOf({ tenantId }: { tenantId: string }) {
         </TabsList>
       </Tabs>
       {tab === 'products' ? (
-        <Products {...list} rows={data?.products} mayChange={mayChange} />
+        <Products {...list} rows={known?.products} />
       ) : (
-        <Departments {...list} rows={data && menuDepartments(data)} mayChange={mayChange} />
+        <Departments {...list} rows={known && menuDepartments(known)} />
       )}
     </>
   )
@@ -79,6 +83,7 @@ interface ListProps<Row> {
   fill: boolean
   className: string
   mayChange: boolean
+  onSaved: (saved: { id: string }) => void
 }
 
 const textOf = (isShown: boolean) => (isShown ? 'Shown' : 'Hidden')
@@ -86,15 +91,12 @@ const textOf = (isShown: boolean) => (isShown ? 'Shown' : 'Hidden')
 interface ShownColumn<Row> {
   isShown: (row: Row) => boolean
   onChange: (row: Row, isShown: boolean) => void
-  /** The row whose change is under way. */
-  changing: string | undefined
   mayChange: boolean
 }
 
 function shownColumn<Row extends { id: string; name: string }>({
   isShown,
   onChange,
-  changing,
   mayChange,
 }: ShownColumn<Row>): DataColumn<Row> {
   return {
@@ -108,7 +110,6 @@ function shownColumn<Row extends { id: string; name: string }>({
           <Switch
             aria-label={`Show ${row.name} on tills`}
             checked={isShown(row)}
-            disabled={changing === row.id}
             onCheckedChange={(next) => onChange(row, next)}
           />
         )}
@@ -118,12 +119,13 @@ function shownColumn<Row extends { id: string; name: string }>({
   }
 }
 
-function Products({ mayChange, ...list }: ListProps<MenuProduct>) {
+function Products({ mayChange, onSaved, ...list }: ListProps<MenuProduct>) {
   const saving = useSave(
     ({ id, isShown }: { id: string; isShown: boolean }) => setProductActive(id, isShown),
     {
       failure: 'Could not update product',
       refresh: [...PRODUCT_QUERIES],
+      onSaved,
     },
   )
   const columns: DataColumn<MenuProduct>[] = [
@@ -139,7 +141,6 @@ function Products({ mayChange, ...list }: ListProps<MenuProduct>) {
     shownColumn({
       isShown: ({ is_active }) => is_active,
       onChange: ({ id }, isShown) => saving.mutate({ id, isShown }),
-      changing: saving.isPending ? saving.variables.id : undefined,
       mayChange,
     }),
   ]
@@ -153,10 +154,11 @@ function Products({ mayChange, ...list }: ListProps<MenuProduct>) {
   )
 }
 
-function Departments({ mayChange, ...list }: ListProps<MenuDepartment>) {
+function Departments({ mayChange, onSaved, ...list }: ListProps<MenuDepartment>) {
   const saving = useSave(showDepartment, {
     failure: 'Could not update department',
-    refresh: ['department_groups', ...PRODUCT_QUERIES],
+    refresh: ['department_groups'],
+    onSaved,
   })
   const bulk = { failure: 'Bulk update failed', refresh: [...PRODUCT_QUERIES] }
   const showing = useSave(
@@ -187,6 +189,7 @@ function Departments({ mayChange, ...list }: ListProps<MenuDepartment>) {
         </span>
       ),
     },
+    { key: 'within', header: 'Belongs to', searchable: true, hideOnPhone: true },
     {
       key: 'items',
       header: 'Products shown',
@@ -194,12 +197,11 @@ function Departments({ mayChange, ...list }: ListProps<MenuDepartment>) {
       numeric: true,
       hideOnPhone: true,
       value: ({ shown }) => shown.length,
-      cell: ({ shown, items }) => `${shown.length} of ${items}`,
+      cell: ({ shown, items }) => (items > 0 ? `${shown.length} of ${items}` : '—'),
     },
     shownColumn({
       isShown: ({ show_on_pos }) => show_on_pos,
       onChange: ({ id }, isShown) => saving.mutate({ id, isShown }),
-      changing: saving.isPending ? saving.variables.id : undefined,
       mayChange,
     }),
   ]

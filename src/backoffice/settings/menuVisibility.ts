@@ -18,7 +18,7 @@ export async function readMenuVisibility(tenantId: string) {
     readAllPages((from, to) =>
       backendClient
         .from('department_groups')
-        .select('id, name, show_on_pos, is_active')
+        .select('id, parent_id, name, show_on_pos, is_active')
         .eq('tenant_id', tenantId)
         .order('sort_order')
         .order('id')
@@ -31,9 +31,18 @@ export async function readMenuVisibility(tenantId: string) {
 export type MenuVisibility = Awaited<ReturnType<typeof readMenuVisibility>>
 export type MenuProduct = MenuVisibility['products'][number]
 
+/** The lists with one row as it was saved: to read 10,000 products again for each would keep their switches waiting. */
+export function withSaved({ products, departments }: MenuVisibility, saved: { id: string }): MenuVisibility {
+  const follow = <Listed extends { id: string }>(rows: Listed[]) =>
+    rows.map((row) => (row.id === saved.id ? { ...row, ...saved } : row))
+  return { products: follow(products), departments: follow(departments) }
+}
+
 export interface MenuDepartment {
   id: string
   name: string
+  /** The name of the department that it belongs to. */
+  within: string | undefined
   show_on_pos: boolean
   is_active: boolean
   /** How many products stand in this very department, and not in one below it. */
@@ -45,11 +54,13 @@ export interface MenuDepartment {
 
 export function menuDepartments({ products, departments }: MenuVisibility): MenuDepartment[] {
   const inside = groupBy(products, ({ department_group_id }) => department_group_id)
+  const names = new Map(departments.map(({ id, name }) => [id, name]))
   return departments.map((department) => {
     const items = inside.get(department.id) ?? []
     const ids = (are: (product: MenuProduct) => boolean) => items.filter(are).map(({ id }) => id)
     return {
       ...department,
+      within: names.get(department.parent_id ?? ''),
       items: items.length,
       shown: ids(({ is_active }) => is_active),
       hiddenTogether: ids(({ is_active, off_with_department }) => !is_active && off_with_department),

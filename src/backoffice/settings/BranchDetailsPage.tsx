@@ -122,8 +122,9 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
   return (
     <>
       <PageHeader title={TITLE} subtitle={branch.name} />
-      <Alert title="Read-only — managed from head office">
-        Whoever keeps the stores changes these details there, under Stores.
+      <Alert title="Read-only — managed from HQ">
+        Branch details can only be updated from head office, under Stores. Contact your franchisor or head
+        office to change any of these settings.
       </Alert>
       <div>
         {sections.map(([title, facts]) => (

@@ -51,10 +51,19 @@ function MenuControlForm({ company, mayChange }: { company: Row<'customers'>; ma
     <RecordForm
       form={form}
       title={TITLE}
-      subtitle={!mayChange && 'Only administrators of the whole company can change it'}
+      subtitle={
+        <span className="max-sm:hidden">
+          Whether each branch self-manages its menu, prices, and POS layout, or Head Office controls them.
+        </span>
+      }
       readOnly={!mayChange}
       saveLabel="Save changes"
     >
+      {!mayChange && (
+        <Alert title="Read-only">
+          You do not have permission to change the menu control level. Contact a customer administrator.
+        </Alert>
+      )}
       <FormField control={form.control} name="menu_control_level" label="Menu & Pricing Control">
         {({ ref, onBlur, ...field }) => (
           <RadioGroup {...field} className="gap-4">

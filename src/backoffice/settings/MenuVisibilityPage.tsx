@@ -52,7 +52,7 @@ function VisibilityOf({ tenantId }: { tenantId: string }) {
         title="POS Menu Visibility"
         subtitle={
           <span className="max-sm:hidden">
-            On the tills of all stores. What is hidden stays in the catalogue.
+            Hidden items remain in your catalogue but will not appear on the till, in any store.
           </span>
         }
       />

@@ -189,13 +189,19 @@ function Departments({ mayChange, onSaved, ...list }: ListProps<MenuDepartment>)
         </span>
       ),
     },
-    { key: 'within', header: 'Belongs to', searchable: true, hideOnPhone: true },
+    {
+      key: 'within',
+      header: 'Belongs to',
+      searchable: true,
+      hideOnPhone: true,
+      cell: ({ within }) => within ?? '—',
+    },
     {
       key: 'items',
       header: 'Products shown',
       width: 140,
       numeric: true,
-      hideOnPhone: true,
+      hideOnPhone: 'entirely',
       value: ({ shown }) => shown.length,
       cell: ({ shown, items }) => (items > 0 ? `${shown.length} of ${items}` : '—'),
     },

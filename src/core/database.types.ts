@@ -5996,6 +5996,7 @@ export type Database = {
     }
     Functions: {
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
+      add_scanned_modifiers: { Args: { _customer_id: string; _groups: Json; _product_ids: string[] }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }

@@ -90,9 +90,7 @@ const factorOf = (unit: string) => UNITS[unit]?.factor ?? 1
 /** Null where the product doesn't tell: then nothing leaves the shelf either. */
 export function inStockUnits(quantity: number, unit: Unit, product: StockedProduct): number | null {
   const contents = contentsOf(product, unit)
-  return (
-    contents && (quantity * factorOf(normalizeUnit(unit))) / factorOf(contents.unit) / contents.quantity
-  )
+  return contents && (quantity * factorOf(normalizeUnit(unit))) / factorOf(contents.unit) / contents.quantity
 }
 
 /** Why an ingredient can't be used in this unit, in words for the cook; null where it can. */

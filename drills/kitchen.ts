@@ -92,28 +92,37 @@ export async function openKitchen(
   const oldSale = `(select s.id from sales s join branches b on b.id = s.branch_id
     where b.customer_id = $1 and s.order_status = 'completed' order by hashtext(s.id::text || $2) limit 1)`
   const onOldSale = (change: string) => rows(change, tenantId, String(random.upTo(1000)))
-  return {
-    steps: {
-      recipe: () =>
-        rows(
-          'update recipe_items set quantity = $2 where product_id = $1 and not is_sub_recipe',
-          random.pick([sauce, ...dishes.map(({ id }) => id)]),
-          grams(),
-        ),
-      async choice() {
-        await rows('delete from modifier_items where group_id = $1', group!.id)
-        await addChoice()
-      },
-      correction: () => onOldSale(`update sale_items set discount_amount = 0.01 where sale_id = ${oldSale}`),
-      void: () => onOldSale(`update sales set payment_status = 'voided' where id = ${oldSale}`),
-      refund: () =>
-        onOldSale(
-          `with refund as (
+  const steps = {
+    recipe: () =>
+      rows(
+        'update recipe_items set quantity = $2 where product_id = $1 and not is_sub_recipe',
+        random.pick([sauce, ...dishes.map(({ id }) => id)]),
+        grams(),
+      ),
+    async choice() {
+      await rows('delete from modifier_items where group_id = $1', group!.id)
+      await addChoice()
+    },
+    correction: () => onOldSale(`update sale_items set discount_amount = 0.01 where sale_id = ${oldSale}`),
+    void: () => onOldSale(`update sales set payment_status = 'voided' where id = ${oldSale}`),
+    refund: () =>
+      onOldSale(
+        `with refund as (
              insert into refunds (tenant_id, branch_id, original_sale_id)
              select $1, branch_id, id from sales where id = ${oldSale} and payment_status <> 'voided' returning *)
            insert into refund_lines (refund_id, sale_item_id, product_id, quantity)
            select refund.id, item.id, product_id, quantity from refund join sale_items item on sale_id = original_sale_id`,
-        ),
+      ),
+  }
+  return {
+    steps,
+    /** All has been sold by then, and people look through their papers. */
+    async dayAfter() {
+      await steps.recipe()
+      await steps.choice()
+      for (let deed = 0; deed < 10; deed++) {
+        await random.pick([steps.recipe, steps.correction, steps.correction, steps.refund, steps.void])()
+      }
     },
     /** Sales that have taken anything else than they needed when they were booked, or kept something after a void. */
     wrongSales: () =>

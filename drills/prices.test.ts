@@ -288,6 +288,7 @@ it.each(SEEDS)(
       )
       expect(units.sort()).toEqual(till.rungUp.sort())
     }
+    await kitchen.dayAfter()
     expect(await kitchen.wrongSales(), story.join('\n')).toEqual([])
     office.tab.kill()
   },

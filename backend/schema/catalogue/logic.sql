@@ -328,6 +328,9 @@ begin
       ('department_groups', 'tenant_id = any ($1)', '', '{}'),
       ('product_variants', 'product_id in (select id from products where customer_id = any ($1))', '', '{stock_quantity}'),
       ('product_units', 'product_id in (select id from products where customer_id = any ($1))', '', '{}'),
+      ('product_modifier_groups', 'product_id in (select id from products where customer_id = any ($1))', '', '{}'),
+      ('product_groups', 'tenant_id = any ($1)', '', '{}'),
+      ('department_groups', 'tenant_id = any ($1)', '', '{}'),
       -- Head office writes what these say, some minutes later and with its own rights.
       ('csv_import_batches', 'customer_id = any ($1) and entity_type = ''products''', '', '{}'),
       ('csv_import_staging', 'batch_id in (

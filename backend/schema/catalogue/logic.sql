@@ -325,7 +325,6 @@ begin
       -- What a branch takes along when it is switched off was allowed with that.
       ('branch_products',
        'pg_trigger_depth() = 1 and branch_id in (select id from branches where customer_id = any ($1))', '', '{}'),
-      ('department_groups', 'tenant_id = any ($1)', '', '{}'),
       ('product_variants', 'product_id in (select id from products where customer_id = any ($1))', '', '{stock_quantity}'),
       ('product_units', 'product_id in (select id from products where customer_id = any ($1))', '', '{}'),
       ('product_modifier_groups', 'product_id in (select id from products where customer_id = any ($1))', '', '{}'),

@@ -4,6 +4,7 @@ import { SubmitButton } from '@/auth/SubmitButton'
 import { Button } from '@/ui/Button'
 import { type MemberProfile, verifyMemberOtp } from './customerAppApi'
 import { SOURCE } from './source'
+import { takeFocus } from './takeFocus'
 import { useAttempt } from './useAttempt'
 
 interface CodeStepProps {
@@ -37,7 +38,7 @@ export function CodeStep({ tenantSlug, challengeId, branchId, sentTo, onBack, on
         name="code"
         inputMode="numeric"
         autoComplete="one-time-code"
-        autoFocus
+        ref={takeFocus}
         placeholder="••••••"
         value={code}
         error={problem}

@@ -3,6 +3,7 @@ import { EntryField } from '@/auth/EntryField'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { southAfricanMobile } from '@/shared/phone'
 import { requestMemberOtp } from './customerAppApi'
+import { takeFocus } from './takeFocus'
 import { useAttempt } from './useAttempt'
 
 interface PhoneStepProps {
@@ -29,7 +30,7 @@ export function PhoneStep({ tenantSlug, number, onNumberChange, onSent }: PhoneS
         type="tel"
         name="phone"
         autoComplete="tel"
-        autoFocus
+        ref={takeFocus}
         placeholder="e.g. 082 123 4567"
         value={number}
         error={problem}

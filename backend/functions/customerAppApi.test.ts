@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type Backend, messagesTo, newTenant, startTestBackend, type Tenant, trustDevice } from '../testing'
 import { digestOf } from './codes/secrets'
@@ -50,6 +51,15 @@ interface Reply {
   valueExpiresAt: string
 }
 
+async function askAtTill(action: string, fields: object): Promise<Record<string, Record<string, unknown>>> {
+  const terminalAuth = await trustDevice(backend, shop)
+  const response = await fetch(`${backend.url}/functions/v1/sync-terminal-data`, {
+    method: 'POST',
+    body: JSON.stringify({ action, terminalAuth, ...fields }),
+  })
+  return response.json()
+}
+
 const requestCode = (mobileNumber = PHONE, tenant = shop.id) =>
   ask('POST', `/auth/otp/request?tenant=${tenant}`, { body: { mobileNumber } })
 
@@ -93,17 +103,8 @@ it('keeps a member whom the till knows, however his number was written, with his
   expect(await members()).toEqual([{ name: 'Thandi Dlamini', points: 120 }])
   // Next time he has nothing to fill in, and a till finds the same one.
   expect((await proveNumber()).profile).toMatchObject({ registrationComplete: true })
-  const identity = await trustDevice(backend, shop)
-  const answer = await fetch(`${backend.url}/functions/v1/sync-terminal-data`, {
-    method: 'POST',
-    body: JSON.stringify({
-      action: 'register_patron',
-      terminalAuth: identity,
-      name: 'T.',
-      phone: '27821234567',
-    }),
-  })
-  expect(await answer.json()).toMatchObject({
+  const known = await askAtTill('register_patron', { name: 'T.', phone: '27821234567' })
+  expect(known).toMatchObject({
     code: '23505',
     patron: { name: 'Thandi Dlamini', loyalty_points: 120 },
   })
@@ -238,7 +239,7 @@ it('tells strangers the name of the shop and where guests can buy, and no more',
   expect(await resolve(shop.id)).toMatchObject({ registrationEnabled: false })
   expect(await requestCode()).toMatchObject({ status: 403 })
   await rowsOf('update customers set is_active = false where id = $1', [shop.id])
-  for (const unknown of [shop.id, crypto.randomUUID(), "'"])
+  for (const unknown of [shop.id, randomUUID(), "'"])
     expect(await resolve(unknown)).toMatchObject({ status: 404, error: 'unknown_link' })
   expect(await ask('GET', '/constructor')).toMatchObject({ status: 404 })
 })
@@ -269,15 +270,22 @@ it('opens a voucher by its link for three years, with the code that any till tak
     code: 'RV-LINKED',
     amount: { minor: 12345, currency: 'ZAR' },
   })
-  const years = (Date.parse(opened.valueExpiresAt) - Date.now()) / (365 * 24 * 3600_000)
-  expect(years).toBeCloseTo(3, 1)
+  const yearsUntil = (day: unknown) => (Date.parse(String(day)) - Date.now()) / (365 * 24 * 3600_000)
+  expect(yearsUntil(opened.valueExpiresAt)).toBeCloseTo(3, 1)
 
   await rowsOf('update internal.voucher_links set expires_at = now()')
   expect(await read()).toMatchObject({ status: 'expired', reissueAvailable: true })
   expect(await read()).not.toHaveProperty('code')
   await change(`expires_at = now()`)
   expect(await read()).toMatchObject({ status: 'expired', reissueAvailable: false })
-  await change(`status = 'redeemed', remaining_balance = 0`)
+  await change(`expires_at = now() + interval '3 years'`)
+  expect(await askAtTill('lookup_refund_voucher', { code: 'rv-linked' })).toMatchObject({ ok: true })
+  const redemption = { voucherId: voucher!.id, redemptionId: randomUUID(), amountToApply: 100 }
+  const { remainderVoucher } = await askAtTill('redeem_refund_voucher', {
+    ...redemption,
+    createRemainder: true,
+  })
+  expect(yearsUntil(remainderVoucher!.expires_at)).toBeCloseTo(3, 1)
   expect(await read()).toMatchObject({
     status: 'redeemed',
     amount: { minor: 12345 },

@@ -239,7 +239,7 @@ it('tells strangers the name of the shop and where guests can buy, and no more',
   expect(await resolve(shop.id)).toMatchObject({ registrationEnabled: false })
   expect(await requestCode()).toMatchObject({ status: 403 })
   await rowsOf('update customers set is_active = false where id = $1', [shop.id])
-  for (const unknown of [shop.id, randomUUID(), "'"])
+  for (const unknown of [shop.id, randomUUID(), "'", 'tillora-demo'])
     expect(await resolve(unknown)).toMatchObject({ status: 404, error: 'unknown_link' })
   expect(await ask('GET', '/constructor')).toMatchObject({ status: 404 })
 })

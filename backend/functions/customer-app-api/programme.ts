@@ -13,7 +13,8 @@ export interface Programme {
   supportEmail: string | null
 }
 
-const IS_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
+/** Of a company; never the name of its app. */
+export const IS_ID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i
 
 /**
  * By the company's id, or by the name that its app has. A company that has set up no app is named by its id, and one

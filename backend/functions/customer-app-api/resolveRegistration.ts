@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { findProgramme, storesOf } from './programme'
+import { findProgramme, IS_ID, storesOf } from './programme'
 import { refusal, route } from './route'
 
 /** Another address, such as a script, would run on the page of whoever presses it. */
@@ -7,9 +7,13 @@ const webAddress = (text: string | null) => (/^https?:\/\//i.test(text ?? '') ? 
 
 /** Where a receipt's code leads. */
 export default route({
-  fields: z.object({ customerId: z.string(), branchId: z.string().optional() }),
+  fields: z.object({
+    customerId: z.string().min(1, 'This registration link is not valid.'),
+    branchId: z.string().optional(),
+  }),
   async run({ sql, fields }) {
-    const programme = await findProgramme(sql, fields.customerId)
+    // By the names of apps anybody could find out who our clients are.
+    const programme = IS_ID.test(fields.customerId) && (await findProgramme(sql, fields.customerId))
     if (!programme) throw refusal(404, 'unknown_link', 'This registration link is no longer active.')
     const stores = fields.branchId ? await storesOf(sql, programme.tenantId) : []
     return {

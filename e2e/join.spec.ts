@@ -36,6 +36,8 @@ test('a guest whom the till knows joins by the code on his receipt, and stays on
   // He sees that it was a wrong number.
   await page.goBack()
   await expect(page.getByLabel('Mobile number')).toHaveValue('082 000 0000')
+  await page.goForward()
+  await expect(page.getByLabel('6-digit code')).toBeVisible()
   await page.reload()
   await askForCode(page, '082 123 4567')
   const [sms] = await messagesTo(backend, '+27821234567')

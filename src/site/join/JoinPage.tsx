@@ -80,20 +80,7 @@ function Steps({ registration, branchId }: { registration: Registration; branchI
   const [accessToken, setAccessToken] = useState('')
   const [profile, setProfile] = useState<MemberProfile>()
 
-  if (step === 'phone') {
-    return (
-      <PhoneStep
-        tenantSlug={tenantSlug}
-        number={number}
-        onNumberChange={setNumber}
-        onSent={(id) => {
-          setChallengeId(id)
-          goTo('code')
-        }}
-      />
-    )
-  }
-  if (step === 'code') {
+  if (step === 'code' && challengeId) {
     return (
       <CodeStep
         tenantSlug={tenantSlug}
@@ -123,7 +110,21 @@ function Steps({ registration, branchId }: { registration: Registration; branchI
       />
     )
   }
-  if (step === 'done') return <Done name={profile?.displayName} appOpenUrl={appOpenUrl} />
+  if (step === 'done' && profile) return <Done name={profile.displayName} appOpenUrl={appOpenUrl} />
+  // Also in place of a later step that the browser remembers from before a reload: what it needs has gone.
+  if (step !== 'intro') {
+    return (
+      <PhoneStep
+        tenantSlug={tenantSlug}
+        number={number}
+        onNumberChange={setNumber}
+        onSent={(id) => {
+          setChallengeId(id)
+          goTo('code')
+        }}
+      />
+    )
+  }
   return (
     <div className="grid gap-3">
       <p className="text-base">Join the rewards programme with your mobile number.</p>
@@ -142,7 +143,7 @@ function Steps({ registration, branchId }: { registration: Registration; branchI
   )
 }
 
-function Done({ name, appOpenUrl }: { name?: string; appOpenUrl?: string }) {
+function Done({ name, appOpenUrl }: { name: string; appOpenUrl?: string }) {
   const yours = name ? `${name}, your` : 'Your'
   return (
     <div role="status" className="grid justify-items-start gap-3 text-base">

@@ -11,8 +11,7 @@ export function useSteps() {
 
   useEffect(() => {
     const follow = ({ state }: PopStateEvent) => {
-      // After a reload nothing is left of what a later step needs.
-      setStep((now) => (now === 'done' ? now : state?.joinStep === 'phone' ? 'phone' : 'intro'))
+      setStep((now) => (now === 'done' ? now : (state?.joinStep ?? 'intro')))
     }
     window.addEventListener('popstate', follow)
     return () => window.removeEventListener('popstate', follow)

@@ -9,6 +9,7 @@ export interface ServerFunctions {
   'create-customer': typeof import('./create-customer').default
   'create-terminal': typeof import('./create-terminal').default
   'create-user': typeof import('./create-user').default
+  'customer-app-api': typeof import('./customer-app-api').default
   'delete-branch': typeof import('./delete-branch').default
   'delete-customer': typeof import('./delete-customer').default
   'delete-user': typeof import('./delete-user').default

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { businessOnReceipt, type Seller } from './receiptBusiness'
 
 const REGISTERED = { is_vat_registered: true, vat_number: '4000000019' }
+const PLACE = { tenantId: 't', branchId: 'b', hasLoyalty: true }
 const DESIGN = { tax_number: '4222222222' } as Seller['template']
 
 it.each<[string, Pick<Seller, 'branch' | 'company'>, string | undefined, string | undefined]>([
@@ -37,7 +38,17 @@ it.each<[string, Pick<Seller, 'branch' | 'company'>, string | undefined, string 
   ],
 ])('names the VAT number of a branch that is registered: %s', (_case, seller, own, designed) => {
   const numberOn = (template: Seller['template']) =>
-    businessOnReceipt({ ...seller, template, tenantId: 't', branchId: 'b' }).taxNumber
+    businessOnReceipt({ ...seller, ...PLACE, template }).taxNumber
   expect(numberOn(null)).toBe(own)
   expect(numberOn(DESIGN)).toBe(designed)
+})
+
+// Guests would scan it and read that they can't join.
+it('leads guests to the loyalty programme only where there is one, unless its design leaves that out', () => {
+  const codeOn = (seller: Partial<Seller>) =>
+    businessOnReceipt({ branch: null, company: null, template: null, ...PLACE, ...seller }).loyaltyJoinUrl
+  expect(codeOn({})).toBe(`${location.origin}/join/t/b`)
+  expect(codeOn({ branchId: null })).toBe(`${location.origin}/join/t`)
+  expect(codeOn({ hasLoyalty: false })).toBeUndefined()
+  expect(codeOn({ template: { show_loyalty_qr: false } as Seller['template'] })).toBeUndefined()
 })

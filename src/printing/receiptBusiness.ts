@@ -1,5 +1,4 @@
 import { getPublicOrigin } from '@/auth/publicOrigin'
-import { hasPage } from '@/core/routes/routes'
 import type { Row } from '@/core/writes'
 import type { ReceiptData } from '@/pos/sale/receiptData'
 import { addressOnReceipt, type ReceiptTemplate } from './receiptTemplate'
@@ -29,6 +28,8 @@ export interface Seller {
   > | null
   tenantId: string | null | undefined
   branchId: string | null | undefined
+  /** Whether guests can join a programme. */
+  hasLoyalty: boolean
 }
 
 /** In per cent. A company that sells without VAT says so of its products. */
@@ -37,7 +38,11 @@ const STANDARD_VAT = 15
 export const vatRateOf = (template: Seller['template']): number => Number(template?.vat_rate) || STANDARD_VAT
 
 /** Customers know the shop by its own name, whatever the company is called. */
-export const businessNameOf = ({ template, branch, company }: Omit<Seller, 'tenantId' | 'branchId'>) =>
+export const businessNameOf = ({
+  template,
+  branch,
+  company,
+}: Omit<Seller, 'tenantId' | 'branchId' | 'hasLoyalty'>) =>
   branch?.name ||
   template?.business_name ||
   company?.business_display_name ||
@@ -52,9 +57,11 @@ export const isVatRegistered = ({ branch, company }: Pick<Seller, 'branch' | 'co
   branch?.is_vat_registered ?? company?.is_vat_registered ?? true
 
 export function businessOnReceipt(seller: Seller) {
-  const { template, branch, company, tenantId, branchId } = seller
+  const { template, branch, company, tenantId, branchId, hasLoyalty } = seller
   const joinPath = [tenantId, branchId].filter(Boolean).join('/')
-  const showsJoin = hasPage('/join/:customerId') && tenantId && template?.show_loyalty_qr !== false
+  // An application that was opened from a file may not know where it is published.
+  const origin = getPublicOrigin()
+  const showsJoin = hasLoyalty && origin && tenantId && template?.show_loyalty_qr !== false
   return {
     businessName: businessNameOf(seller),
     ...addressOnReceipt(template, branch, branchId),
@@ -71,7 +78,7 @@ export function businessOnReceipt(seller: Seller) {
     headerText: template?.header_text || undefined,
     footerText: template?.footer_text || undefined,
     logoUrl: template?.show_logo === false ? undefined : template?.logo_url || company?.logo_url || undefined,
-    loyaltyJoinUrl: showsJoin ? `${getPublicOrigin()}/join/${joinPath}` : undefined,
+    loyaltyJoinUrl: showsJoin ? `${origin}/join/${joinPath}` : undefined,
     showBarcode: Boolean(template?.show_barcode),
     showQRCode: Boolean(template?.show_qr_code),
   } satisfies Partial<ReceiptData>

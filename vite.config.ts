@@ -3,6 +3,7 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 import { contentPolicy } from './scripts/contentPolicy.ts'
+import { guestPages } from './scripts/guestPages.ts'
 import { installers } from './scripts/installers.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 import { pageSizes } from './scripts/pageSizes.ts'
@@ -88,6 +89,8 @@ export default defineConfig({
     pageSizes(),
     contentPolicy(),
     serviceWorker(),
+    // After the worker, which keeps the files before it on every till.
+    guestPages(),
   ],
   resolve,
   build: {

@@ -12,6 +12,7 @@ beforeAll(async () => {
   dist = mkdtempSync(join(tmpdir(), 'built-'))
   mkdirSync(join(dist, 'assets'))
   writeFileSync(join(dist, 'index.html'), '<h1>Tillora</h1>')
+  writeFileSync(join(dist, 'join.html'), '<h1>Join</h1>')
   writeFileSync(join(dist, 'sw.js'), '// worker')
   writeFileSync(join(dist, 'assets/till-a1b2.js'), 'x'.repeat(5000))
   mkdirSync(join(dist, 'downloads'))
@@ -38,6 +39,13 @@ it.each([
   expect([response.status, response.headers.get('cache-control')]).toEqual([status, caching])
   expect(response.headers.get('content-security-policy')).toBe("frame-ancestors 'self'")
   expect(response.headers.get('x-content-type-options')).toBe('nosniff')
+})
+
+it('gives guests the small page, and everybody else the application', async () => {
+  const read = async (path: string) =>
+    (await fetch(backend.url + path, { headers: { accept: 'text/html' } })).text()
+  expect(await read('/join/a1/b2')).toBe('<h1>Join</h1>')
+  expect(await read('/joint')).toBe('<h1>Tillora</h1>')
 })
 
 // Windows shops run what they get here as administrators: it must ask this server, and be a file that Windows can read.

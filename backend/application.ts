@@ -3,7 +3,7 @@ import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'n
 import { join, relative } from 'node:path'
 import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
-import { Hono } from 'hono'
+import { Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
 import { readInstaller } from '../scripts/installers'
 import { PROJECT_DIR } from './db/files'
@@ -86,11 +86,12 @@ export function builtApplication(dist = DIST): RequestListener {
   })
   app.use(serveStatic(options))
   // Addresses of screens are made up by the application; a missing file stays missing.
-  app.get('*', (c, next) =>
-    c.req.header('accept')?.includes('text/html')
-      ? serveStatic({ ...options, path: 'index.html' })(c, next)
-      : next(),
-  )
+  const page = (path: string): MiddlewareHandler => {
+    const serve = serveStatic({ ...options, path })
+    return (c, next) => (c.req.header('accept')?.includes('text/html') ? serve(c, next) : next())
+  }
+  app.get('/join/*', page('join.html'))
+  app.get('*', page('index.html'))
   const answer = getRequestListener(app.fetch)
   return (request, response) => {
     if (!answerInstaller(dist, request, response)) return answer(request, response)

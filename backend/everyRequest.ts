@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { Sql } from './db/database'
+import { ROUTES } from './functions/customer-app-api/routes'
 import type { ServerFunction } from './functions/runtime/define'
 import * as ACTIONS from './functions/sync-terminal-data/actions.list'
 import type { Client } from './testing'
@@ -12,7 +13,8 @@ import type { Client } from './testing'
  */
 
 export interface Request {
-  kind: 'action' | 'function' | 'procedure'
+  /** A route is what guests ask of `customer-app-api`. */
+  kind: 'action' | 'function' | 'procedure' | 'route'
   name: string
   schema: Schema
 }
@@ -39,7 +41,10 @@ export async function everyRequest(sql: Pick<Sql, 'query'>): Promise<Request[]> 
   const actions = Object.entries(ACTIONS).map(
     ([name, { fields }]): Request => ({ kind: 'action', name, schema: schemaOf(fields) }),
   )
-  return [...actions, ...(await Promise.all(functions)), ...(await procedures(sql))]
+  const routes = Object.entries(ROUTES).map(
+    ([name, { fields }]): Request => ({ kind: 'route', name, schema: schemaOf(fields) }),
+  )
+  return [...actions, ...routes, ...(await Promise.all(functions)), ...(await procedures(sql))]
 }
 
 async function procedures(sql: Pick<Sql, 'query'>): Promise<Request[]> {
@@ -70,11 +75,22 @@ export async function send(client: Client, { kind, name }: Request, body: object
     const { data, error } = await client.rpc(name as never, body as never)
     return error ?? data
   }
-  const [called, input] = kind === 'action' ? ['sync-terminal-data', { action: name, ...body }] : [name, body]
-  const { data, error } = await client.functions.invoke(called, { body: input })
+  const { data, error } = await (kind === 'route'
+    ? askAsGuest(client, name, body)
+    : kind === 'action'
+      ? client.functions.invoke('sync-terminal-data', { body: { action: name, ...body } })
+      : client.functions.invoke(name, { body }))
   if (!(error?.context instanceof Response)) return error ?? data
   const text = await error.context.text()
   return text.startsWith('{') ? JSON.parse(text) : { error: text }
+}
+
+function askAsGuest(client: Client, name: string, body: object) {
+  const [method, path] = name.split(' ') as ['GET' | 'PATCH' | 'POST', string]
+  const { tenant, ...fields } = body as Record<string, string>
+  const query = new URLSearchParams({ ...(tenant && { tenant }), ...(method === 'GET' && fields) })
+  const address = `customer-app-api/customer/v1${path}?${query}`
+  return client.functions.invoke(address, { method, body: method === 'GET' ? undefined : fields })
 }
 
 /** "p_branch_id", "branchId" and "branchIds" hold what "branch_id" does. */
@@ -83,6 +99,8 @@ const columnOf = (name: string) =>
     .replace(/^p?_/, '')
     .replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
     .replace(/_ids$/, '_id')
+    // A company without an app is called by its id.
+    .replace(/^tenant$/, 'tenant_id')
 
 const TEXTS: Record<string, string> = {
   date: '2026-12-31',
@@ -93,6 +111,7 @@ const TEXTS: Record<string, string> = {
 /** What a field of this name must hold, or the request would end before anybody asks who sent it. */
 const BELIEVABLE: Record<string, unknown> = {
   branch_code: 'CPT',
+  mobileNumber: '0825550177',
   metrics: { status: 'healthy' },
   otp_code: '384216',
   phone: '0825550177',

@@ -2,6 +2,7 @@ import { buildApplication, builtApplication, liveApplication } from './applicati
 import { FolderInUseError } from './db/lock'
 import { signInList } from './seed/signInList'
 import { type Backend, StartError, startBackend } from './server'
+import { startTimedJobs } from './timedJobs'
 
 const say = (line: string) => console.log(line)
 
@@ -20,7 +21,7 @@ async function start(): Promise<void> {
     site: live ? liveApplication : () => builtApplication(),
   })
   await printMessages(backend)
-  stopOnSignal(backend)
+  stopOnSignal(backend, startTimedJobs(backend.context.db))
   say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
 }
 
@@ -41,9 +42,10 @@ async function printMessages({ context: { db } }: Backend): Promise<void> {
   })
 }
 
-function stopOnSignal(backend: Backend): void {
+function stopOnSignal(backend: Backend, stopTimedJobs: () => Promise<void>): void {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, async () => {
+      await stopTimedJobs()
       await backend.close()
       process.exit()
     })

@@ -11,14 +11,15 @@ import {
   trustDevice,
 } from '../backend/testing'
 import { type Fate, newDevice, type Tab, tabId } from './device'
+import { openKitchen } from './kitchen'
 import { lossyLine, type Office, openOffice } from './office'
 import { type Random, randomFrom } from './random'
 import { hushApplication, isLong, seedsToPlay } from './settings'
 
 /*
- * Prices change on the stock card, by import and behind everybody's back, while the tills of three branches sell and lose
- * their line. In the end each till asks what the price module says, and each sale has the prices that its till showed when
- * the goods were rung up.
+ * Prices change on the stock card, by import, by schedule and behind everybody's back, and recipes and choices with them,
+ * while the tills of three branches sell and lose their line. In the end each till asks what the price module says, each sale
+ * has the prices that its till showed when the goods were rung up, and took what the recipes said when it was booked.
  */
 
 vi.mock('@/ui/toast', () => import('@/testing/toasts'))
@@ -122,7 +123,11 @@ async function openTill(place: Tenant, random: Random) {
     prices: () => Object.fromEntries(shown().map(({ price, product }) => [product.sku, price])),
     ringUp() {
       const row = random.pick(shown())
-      till.cart.addToCart(tab.lineOf(row))
+      const choices = (row.product.modifier_groups ?? []).flatMap(({ items }) => items)
+      const modifiers = choices
+        .filter(() => random.chance(0.5))
+        .map(({ id, name }) => ({ modifierItemId: id, name, priceAdjustment: 0, quantity: 2 }))
+      till.cart.addToCart({ ...tab.lineOf(row), ...(modifiers.length > 0 && { modifiers }) })
       rungUp.push(`${row.product.sku} ${row.price}`)
     },
     pay: () =>
@@ -204,11 +209,21 @@ it.each(SEEDS)(
     )
     const tills: Awaited<ReturnType<typeof openTill>>[] = []
     for (const place of places) tills.push(await openTill(place, random))
+    const kitchen = await openKitchen(backend, tenantId, products, random)
     const office = await openOffice(backend, places[0]!, places[0]!.people.customer_admin)
 
     const story: string[] = []
     const newPrice = () => 5 + random.upTo(20_000) / 100
     const steps: Record<string, () => Promise<unknown>> = {
+      ...kitchen.steps,
+      schedule: () =>
+        rows(
+          `insert into price_change_queue (tenant_id, product_id, scope, new_price, effective_at)
+           values ($1, $2, 'base', $3, now())`,
+          tenantId,
+          random.pick(products).id,
+          newPrice(),
+        ),
       card: () => saveCard(office, random.pick(products).id, newPrice(), random.chance(0.5)),
       async import() {
         const lines = products
@@ -235,7 +250,7 @@ it.each(SEEDS)(
       till[trouble]()
       const name = random.pick(Object.keys(steps))
       story.push(`${trouble} at ${tills.indexOf(till)}, ${name}`)
-      const change = random.chance(0.4) ? steps[name]!() : null
+      const change = random.chance(0.6) ? steps[name]!() : null
       for (const each of tills) if (random.chance(0.7)) each.ringUp()
       await Promise.all([change, random.chance(0.4) && till.pay()])
       await new Promise((resolve) => setTimeout(resolve, random.upTo(isLong ? 300 : 50)))
@@ -273,6 +288,8 @@ it.each(SEEDS)(
       )
       expect(units.sort()).toEqual(till.rungUp.sort())
     }
+    await kitchen.dayAfter()
+    expect(await kitchen.wrongSales(), story.join('\n')).toEqual([])
     office.tab.kill()
   },
   10 * 60_000,

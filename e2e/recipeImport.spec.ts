@@ -16,7 +16,7 @@ test.use({ viewport: { width: 1366, height: 768 } })
 
 async function openImports(page: Page) {
   await page.goto(`${backend.url}/auth`)
-  await page.getByLabel('Email').fill(RESTAURANT.manager)
+  await page.getByLabel('Email').fill('owner@demo.tillora.test')
   await page.getByLabel('Password').fill(RESTAURANT.password)
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Continue Anyway' }).click()
@@ -27,12 +27,12 @@ async function openImports(page: Page) {
 const onHand = async () => {
   const { rows } = await backend.context.db.query<{ name: string; quantity: number }>(
     `select p.name, s.quantity::float from branch_stock s join products p on p.id = s.product_id
-     where p.name in ('Beef', 'Bun', 'Cola 330ml') order by p.name`,
+     where p.name in ('Beef', 'Bun', 'Cola 330ml') and s.quantity <> 0 order by p.name`,
   )
   return rows.map(({ name, quantity }) => `${name} ${quantity}`)
 }
 
-test('a manager imports the costing that he keeps in Excel, and his till sells by its recipes', async ({
+test('an owner imports the costing that he keeps in Excel, and his tills sell by its recipes', async ({
   browser,
 }) => {
   const office = await (await browser.newContext()).newPage()

@@ -153,9 +153,8 @@ const VERBS = { select: 'read', insert: 'add', update: 'change', delete: 'remove
  */
 const MAY: Record<string, string> = {
   'staff add': `
-    academy_progress bi_saved_views biometric_audit_log face_credentials onboarding_completion_audit
-    signup_onboarding_checklist support_tickets terminal_access_logs user_mfa_settings webauthn_credentials
-    zippie_help_sessions`,
+    academy_progress bi_saved_views onboarding_completion_audit signup_onboarding_checklist support_tickets
+    terminal_access_logs zippie_help_sessions`,
   'staff read': `
     accounting_books branch_collection_blocked_ranges branch_collection_time_slots
     branch_online_order_settings branch_payment_methods branch_trading_hours catalogue_versions
@@ -183,20 +182,20 @@ const MAY: Record<string, string> = {
   'staff read; owner add, change, remove': `
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
   'staff read; managers add, change, remove': `
-    availability_templates barcode_labels branch_modifier_groups branch_modifier_items branch_products
-    branch_stock branch_trading_schedules client_addresses combo_group_items combo_groups combos
-    department_groups document_layouts fin_suppliers floor_fixtures floor_plans floor_sections grv_headers
-    grv_lines held_orders hr_departments kitchen_stations meal_types modifier_groups modifier_items
-    order_discounts patron_accounts pos_payments print_document_templates product_barcodes product_bundles
-    product_categories product_groups product_modifier_groups product_units product_variants products
-    promotions purchase_order_items purchase_orders receipt_templates recipe_items reorder_levels sale_items
-    sale_modifiers sales sales_reps set_menu_items set_menu_limits set_menus stock_location_inventory
+    barcode_labels branch_products branch_stock branch_trading_schedules client_addresses department_groups
+    document_layouts fin_suppliers floor_fixtures floor_plans floor_sections grv_headers grv_lines
+    held_orders hr_departments kitchen_stations order_discounts patron_accounts pos_payments
+    print_document_templates product_barcodes product_bundles product_categories product_groups
+    product_modifier_groups product_units product_variants products purchase_order_items purchase_orders
+    receipt_templates reorder_levels sale_items sale_modifiers sales sales_reps stock_location_inventory
     stock_locations stock_points woocommerce_product_links`,
   'staff read, add; managers change, remove': 'fin_customers',
   'staff read, add, change; managers remove': 'patrons stocktakes',
   'staff read, change; managers add, remove': 'order_items pos_tables',
   'staff read; head office add, change, remove': `
-    bank_accounts hr_leave_types hr_public_holidays loyalty_campaigns loyalty_settings vouchers`,
+    availability_templates bank_accounts branch_modifier_groups branch_modifier_items combo_group_items
+    combo_groups combos hr_leave_types hr_public_holidays loyalty_campaigns loyalty_settings meal_types
+    modifier_groups modifier_items promotions recipe_items set_menu_items set_menu_limits set_menus vouchers`,
   'staff read; administrators add, change, remove': `
     module_visibility_settings terminal_sections terminal_settings terminals`,
   'staff read; owner add; administrators change': 'branches',
@@ -208,15 +207,15 @@ const MAY: Record<string, string> = {
     woocommerce_audit_log`,
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
-    petty_cash_transactions recipe_versions stock_import_logs`,
+    petty_cash_transactions stock_import_logs`,
   'managers read, change': 'waiter_commissions woocommerce_sync_jobs',
   'managers read, add, change': 'hr_pay_runs',
   'managers read, add, change, remove': `
-    accounts bank_rules bank_transactions batch_update_items batch_updates bi_report_recipient_groups
-    bi_report_schedules budgets client_contacts credit_note_items credit_notes creditor_payments
-    csv_import_batches csv_import_collisions csv_import_staging customer_display_media exchange_rates
-    expense_claims fc_cfr_returns fc_dealer_settings finance_classes finance_projects fiscal_periods
-    fixed_assets hr_cost_centres party_identifiers payment_allocations payments_received purchase_invoices
+    accounts bank_rules bank_transactions bi_report_recipient_groups bi_report_schedules budgets
+    client_contacts credit_note_items credit_notes creditor_payments csv_import_batches
+    csv_import_collisions csv_import_staging customer_display_media exchange_rates expense_claims
+    fc_cfr_returns fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets
+    hr_cost_centres party_identifiers payment_allocations payments_received purchase_invoices
     recurring_journal_lines recurring_journals sales_invoice_lines sales_invoices stocktake_count_links
     vat_returns`,
   'managers (of superiors head office) read': 'hr_payslip_lines hr_payslips',
@@ -227,7 +226,9 @@ const MAY: Record<string, string> = {
     recipe_policies sharing_rules`,
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
-  'managers read; head office add, change, remove': 'hr_positions',
+  'managers read; head office add, change, remove': `
+    batch_update_items batch_updates hr_positions`,
+  'managers read; head office add': 'recipe_versions',
   'managers read; administrators add': 'approval_requests',
   'managers read; owner add': 'approval_actions',
   'managers read; administrators add, change, remove': `

@@ -275,6 +275,63 @@ it('keeps evidence from staff, and lets them write in their own name alone', asy
   ])
 })
 
+it('keeps the switch for marketing and the legal record the same', async () => {
+  const { id } = shop.tenant.people.cashier
+  const signedUp = { user_id: id, document_type: 'marketing', document_version: '1.0' }
+  await insert('legal_acceptances', signedUp)
+  await insert('legal_acceptances', { ...signedUp, document_type: 'terms' })
+  await query(
+    `update profiles set marketing_consent = true, marketing_consent_version = '1.0' where id = $1`,
+    id,
+  )
+  const record = () =>
+    query(
+      `select document_type as type, document_version as version, withdrawn_reason as withdrawn from legal_acceptances
+       where user_id = $1 order by withdrawn_at is null, document_type`,
+      id,
+    )
+  const [terms, marketing] = ['terms', 'marketing'].map((type) => ({ type, version: '1.0', withdrawn: null }))
+  const withdrawn = { ...marketing, withdrawn: 'user_requested' }
+  await does(cashier, 'update', 'profiles', { marketing_consent: false }, id)
+  expect(await record()).toEqual([withdrawn, withdrawn, terms])
+  await does(cashier, 'update', 'profiles', { marketing_consent: true }, id)
+  expect(await record()).toEqual([withdrawn, withdrawn, marketing, terms])
+})
+
+it('shows nobody the template of a face, and lets people remove their own ways to sign in but not make them', async () => {
+  const { id: user_id } = shop.tenant.people.cashier
+  const face = { user_id, embedding: '[0.1]', browser_digest: 'digest', user_agent: 'Phone' }
+  const passkey = { user_id, credential_id: 'c', public_key: 'k' }
+  const [mine, key] = [await insert('face_credentials', face), await insert('webauthn_credentials', passkey)]
+  const operator = await clientFor(backend, await newPerson(backend, 'global_admin'))
+  for (const person of [cashier, operator]) {
+    const { data } = await person.from('face_credentials').select('embedding, browser_digest')
+    expect(data).toEqual([{ embedding: null, browser_digest: null }])
+  }
+  const found = await query('select embedding from face_credentials where id = $1', mine)
+  expect(found).toEqual([{ embedding: [0.1] }])
+
+  const tries: [boolean, Change, string, object, string?][] = [
+    [false, 'insert', 'face_credentials', face],
+    [false, 'update', 'face_credentials', { embedding: [0.2] }, mine],
+    [false, 'insert', 'webauthn_credentials', { ...passkey, credential_id: 'd' }],
+    [false, 'update', 'webauthn_credentials', { credential_id: 'd' }, key],
+    [false, 'insert', 'biometric_audit_log', { user_id }],
+    [true, 'delete', 'face_credentials', {}, mine],
+    [true, 'delete', 'webauthn_credentials', {}, key],
+  ]
+  for (const [may, change, table, row, id] of tries) {
+    expect(await does(cashier, change, table, row, id), `${change} ${table}`).toBe(may)
+  }
+  const log = await query(
+    'select method, event, user_agent from biometric_audit_log where user_id = $1',
+    user_id,
+  )
+  expect(log).toHaveLength(4)
+  expect(log).toContainEqual({ method: 'face_camera', event: 'enroll', user_agent: 'Phone' })
+  expect(log).toContainEqual({ method: 'webauthn', event: 'delete', user_agent: null })
+})
+
 it('writes a till action under staff of its branch, and one from elsewhere under who sends it', async () => {
   const { people, branchId } = shop.tenant
   const colleague = await newPerson(backend, 'cashier', {

@@ -1,6 +1,7 @@
 import { SignJWT } from 'jose'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type Backend, clientFor, serviceClient, startTestBackend } from '../testing'
+import { newSignInToken } from './oneTimeTokens'
 import { countFailure, secondsToWait, signInLimits } from './throttle'
 
 const PASSWORD = 'braai-at-sunset'
@@ -101,6 +102,43 @@ describe('signing in', () => {
     await serviceClient(backend).auth.admin.updateUserById(account.id, { ban_duration: '24h' })
     expect((await client.auth.refreshSession()).error?.code).toBe('user_banned')
     expect((await client.auth.signInWithPassword(account)).error?.code).toBe('user_banned')
+  })
+})
+
+describe('a one-time token', () => {
+  const tokenFor = (id: string) => newSignInToken(backend.context.db, id)
+  const exchange = async (token_hash: string, type: 'magiclink' | 'recovery' = 'magiclink') => {
+    const { data, error } = await (await clientFor(backend)).auth.verifyOtp({ token_hash, type })
+    return error?.code ?? data.user?.id
+  }
+
+  it('signs its person in once, for a few minutes, and is kept by its digest alone', async () => {
+    const { id } = await newAccount()
+    const replaced = await tokenFor(id)
+    const token = await tokenFor(id)
+    const { rows } = await backend.context.db.query('select * from auth.one_time_tokens')
+    expect(JSON.stringify(rows)).not.toContain(token)
+    expect(await exchange(replaced)).toBe('otp_expired')
+    expect(await exchange(token, 'recovery')).toBe('otp_expired')
+    expect(await exchange(token)).toBe(id)
+    expect(await exchange(token)).toBe('otp_expired')
+
+    const old = await tokenFor(id)
+    await backend.context.db.query(
+      `update auth.one_time_tokens set expires_at = expires_at - interval '5 minutes'`,
+    )
+    expect(await exchange(old)).toBe('otp_expired')
+  })
+
+  it('is made for nobody whom his password would not let in', async () => {
+    const { admin } = serviceClient(backend).auth
+    const { data } = await admin.createUser({ email: 'unproved@example.co.za', password: PASSWORD })
+    await expect(tokenFor(data.user!.id)).rejects.toThrow('Email not confirmed')
+    const { id } = await newAccount()
+    const token = await tokenFor(id)
+    await admin.updateUserById(id, { ban_duration: '24h' })
+    await expect(tokenFor(id)).rejects.toThrow('banned')
+    expect(await exchange(token)).toBe('otp_expired')
   })
 })
 

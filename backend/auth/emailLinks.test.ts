@@ -64,7 +64,7 @@ describe('a link to a new password', () => {
     const replaced = await linkSentTo(person.email)
     await askForLink(person.email)
     const link = await linkSentTo(person.email)
-    await backend.context.db.query(`update auth.email_links set expires_at = now() - interval '1 second'`)
+    await backend.context.db.query(`update auth.one_time_tokens set expires_at = now() - interval '1 second'`)
     for (const tried of [replaced, link.replace('recovery', 'invite'), link]) {
       const { found } = await follow(tried)
       expect([found.get('error'), found.get('access_token')]).toEqual(['access_denied', null])

@@ -1,24 +1,17 @@
-import { createHash, randomBytes } from 'node:crypto'
 import type { BackendContext } from '../context'
 import type { Sql } from '../db/database'
 import { queueEmail } from '../outbox'
 import { type Account, changeAccount, createAccount, findAccount } from './accounts'
 import { authError } from './errors'
-import { isBanned, sessionReply, startSession } from './sessions'
+import { newToken, redeemToken, type TokenKind } from './oneTimeTokens'
+import { sessionReply } from './sessions'
 import { countFailure, secondsToWait } from './throttle'
-
-type LinkKind = 'recovery' | 'invite'
-
-/** An invitation may be read on the next working day; whoever forgot a password is waiting for the mail. */
-const LIFETIME: Record<LinkKind, string> = { recovery: '1 hour', invite: '24 hours' }
-
-const digestOf = (token: string) => createHash('sha256').update(token).digest('base64url')
 
 /**
  * The page that a link leads to. Only the path is taken from the request: a link that signs somebody in must
  * never hand the session to another site.
  */
-function pageOf(context: BackendContext, redirectTo: string | undefined): URL {
+export function pageOf(context: Pick<BackendContext, 'publicUrl'>, redirectTo: string | undefined): URL {
   const page = new URL(context.publicUrl())
   if (redirectTo && URL.canParse(redirectTo, page.href)) {
     const { pathname, search } = new URL(redirectTo, page)
@@ -32,15 +25,10 @@ async function newLink(
   context: BackendContext,
   sql: Sql,
   userId: string,
-  kind: LinkKind,
+  kind: TokenKind,
   redirectTo: string | undefined,
 ): Promise<string> {
-  const token = randomBytes(24).toString('base64url')
-  await sql.query(
-    `insert into auth.email_links (user_id, kind, digest, expires_at) values ($1, $2, $3, now() + $4::interval)
-     on conflict (user_id, kind) do update set digest = excluded.digest, expires_at = excluded.expires_at`,
-    [userId, kind, digestOf(token), LIFETIME[kind]],
-  )
+  const token = await newToken(sql, userId, kind)
   const link = new URL(`${context.publicUrl()}/auth/v1/verify`)
   link.search = new URLSearchParams({
     token,
@@ -121,28 +109,30 @@ export async function inviteAccount(
   return account
 }
 
+const EXPIRED = 'Email link is invalid or has expired'
+
+/** The same for a page that holds the token itself. */
+export async function exchangeToken(
+  context: BackendContext,
+  { token, kind }: { token: string; kind: string },
+) {
+  const opened = await context.db.transaction((sql) => redeemToken(sql, token, kind))
+  if (!opened) throw authError(403, 'otp_expired', EXPIRED)
+  return sessionReply(context, opened.account, opened.tokens)
+}
+
 /** Where the reader of an e-mail goes next, with a new session or the reason why there is none. */
 export async function followLink(
   context: BackendContext,
   { token, kind, redirectTo }: { token: string; kind: string; redirectTo?: string },
 ): Promise<string> {
   const page = pageOf(context, redirectTo)
-  const opened = await context.db.transaction(async (sql) => {
-    const { rows } = await sql.query<{ user_id: string; valid: boolean }>(
-      `delete from auth.email_links where digest = $1 and kind = $2
-       returning user_id, expires_at > now() as valid`,
-      [digestOf(token), kind],
-    )
-    if (!rows[0]?.valid) return null
-    // Whoever reads the mail has shown that the address is theirs.
-    const account = await changeAccount(sql, rows[0].user_id, { email_confirm: true })
-    return isBanned(account) ? null : { account, tokens: await startSession(sql, account.id) }
-  })
+  const opened = await context.db.transaction((sql) => redeemToken(sql, token, kind))
   if (!opened) {
     return withFragment(page, {
       error: 'access_denied',
       error_code: 'otp_expired',
-      error_description: 'Email link is invalid or has expired',
+      error_description: EXPIRED,
     })
   }
   const { access_token, expires_in, expires_at, refresh_token, token_type } = await sessionReply(

@@ -14,7 +14,7 @@ import {
   findAccount,
   listAccounts,
 } from './accounts'
-import { followLink, inviteAccount, sendRecoveryLink } from './emailLinks'
+import { exchangeToken, followLink, inviteAccount, sendRecoveryLink } from './emailLinks'
 import { authError } from './errors'
 import { passwordMatches } from './passwords'
 import {
@@ -80,6 +80,11 @@ export function authRoutes(context: BackendContext): Hono {
     if (c.req.method === 'HEAD') return c.body(null)
     const { token = '', type: kind = '', redirect_to: redirectTo } = c.req.query()
     return c.redirect(await followLink(context, { token, kind, redirectTo }), 303)
+  })
+
+  app.post('/verify', async (c) => {
+    const { token_hash: token, type: kind } = await jsonOf(c)
+    return c.json(await exchangeToken(context, { token: textOf(token), kind: textOf(kind) }))
   })
 
   app.post('/invite', async (c) => {

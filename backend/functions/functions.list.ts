@@ -4,13 +4,15 @@ export interface ServerFunctions {
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
   'close-day-end': typeof import('./close-day-end').default
+  'confirm-email': typeof import('./confirm-email').default
   'create-branch': typeof import('./create-branch').default
   'create-customer': typeof import('./create-customer').default
   'create-terminal': typeof import('./create-terminal').default
   'create-user': typeof import('./create-user').default
-  'delete-user': typeof import('./delete-user').default
+  'customer-app-api': typeof import('./customer-app-api').default
   'delete-branch': typeof import('./delete-branch').default
   'delete-customer': typeof import('./delete-customer').default
+  'delete-user': typeof import('./delete-user').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
@@ -23,8 +25,8 @@ export interface ServerFunctions {
   'mfa-forget-browser': typeof import('./mfa-forget-browser').default
   'mfa-send-code': typeof import('./mfa-send-code').default
   'mfa-verify-code': typeof import('./mfa-verify-code').default
-  'ocr-menu': typeof import('./ocr-menu').default
   'notify-users-missing-phone': typeof import('./notify-users-missing-phone').default
+  'ocr-menu': typeof import('./ocr-menu').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
   'payfast-create-subscription': typeof import('./payfast-create-subscription').default

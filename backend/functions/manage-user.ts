@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { tellOfNewPhone } from './codes/secondFactor'
 import { fullName, phoneNumber } from './people/hire'
 import { administeredPerson, settle } from './people/reach'
 import { mustBeFree, ownStaffCode } from './people/staffCode'
@@ -69,10 +70,13 @@ async function changeProfile(call: Call, { userId, updates }: z.output<typeof up
   // The names of the columns are those of the schema above.
   const columns = Object.keys(changes)
   if (!columns.length) return
-  await call.sql.query(
-    `update profiles set ${columns.map((column) => `${column} = given.${column}`).join(', ')}
-     from jsonb_populate_record(null::profiles, $2) as given where profiles.id = $1`,
-    [userId, JSON.stringify(changes)],
+  if (changes.phone && userId !== call.caller.userId) await tellOfNewPhone(call, userId, changes.phone)
+  await settle(call.sql, () =>
+    call.sql.query(
+      `update profiles set ${columns.map((column) => `${column} = given.${column}`).join(', ')}
+       from jsonb_populate_record(null::profiles, $2) as given where profiles.id = $1`,
+      [userId, JSON.stringify(changes)],
+    ),
   )
 }
 
@@ -80,6 +84,11 @@ async function confirmAddress(call: Call, userId: string): Promise<void> {
   const { accounts, sql, caller } = call
   if (userId === caller.userId) throw new Refusal('You may not verify your own address.')
   await administeredPerson(call, userId)
-  if (await accounts.find('id', userId)) await accounts.change(userId, { email_confirm: true })
+  // The list then shows him as verified. That the address is his only he proves, or the operator has made sure of it:
+  // else a company could keep that of a stranger for ever.
+  const { rows } = await sql.query<{ isSure: boolean }>('select access.is_operator() as "isSure"')
+  if (rows[0]!.isSure && (await accounts.find('id', userId))) {
+    await accounts.change(userId, { email_confirm: true })
+  }
   await sql.query('update profiles set email_confirmed = true where id = $1', [userId])
 }

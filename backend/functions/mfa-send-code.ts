@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import { phoneOf, purposeOf } from './codes/secondFactor'
+import { phoneFor, purposeOf } from './codes/secondFactor'
 import { hasGoodCode, textCode } from './codes/textedCodes'
+import { phoneNumber } from './people/hire'
 import { serverFunction } from './runtime/define'
 
 const masked = (phone: string) => `${phone.slice(0, 3)}•••••${phone.slice(-3)}`
@@ -10,10 +11,12 @@ export default serverFunction({
   input: z.object({
     /** For a page that was opened again: the code that its owner is just reading must not be replaced. */
     unless_good: z.boolean().default(false),
+    /** A new number, which takes the place of the old one once the code was entered. */
+    phone: phoneNumber.optional(),
   }),
   async run(call) {
     const userId = call.caller.userId!
-    const phone = await phoneOf(call.sql, userId)
+    const phone = await phoneFor(call, call.input.phone)
     const purpose = purposeOf(userId)
     const isSent = !(call.input.unless_good && (await hasGoodCode(call.sql, purpose, phone)))
     if (isSent) await textCode(call, purpose, phone)

@@ -1,7 +1,8 @@
 import { z } from 'zod'
-import { phoneOf, purposeOf } from './codes/secondFactor'
+import { keepPhone, phoneFor, purposeOf, turnOn } from './codes/secondFactor'
 import { acceptCode } from './codes/textedCodes'
 import { acceptBrowser, trustBrowser } from './codes/trustedBrowsers'
+import { phoneNumber } from './people/hire'
 import { serverFunction } from './runtime/define'
 
 export default serverFunction({
@@ -10,6 +11,10 @@ export default serverFunction({
     .object({
       otp_code: z.string().optional(),
       code: z.string().optional(),
+      /** The new number that the code was sent to. */
+      phone: phoneNumber.optional(),
+      /** Switches the second factor on: a wrong digit in the number would else lock its owner out. */
+      turn_on: z.boolean().default(false),
       trust_browser: z.boolean().default(false),
       /** What a trusted browser hands in instead of a code. */
       browser_secret: z.string().max(200).optional(),
@@ -18,10 +23,15 @@ export default serverFunction({
     .refine(({ browser_secret, code }) => browser_secret || /^\d{6}$/.test(code), 'Enter the 6-digit code'),
   async run(call) {
     const { sql, caller } = call
-    const { code, browser_secret, trust_browser } = call.input
+    const { code, browser_secret, trust_browser, turn_on } = call.input
     const userId = caller.userId!
     if (browser_secret) await acceptBrowser(call, userId, browser_secret)
-    else await acceptCode(call, purposeOf(userId), await phoneOf(sql, userId), code)
+    else {
+      const wanted = call.input.phone
+      await acceptCode(call, purposeOf(userId), await phoneFor(call, wanted), code)
+      if (wanted) await keepPhone(call, wanted)
+      if (turn_on) await turnOn(call, userId)
+    }
     // From here on the session counts as signed in, everywhere.
     await sql.query(
       'insert into internal.second_factors (session_id, user_id) values ($1, $2) on conflict do nothing',

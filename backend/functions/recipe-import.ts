@@ -81,22 +81,20 @@ export default serverFunction({
 
 type Call = Pick<FunctionCall<{ tenant_id: string; branch_id?: string | null }>, 'sql' | 'input' | 'caller'>
 
-/** The branches that the caller may import for: the one that he names, or all that are his. */
+/** The branches that the caller imports for: the one that he names, or all. */
 async function placesOf({ sql, input, caller }: Call): Promise<{ branchIds: string[]; isAdmin: boolean }> {
   const isServer = caller.role === 'service_role'
   // One import of a company after the other: two at once would both make what neither finds.
-  const { rows } = await sql.query<{ mayImport: boolean; isLocked: boolean; isAdmin: boolean }>(
+  const { rows } = await sql.query<{ mayImport: boolean; isAdmin: boolean }>(
     `select
-       $2 or id = any (access.tenants('manager', '{manage_products}')) as "mayImport",
-       not $2 and menu_control_level = 'franchisor'
-         and id <> all (access.tenants('office', '{manage_products}')) as "isLocked",
+       -- Recipes, combos and questions are the same at all branches.
+       $2 or id = any (access.tenants('office', '{manage_products}')) as "mayImport",
        $2 or id = any (access.tenants('admin')) as "isAdmin"
      from customers where id = $1 for no key update`,
     [input.tenant_id, isServer],
   )
   const rights = rows[0]
-  if (!rights?.mayImport) throw new Refusal('You have no right to import products for this company.')
-  if (rights.isLocked) throw new Refusal('Menu locked by Head Office — view only')
+  if (!rights?.mayImport) throw new Refusal('You have no right to import recipes for this company.')
   const branchIds = await branchesOf(sql, input, isServer)
   if (input.branch_id && !branchIds.length)
     throw new Refusal('You have no right to import products for this branch.')
@@ -107,7 +105,7 @@ async function branchesOf(sql: Sql, input: Call['input'], isServer: boolean): Pr
   const { rows } = await sql.query<{ id: string }>(
     `select id from branches
      where customer_id = $1 and is_active and ($2::uuid is null or id = $2)
-       and ($3 or id = any (access.branches('manager', '{manage_products}')))`,
+       and ($3 or id = any (access.branches('office', '{manage_products}')))`,
     [input.tenant_id, input.branch_id ?? null, isServer],
   )
   return rows.map(({ id }) => id)

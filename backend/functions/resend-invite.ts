@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { freeAddress } from './people/address'
 import { invite } from './people/hire'
 import { administeredPerson } from './people/reach'
 import { Refusal, serverFunction } from './runtime/define'
@@ -9,11 +10,14 @@ export default serverFunction({
   async run(call) {
     const person = await administeredPerson(call, call.input.userId)
     const account = await call.accounts.find('id', person.id)
-    if (!account?.email) throw new Refusal('This person signs in with a code and needs no invitation.')
-    if (account.email_confirmed_at) {
+    // Floor staff are confirmed from the start. Whoever never opened his mail may have lost the account with the address.
+    const email = account ? account.email : person.isConfirmed ? null : person.email
+    if (!email) throw new Refusal('This person signs in with a code and needs no invitation.')
+    if (account?.email_confirmed_at) {
       throw new Refusal('The address is verified already. "Forgot password" on the sign-in page leads in.')
     }
-    await invite(call, { ...person, email: account.email })
-    return { success: true, message: `Invitation resent to ${account.email}` }
+    if (!account) await freeAddress(call, email)
+    await invite(call, { ...person, email })
+    return { success: true, message: `Invitation resent to ${email}` }
   },
 })

@@ -1,15 +1,18 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { newSignInToken } from '../auth/oneTimeTokens'
 import {
   type Backend,
   type Client,
   clientFor,
   messagesTo,
+  newPerson,
   newTenant,
   type Person,
   startTestBackend,
   type Tenant,
   trustDevice,
 } from '../testing'
+import { turnOn } from './codes/secondFactor'
 import { asker } from './sync-terminal-data/fixtures'
 
 let backend: Backend
@@ -27,13 +30,12 @@ const doors = (owner: Client): Record<string, () => Promise<boolean>> => ({
   'a table of the company': async () => !(await owner.from('branches').select('id')).error,
   'a view of it': async () => !(await owner.from('profiles').select('id')).error,
   'a row of his own': async () => !(await owner.from('bi_saved_views').select('id')).error,
-  'the switch of the factor': async () =>
-    !(
-      await owner
-        .from('user_mfa_settings')
-        .update({ enrolled_at: new Date().toISOString() })
-        .eq('user_id', tenant.people.customer_admin.id)
-    ).error,
+  'the switch of the factor': async () => {
+    const { id } = tenant.people.customer_admin
+    const { data, error } = await owner.from('user_mfa_settings').delete().eq('user_id', id).select('id')
+    if (data?.length) await turnOn({ sql: backend.context.db }, id)
+    return !error
+  },
   'a procedure': async () =>
     !(await owner.rpc('generate_invoice_number', { p_branch_id: tenant.branchId })).error,
   'a file': async () =>
@@ -59,6 +61,15 @@ const doors = (owner: Client): Record<string, () => Promise<boolean>> => ({
     }),
 })
 
+const codeSentTo = async (phone: string) => /\d{6}/.exec((await messagesTo(backend, phone))[0]!.body)![0]
+
+/** Asks for a code and enters it; answers the reply. */
+async function enterCodeOf(client: Client, phone: string, more: { phone?: string; turn_on?: boolean } = {}) {
+  await client.functions.invoke('mfa-send-code', { body: { phone: more.phone } })
+  const body = { otp_code: await codeSentTo(phone), ...more }
+  return (await client.functions.invoke('mfa-verify-code', { body })).data
+}
+
 async function opened(client: Client): Promise<string[]> {
   const found: string[] = []
   for (const [name, door] of Object.entries(doors(client))) if (await door()) found.push(name)
@@ -75,8 +86,7 @@ it('opens nothing for the password alone, and everything after the code, also wi
   expect(await opened(office)).toEqual(all)
 
   // He goes on working where he switched it on.
-  const on = await office.from('user_mfa_settings').insert({ user_id: owner.id, sms_mfa_enabled: true })
-  expect(on.error).toBeNull()
+  expect(await enterCodeOf(office, PHONE, { turn_on: true })).toMatchObject({ success: true })
   expect(await opened(office)).toEqual(all)
 
   const arriving = await clientFor(backend, owner)
@@ -92,16 +102,81 @@ it('opens nothing for the password alone, and everything after the code, also wi
     ok: true,
   })
 
-  await arriving.functions.invoke('mfa-send-code')
-  const [message] = await messagesTo(backend, PHONE)
-  const otp_code = /\d{6}/.exec(message!.body)![0]
-  expect((await arriving.functions.invoke('mfa-verify-code', { body: { otp_code } })).data).toMatchObject({
-    success: true,
-  })
+  expect(await enterCodeOf(arriving, PHONE)).toMatchObject({ success: true })
   expect(await opened(arriving)).toEqual(all)
   await arriving.auth.refreshSession()
   expect(await opened(arriving)).toEqual(all)
   expect(await opened(await clientFor(backend, owner))).toEqual([])
+
+  // Whoever was recognised by a passkey or his face owes the code as well.
+  const recognised = await clientFor(backend)
+  const token_hash = await newSignInToken(backend.context.db, owner.id)
+  const { data } = await recognised.auth.verifyOtp({ token_hash, type: 'magiclink' })
+  expect(data.user?.id).toBe(owner.id)
+  expect(await opened(recognised)).toEqual([])
+  expect(await enterCodeOf(recognised, PHONE)).toMatchObject({ success: true })
+  expect(await opened(recognised)).toEqual(all)
+})
+
+describe('the number that codes go to', () => {
+  const [OLD, NEW, FOUND] = ['+27825550301', '+27825550302', '+27825550303']
+  let others: Tenant
+  let owner: Person
+  let office: Client
+  beforeAll(async () => {
+    others = await newTenant(backend)
+    owner = others.people.customer_admin
+    office = await clientFor(backend, owner)
+  })
+  const send = async (client: Client, body: object = {}) =>
+    (await client.functions.invoke('mfa-send-code', { body })).data
+  const numberAtTheDoor = async () => (await send(await clientFor(backend, owner))).masked_phone
+  const save = (phone: string) => office.from('profiles').update({ phone }).eq('id', owner.id)
+  const setFor = async (client: Client, phone: string) => {
+    const body = { action: 'update_profile', userId: owner.id, updates: { phone } }
+    return (await client.functions.invoke('manage-user', { body })).data
+  }
+
+  it('is one that its owner has entered a code for', async () => {
+    const row = { user_id: owner.id, sms_mfa_enabled: true }
+    expect((await office.from('user_mfa_settings').insert(row)).error?.code).toBe('42501')
+    await save(OLD).throwOnError()
+    await send(office)
+    const wrong = { otp_code: (await codeSentTo(OLD)) === '000000' ? '000001' : '000000', turn_on: true }
+    expect((await office.functions.invoke('mfa-verify-code', { body: wrong })).data.success).toBe(false)
+    expect((await office.from('user_mfa_settings').select('id')).data).toEqual([])
+    expect(await enterCodeOf(office, OLD, { turn_on: true })).toMatchObject({ success: true })
+
+    const refused = 'Enter the code that is sent to the new one first'
+    expect((await save(NEW)).error?.message).toContain(refused)
+    expect((await setFor(office, NEW)).error).toContain(refused)
+    const thief = await clientFor(backend, owner)
+    expect(await send(thief, { phone: NEW })).toMatchObject({ success: false })
+    expect(await messagesTo(backend, NEW)).toEqual([])
+
+    expect(await send(office, { phone: '082 555 0302' })).toMatchObject({ success: true })
+    expect(await numberAtTheDoor()).toContain('301')
+    expect(await enterCodeOf(office, NEW, { phone: NEW })).toMatchObject({ success: true })
+    expect(await numberAtTheDoor()).toContain('302')
+  })
+
+  it('is changed by the operator when the phone of the only administrator is lost, who is told', async () => {
+    const manager = await clientFor(backend, others.people.branch_manager)
+    expect(await setFor(manager, FOUND)).toMatchObject({ success: false })
+    const operator = await clientFor(backend, await newPerson(backend, 'global_admin'))
+    for (let press = 0; press < 2; press++) {
+      expect(await setFor(operator, FOUND)).toMatchObject({ success: true })
+    }
+    expect(await numberAtTheDoor()).toContain('303')
+    const mails = await messagesTo(backend, owner.email)
+    expect(mails.map(({ body }) => body)).toEqual([expect.stringContaining('****0303')])
+  })
+
+  it('is asked no more once its owner has switched the factor off', async () => {
+    await office.from('user_mfa_settings').delete().eq('user_id', owner.id).throwOnError()
+    expect((await (await clientFor(backend, owner)).from('branches').select('id')).error).toBeNull()
+    await save(OLD).throwOnError()
+  })
 })
 
 describe('a trusted browser', () => {
@@ -125,7 +200,7 @@ describe('a trusted browser', () => {
       person.id,
     )
     await (await clientFor(backend, person)).functions.invoke('mfa-send-code')
-    const otp_code = /\d{6}/.exec((await messagesTo(backend, phone))[0]!.body)![0]
+    const otp_code = await codeSentTo(phone)
     const { isIn, browser_secret } = await arrive(person, { otp_code, trust_browser: true })
     expect(isIn).toBe(true)
     return browser_secret

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createAccount } from '../auth/accounts'
 import {
   type Backend,
   clientFor,
@@ -22,6 +23,53 @@ async function call(person: Person | undefined, name: string, body?: object) {
   const client = await clientFor(backend, person)
   return (await client.functions.invoke(name, { body })).data
 }
+
+describe('the address of somebody who has signed up', () => {
+  const ask = (body: object) => call(undefined, 'confirm-email', body)
+  const signUp = async (email: string) => {
+    const { db } = backend.context
+    const { id } = await createAccount(db, { email, password: 'five-to-launch' })
+    await db.query('insert into profiles (id, email) values ($1, $2)', [id, email])
+    await db.query(
+      `insert into internal.sign_ups (user_id, email, digest, expires_at) values ($1, $2, $2, now())`,
+      [id, email],
+    )
+  }
+  const links = async (email: string) =>
+    (await messagesTo(backend, email)).map(({ body }) => new URL(/http\S+/.exec(body)![0]))
+
+  it('is confirmed by the newest mail, which opens nothing', async () => {
+    const email = 'founder@example.co.za'
+    await signUp(email)
+    const signIn = async () =>
+      (await clientFor(backend)).auth.signInWithPassword({ email, password: 'five-to-launch' })
+    expect((await signIn()).error?.code).toBe('email_not_confirmed')
+    await ask({ email })
+    await ask({ email: email.toUpperCase() })
+    const [newest, replaced] = (await links(email)).map((link) => link.searchParams.get('confirm'))
+    expect(await ask({ token: replaced })).toMatchObject({ success: false })
+    const sessions = 'select count(*) from auth.sessions'
+    const before = await backend.context.db.query(sessions)
+    // A mail filter may have been there first.
+    for (let click = 0; click < 2; click++) {
+      expect(await ask({ token: newest })).toEqual({ success: true, email })
+    }
+    expect((await backend.context.db.query(sessions)).rows).toEqual(before.rows)
+    expect((await signIn()).error).toBeNull()
+  })
+
+  it('is told by no reply, and gets no flood of mails', async () => {
+    const email = 'eager@example.co.za'
+    await signUp(email)
+    const replies = async (to: string) => {
+      const all = []
+      for (let count = 0; count < 6; count++) all.push({ ...(await ask({ email: to })), email: '' })
+      return all
+    }
+    expect(await replies(email)).toEqual(await replies('nobody@example.co.za'))
+    expect(await links(email)).toHaveLength(5)
+  })
+})
 
 describe('texted codes', () => {
   let person: Person

@@ -31,10 +31,11 @@ export default serverFunction({
     const { rows } = await sql.query<Found>(
       `select
          (select to_jsonb(found) from (
-            select code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox, is_demo
+            select code, name, is_vat_registered, vat_number, registration_number, address, contact_phone,
+              stock_enforcement, is_sandbox, is_demo
             from branches where id = $1) found) as branch,
          (select to_jsonb(found) from (
-            select name, business_display_name, logo_url, vat_number, registration_number
+            select name, business_display_name, logo_url, is_vat_registered, vat_number, registration_number
             from customers where id = $2) found) as "customerBranding",
          (select coalesce(jsonb_agg(t), '[]') from receipt_templates t where customer_id = $2) as templates,
          (select to_jsonb(s) from loyalty_settings s where customer_id = $2) as "loyaltySettings",

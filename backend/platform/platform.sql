@@ -59,10 +59,10 @@ create table auth.refresh_tokens (
 create index on auth.refresh_tokens (session_id);
 create index on auth.refresh_tokens (parent);
 
--- Links in e-mails that sign their reader in once. A new one takes the place of the last.
-create table auth.email_links (
+-- Each signs its person in once. A new one takes the place of the last.
+create table auth.one_time_tokens (
   user_id uuid not null references auth.users (id) on delete cascade,
-  kind text not null check (kind in ('recovery', 'invite')),
+  kind text not null check (kind in ('recovery', 'invite', 'magiclink')),
   digest text not null unique,
   expires_at timestamptz not null,
   primary key (user_id, kind)

@@ -100,11 +100,15 @@ test('names the products that ask a changed question, and the lists beside the p
   const beside = await told(async () => {
     await insert(db, 'department_groups', { tenant_id: company, name: 'Hot' })
     await insert(db, 'product_units', { product_id: pie, unit_name: 'Box' })
-    await insert(db, 'combos', { tenant_id: company, name: 'Pie Meal' })
+    const combo = await insert(db, 'combos', { tenant_id: company, name: 'Pie Meal' })
+    const group = await insert(db, 'combo_groups', { combo_id: combo, name: 'Pie' })
+    await insert(db, 'combo_group_items', { group_id: group, product_id: pie })
   })
   expect(beside[1]).toEqual([
     [[], ['department_groups']],
     [[], ['product_units']],
     [[], ['combos']],
+    [[], ['combo_groups']],
+    [[], ['combo_group_items']],
   ])
 })

@@ -154,9 +154,11 @@ test('takes what leaves the shelf: parts of a combo, singles of a pack, ingredie
   const sauce = await product()
   const dish = await product(0)
   await insert('recipe_items', { product_id: sauce, component_id: lettuce, quantity: 50, unit: 'g' })
-  // A recipe that contains itself must not hold up the till.
+  // A recipe that contains itself, from before these were refused, must not hold up the till.
+  await db.exec('alter table recipe_items disable trigger refuse_loop')
   await insert('recipe_items', { product_id: sauce, component_id: dish, quantity: 1, is_sub_recipe: true })
   await insert('recipe_items', { product_id: dish, component_id: sauce, quantity: 2, is_sub_recipe: true })
+  await db.exec('alter table recipe_items enable trigger refuse_loop')
   const line = { product_id: dish, component_id: mince, quantity: 200, unit: 'g', waste_factor: 25 }
   await insert('recipe_items', line)
   await insert('recipe_items', { product_id: dish, component_id: unmeasured, quantity: 50, unit: 'g' })

@@ -59,6 +59,11 @@ const writes: [
     (client) => client.from('branch_products').update({ price: 60 }).eq('product_id', pie).select('id'),
   ],
   [
+    'a department',
+    false,
+    (client) => client.from('department_groups').insert({ tenant_id: tenant.id, name: 'Bakery' }),
+  ],
+  [
     'a variant',
     false,
     (client) => client.from('product_variants').insert({ product_id: pie, variant_name: 'Large', sku: 'L' }),

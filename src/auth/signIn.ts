@@ -46,6 +46,13 @@ export async function signInWithPassword(email: string, password: string): Promi
   await logLoginAttempt(email, true)
 }
 
+/** For whom the backend has recognised by something else than his password. The second factor is asked for all the same. */
+export async function signInWithToken(token_hash: string): Promise<void> {
+  clearMfaVerified()
+  const { error } = await arrivingClient().auth.verifyOtp({ token_hash, type: 'magiclink' })
+  if (error) throw new SignInRefusal(error.message, error.code)
+}
+
 /** Whether the person has just opened a company's account and is not done with setting it up. */
 export async function isNewHere(userId: string): Promise<boolean> {
   if (!hasPage('/onboarding')) return false

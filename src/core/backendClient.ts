@@ -1,12 +1,9 @@
 import { createClient, type SupabaseClientOptions } from '@supabase/supabase-js'
+import { BACKEND_ANON_KEY, BACKEND_URL } from './backendAddress'
 import type { Database } from './database.types'
 import { noteRefusal } from './refusals'
 
-/** Without a setting the application talks to the server that it came from. */
-export const BACKEND_URL: string = import.meta.env.VITE_BACKEND_URL || window.location.origin
-
-/** Public by design: it only tells the backend which application asks. */
-export const BACKEND_ANON_KEY: string = import.meta.env.VITE_BACKEND_ANON_KEY || 'tillora-local'
+export { BACKEND_ANON_KEY, BACKEND_URL }
 
 /** Where the client keeps the session. It is the name that the client would choose by itself. */
 export const SESSION_KEY = `sb-${new URL(BACKEND_URL).hostname.split('.')[0]}-auth-token`

@@ -1652,6 +1652,7 @@ export type Database = {
         Link<'external_orders_tillora_sale_fk', ['tillora_sale_id'], 'sales', ['id']>,
       ]>
       face_credentials: Table<{
+        browser_digest: string | null
         created_at: string
         device_label: string | null
         embedding: Json
@@ -3663,6 +3664,7 @@ export type Database = {
         min_markup_percent: number | null
         model: string | null
         name: string
+        off_with_department: boolean
         pack_qty_base: number | null
         pack_size: string | null
         part_number: string | null
@@ -5593,6 +5595,7 @@ export type Database = {
         id: string
         last_used_at: string | null
         public_key: string
+        user_agent: string | null
         user_id: string
       }, 'credential_id' | 'public_key' | 'user_id', never, [
         Link<'webauthn_credentials_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -6001,10 +6004,12 @@ export type Database = {
     }
     Functions: {
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
+      add_scanned_modifiers: { Args: { _customer_id: string; _groups: Json; _product_ids: string[] }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
       apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
+      assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       auto_fix_sales_vs_items: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; total: number; goods: number; added: number }[] }
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
@@ -6016,6 +6021,7 @@ export type Database = {
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
+      count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }

@@ -16,3 +16,10 @@ export function normalizePhoneE164(text: string | null | undefined): string {
 export function maskPhone(phone: string): string {
   return `${/^\+?\d{0,2}/.exec(phone)![0]}****${phone.slice(-4)}`
 }
+
+/** The international form of a South African mobile number; null for landlines, numbers abroad and everything else. */
+export function southAfricanMobile(text: string): string | null {
+  const digits = text.replace(/[^\d+]/g, '')
+  const full = /^(\+|27)/.test(digits) ? digits.replace(/^27/, '+27') : `+27${digits.replace(/^0/, '')}`
+  return /^\+27[6-8]\d{8}$/.test(full) ? full : null
+}

@@ -193,8 +193,14 @@ async function attackNeighbours(share: Share): Promise<void> {
   )
 
   const wrong = new Set<string>()
-  const judge = (who: string, what: string, reply: unknown) => {
-    const said = JSON.stringify(reply) ?? ''
+  const shownToGuests = await rowsOf<{ text: string }>(
+    `select unnest(array[name, id::text]) as text from branches where customer_id = $1
+     union all select unnest(array[app_display_name, support_email]) from customer_app_settings where customer_id = $1`,
+    [DEMO_TENANT_ID],
+  )
+  const judge = (who: string, what: string, reply: unknown, isForGuests = false) => {
+    let said = JSON.stringify(reply) ?? ''
+    if (isForGuests) for (const { text } of shownToGuests) said = said.replaceAll(text, '')
     const told = secrets.find((text) => said.includes(text))
     if (told) wrong.add(`${what} tells ${who} "${told}"`)
     // Else it would end there, and nothing would have been tried.
@@ -209,7 +215,7 @@ async function attackNeighbours(share: Share): Promise<void> {
   for (const request of await requestsOf(share)) {
     for (const [who, client] of Object.entries(callers)) {
       for (const body of bodiesOf(request, ids, client === shop.client)) {
-        judge(who, request.name, await send(client, request, body))
+        judge(who, request.name, await send(client, request, body), request.kind === 'route')
       }
     }
   }
@@ -273,7 +279,8 @@ async function askAtHome(share: Share): Promise<void> {
       if (await isOpen(caller, owner.id)) able.push(caller.name)
       else if (caller.id && (await isOpen(caller, caller.id))) able.push(`${caller.name} (himself)`)
     }
-    found.push([request.name, request.kind, able.join(', ') || 'operator'].join('\t'))
+    const others = request.kind === 'route' ? 'member' : 'operator'
+    found.push([request.name, request.kind, able.join(', ') || others].join('\t'))
   }
   const [, ...decided] = readFileSync(join(import.meta.dirname, '../mayAsk.tsv'), 'utf8')
     .trim()
@@ -323,7 +330,7 @@ function bodyAtHome(
 
 /** How the backend says that it is the caller who may not. */
 const REFUSED =
-  /"42501"|sign in|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only|enter your PIN/
+  /"42501"|sign in|session expired|no rights?\b|not have the right|(?<!Terminals )may not|not trusted for|not registered|[Oo]nly a manager|manager has to|can only|enter your PIN/
 
 /** What a kiosk shows its guests: it stands in a public place, and everybody can ask in its name. */
 const TABLES_OF_KIOSKS = [

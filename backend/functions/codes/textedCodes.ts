@@ -1,5 +1,6 @@
 import type { Sql } from '../../db/database'
 import { type FunctionCall, Refusal } from '../runtime/define'
+import { hex } from './secrets'
 
 const LIFE_MINUTES = 10
 const TRIES = 5
@@ -10,8 +11,6 @@ const CODES_IN_A_ROW = 5
 const ROW_MINUTES = 15
 /** A million codes at some 20 ms each take hours; a code lives for minutes. */
 const HASH_ROUNDS = 100_000
-
-export const hex = (bytes: ArrayBuffer | Uint8Array) => Buffer.from(bytes as Uint8Array).toString('hex')
 
 async function digestOf(code: string, salt: string): Promise<string> {
   const encoder = new TextEncoder()

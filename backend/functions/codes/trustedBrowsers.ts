@@ -1,20 +1,15 @@
 import { countFailure, type Guarded, secondsToWait } from '../../auth/throttle'
 import type { Sql } from '../../db/database'
 import { type FunctionCall, Refusal } from '../runtime/define'
-import { hex } from './textedCodes'
+import { digestOf, newSecret } from './secrets'
 
 const TRUSTED_FOR_HOURS = 24
-const SECRET_BYTES = 32
 /** A browser offers its secret once and then forgets it when it was refused, so nobody honest fails more often. */
 const FREE_FAILURES = 5
 
-/** Nobody guesses 32 random bytes: unlike a code of six digits they need no slow hash. */
-const digestOf = async (secret: string) =>
-  hex(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(secret)))
-
 /** Answers the secret by which the person's browser is known again. It is kept nowhere else. */
 export async function trustBrowser(sql: Sql, userId: string): Promise<string> {
-  const secret = hex(crypto.getRandomValues(new Uint8Array(SECRET_BYTES)))
+  const secret = newSecret()
   await sql.query('delete from internal.trusted_browsers where expires_at < now()')
   await sql.query(
     `insert into internal.trusted_browsers (digest, user_id, expires_at)

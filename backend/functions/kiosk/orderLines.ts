@@ -147,9 +147,11 @@ function chosenModifiers(
   const isTwice = new Set(modifiers.map(({ id }) => id)).size < modifiers.length
   for (const { id, is_required, min_select, max_select } of groups) {
     const count = chosen.filter(({ groupId }) => groupId === id).length
-    const isAnswerable = offered.some(({ group_id }) => group_id === id)
-    if (is_required && isAnswerable && count < (min_select ?? 0)) throw notOffered()
-    if (isTwice || count > (max_select ?? Number.POSITIVE_INFINITY)) throw notOffered()
+    const most = max_select ?? Number.POSITIVE_INFINITY
+    // As at a till: no more than there is.
+    const least = Math.min(min_select ?? 0, most, offered.filter(({ group_id }) => group_id === id).length)
+    if (is_required && count < least) throw notOffered()
+    if (isTwice || count > most) throw notOffered()
   }
   return chosen.map(({ groupId: _, ...modifier }) => modifier)
 }

@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import { isE164Phone, normalizePhoneE164 } from '../../../src/shared/phone'
 import { type FunctionCall, Refusal } from '../runtime/define'
-import { ADDRESS_TAKEN, mustMayAppoint, mustMayPlace, settle } from './reach'
+import { aDay, isWithinLimit } from '../runtime/limits'
+import { freeAddress } from './address'
+import { mustMayAppoint, mustMayPlace, settle } from './reach'
 import { mustBeFree } from './staffCode'
 
 export const phoneNumber = z
@@ -39,7 +41,7 @@ export async function hire(
   call: Pick<FunctionCall<unknown>, 'sql' | 'caller' | 'accounts' | 'keep'>,
   person: Hired,
 ): Promise<{ userId: string }> {
-  const { sql, accounts } = call
+  const { sql } = call
   const { tenantId, branchId, role, pin } = person
   await mustMayAppoint(call, role)
   if (tenantId) await mustMayPlace(call, tenantId, [branchId])
@@ -49,7 +51,7 @@ export async function hire(
   await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [id])
   if (person.id && (await isHired(call, { ...person, id, email }))) return { userId: id }
 
-  if (await accounts.find('email', email)) throw new Refusal(ADDRESS_TAKEN)
+  if (person.isInvited) await freeAddress(call, email)
   if (pin) await mustBeFree(call, { pin, userId: null, tenantId })
   await settle(sql, async () => {
     await sql.query(
@@ -70,10 +72,18 @@ export async function hire(
   return { userId: id }
 }
 
-export const invite = (
-  { accounts }: Pick<FunctionCall<unknown>, 'accounts'>,
+/** One gets lost now and then. More would let an administrator fill a stranger's mailbox. */
+const INVITATIONS_A_DAY = 5
+
+export async function invite(
+  { sql, accounts }: Pick<FunctionCall<unknown>, 'sql' | 'accounts'>,
   { id, email, fullName }: { id: string; email: string; fullName: string | null },
-) => accounts.invite({ id, email, data: { full_name: fullName ?? '' }, redirectTo: '/accept-invite' })
+): Promise<void> {
+  if (!(await isWithinLimit(sql, `invitations to ${email}`, aDay(INVITATIONS_A_DAY)))) {
+    throw new Refusal(`${email} was invited several times today. Please try again tomorrow.`)
+  }
+  await accounts.invite({ id, email, data: { full_name: fullName ?? '' }, redirectTo: '/accept-invite' })
+}
 
 /** The same id with other entries is no repeat: to call that done would lose what was changed in between. */
 async function isHired(

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { createAccount } from '../../auth/accounts'
 import {
   type Backend,
   type Client,
@@ -91,6 +92,67 @@ describe('a new member of staff', () => {
     for (const [reason, more] of cases) {
       expect(await refusal(owner, 'invite-staff', newcomer(more)), reason).toContain(reason)
     }
+  })
+})
+
+describe('an address', () => {
+  const manager = (at: Tenant, email: string) => ({
+    ...newcomer({ role: 'branch_manager', email, waiterCode: null }),
+    customerId: at.id,
+    branchId: at.branchId,
+  })
+
+  it('that nobody has proved keeps no other company from inviting its owner', async () => {
+    const other = await newTenant(backend)
+    const neighbour = await clientFor(backend, other.people.customer_admin)
+    const email = addressOf('accountant')
+    // A cashier's gets no mail.
+    const cashier = newcomer({ email })
+    expect(
+      await refusal(neighbour, 'invite-staff', {
+        ...manager(other, email),
+        role: 'cashier',
+        waiterCode: '84273',
+      }),
+    ).toBeUndefined()
+    expect(await refusal(owner, 'invite-staff', cashier)).toBeUndefined()
+    expect(
+      await refusal(owner, 'invite-staff', { ...cashier, id: randomUUID(), waiterCode: '84274' }),
+    ).toContain('already been registered')
+
+    const mailed = addressOf('mailed')
+    const invited = manager(tenant, mailed)
+    await call(owner, 'invite-staff', invited)
+    await call(owner, 'manage-user', { action: 'verify_email', userId: invited.id })
+    const wanted = manager(other, mailed)
+    expect(await refusal(neighbour, 'invite-staff', wanted)).toContain('already been registered')
+    await rows(`update auth.users set updated_at = now() - interval '1 day' where email = $1`, mailed)
+    expect(await refusal(neighbour, 'invite-staff', wanted)).toBeUndefined()
+
+    // Whoever signs up has only typed it.
+    const typed = addressOf('typed')
+    const { id } = await createAccount(backend.context.db, { email: typed, password: 'five-to-launch' })
+    await rows('insert into internal.sign_ups values ($1, null, $2, $2, now())', id, typed)
+    expect(await refusal(owner, 'invite-staff', manager(tenant, typed))).toBeUndefined()
+
+    // The first company still has its manager, and may ask again once nobody else waits for him.
+    expect(await refusal(owner, 'resend-invite', { userId: invited.id })).toContain('already been registered')
+    expect(await refusal(neighbour, 'delete-user', { userId: wanted.id })).toBeUndefined()
+    expect(await refusal(owner, 'resend-invite', { userId: invited.id })).toBeUndefined()
+  })
+
+  it('gets five invitations a day, and one question for a phone', async () => {
+    const email = addressOf('flooded')
+    const invited = manager(tenant, email)
+    await call(owner, 'invite-staff', invited)
+    const again = () => refusal(owner, 'resend-invite', { userId: invited.id })
+    for (let mail = 2; mail <= 5; mail++) expect(await again()).toBeUndefined()
+    expect(await again()).toContain('invited several times today')
+
+    const ask = () => call(owner, 'notify-users-missing-phone', {})
+    expect(await ask()).toMatchObject({ success: true })
+    expect(await ask()).toMatchObject({ success: false, error: expect.stringContaining('e-mailed today') })
+    expect(await messagesTo(backend, email)).toHaveLength(6)
   })
 })
 

@@ -20,6 +20,11 @@ export interface Accounts {
   change(id: string, change: AccountChange): Promise<Account>
   /** Makes the account, unless an earlier invitation did, and mails its owner the link that lets him choose a password. */
   invite(invited: Invitation): Promise<Account>
+  /**
+   * A one-time token for somebody whom the function has recognised, such as by his passkey. His page exchanges it for a
+   * session, which still owes the code of his second factor.
+   */
+  signInToken(id: string): Promise<string>
   remove(id: string): Promise<void>
 }
 
@@ -39,6 +44,8 @@ export interface FunctionCall<Input> {
   accounts: Accounts
   sendEmail(message: Message & { subject: string; html?: string }): Promise<void>
   sendSms(message: Message): Promise<void>
+  /** The full address of one of the application's pages, for a link in a message. */
+  pageUrl(path: string): string
   /** Signs a token that the backend's own doors accept, live channels too. */
   signToken(claims: Record<string, unknown>, secondsToLive: number): Promise<string>
   /** The address, on this server, under which anybody can fetch a stored file for so long. */

@@ -1,6 +1,7 @@
 import type { z } from 'zod'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
-import { inviteAccount } from '../../auth/emailLinks'
+import { inviteAccount, pageOf } from '../../auth/emailLinks'
+import { newSignInToken } from '../../auth/oneTimeTokens'
 import { type BackendContext, HttpError } from '../../context'
 import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller, owesCode } from '../../identity'
@@ -53,6 +54,7 @@ export async function runFunction(
           caller,
           address,
           ...servicesOf(context, sql),
+          pageUrl: (page) => pageOf(context, page).href,
           signToken: context.signToken,
           signFile: async (...file) => `/storage/v1${await signedAddress(context, ...file)}`,
           storeFile: async (...file) => `/storage/v1${await storePublicFile(context, sql, caller, ...file)}`,
@@ -151,6 +153,7 @@ function servicesOf(
       create: (change) => createAccount(sql, change),
       change: (id, change) => changeAccount(sql, id, change),
       invite: (invited) => inviteAccount(context, sql, invited),
+      signInToken: (id) => newSignInToken(sql, id),
       remove: (id) => deleteAccount(sql, id),
     },
     sendEmail: (message) => queueEmail(sql, message),

@@ -25,7 +25,7 @@ const TABLES: Record<string, string> = {
   combo_group_items: `group_id in (
     select g.id from combo_groups g join combos c on c.id = combo_id where c.tenant_id = place.tenant)`,
   combo_groups: 'combo_id in (select id from combos where tenant_id = place.tenant)',
-  combos: active('tenant_id'),
+  combos: `${active('tenant_id')} and internal.offers_combo(place.branch, combos.id)`,
   company_options: 'tenant_id = place.tenant',
   customer_app_settings: 'customer_id = place.tenant',
   day_end_closure_tombstones: newest('created_at'),

@@ -73,7 +73,10 @@ interface Redemption {
   redemptionId: string
 }
 
-/** The customer keeps one slip that is worth something: the new one, with a code that can't be guessed. */
+/**
+ * The customer keeps one slip that is worth something: the new one, with a code that can't be guessed. It is good for as
+ * long as the old one was, for some of these last for years.
+ */
 async function moveRemainder(sql: Sql, { voucherId, redemptionId }: Redemption): Promise<void> {
   await sql.query(
     `with spent as (
@@ -82,8 +85,10 @@ async function moveRemainder(sql: Sql, { voucherId, redemptionId }: Redemption):
        update refund_vouchers set remaining_balance = 0, status = 'redeemed' where id = (select id from spent)
      )
      insert into refund_vouchers
-       (id, tenant_id, branch_id, voucher_code, original_amount, remaining_balance, parent_voucher_id, issued_by)
-     select $2, tenant_id, branch_id, internal.new_voucher_code(), remaining_balance, remaining_balance, id, redeemed_by
+       (id, tenant_id, branch_id, voucher_code, original_amount, remaining_balance, parent_voucher_id, issued_by,
+        expires_at)
+     select $2, tenant_id, branch_id, internal.new_voucher_code(), remaining_balance, remaining_balance, id, redeemed_by,
+       greatest(expires_at, now() + interval '90 days')
      from spent`,
     [voucherId, redemptionId],
   )

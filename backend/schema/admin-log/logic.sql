@@ -130,3 +130,18 @@ end $$;
 create trigger note_backup after insert on system_backups for each row execute function note_backup();
 create trigger note_restored_backup after update on system_backups
   for each row when (new.restored_at is distinct from old.restored_at) execute function note_backup();
+
+-- From then on branches can, or can't, change what they sell and what it costs.
+create function note_menu_control() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  insert into audit_logs (action_type, table_name, record_id, customer_id, user_id, old_data, new_data)
+  select 'menu_control_changed', 'customers', new.id, new.id, id,
+    jsonb_build_object('menu_control_level', coalesce(old.menu_control_level, 'branch')),
+    jsonb_build_object('menu_control_level', coalesce(new.menu_control_level, 'branch'))
+  from profiles where id = auth.uid();
+  return null;
+end $$;
+create trigger note_menu_control after update on customers for each row
+  when (coalesce(old.menu_control_level, 'branch') <> coalesce(new.menu_control_level, 'branch'))
+  execute function note_menu_control();

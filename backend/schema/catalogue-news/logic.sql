@@ -87,6 +87,10 @@ begin
         join product_modifier_groups g on g.modifier_group_id = i.group_id', '{}'),
       ('department_groups', 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.tenant_id', '{}'),
       ('combos', 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.tenant_id', '{}'),
+      ('combo_groups', 'select b.id, null::uuid from changed c
+        join combos on combos.id = c.combo_id join branches b on b.customer_id = combos.tenant_id', '{}'),
+      ('combo_group_items', 'select b.id, null::uuid from changed c join combo_groups g on g.id = c.group_id
+        join combos on combos.id = g.combo_id join branches b on b.customer_id = combos.tenant_id', '{}'),
       ('product_units', _beside, '{}')
     ) watched (name, news, ignored)
   loop

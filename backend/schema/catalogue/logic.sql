@@ -263,6 +263,15 @@ create trigger guard_barcode before insert or update of barcode, product_id on p
 create trigger guard_barcode before insert or update of barcode, product_id on product_units
   for each row execute function guard_barcode();
 
+-- However a product is switched on: the next time that it goes off by itself it is to stay off.
+create function forget_off_with_department() returns trigger language plpgsql as $$
+begin
+  new.off_with_department := false;
+  return new;
+end $$;
+create trigger forget_off_with_department before update of is_active on products
+  for each row when (new.is_active and new.off_with_department) execute function forget_off_with_department();
+
 -- The companies where head office alone keeps the menu, and where the caller isn't of head office: by where he works, and
 -- not by his role, for an administrator may be that of one branch.
 create function access.locked_menus() returns uuid[]
@@ -318,6 +327,9 @@ begin
        'pg_trigger_depth() = 1 and branch_id in (select id from branches where customer_id = any ($1))', '', '{}'),
       ('product_variants', 'product_id in (select id from products where customer_id = any ($1))', '', '{stock_quantity}'),
       ('product_units', 'product_id in (select id from products where customer_id = any ($1))', '', '{}'),
+      ('product_modifier_groups', 'product_id in (select id from products where customer_id = any ($1))', '', '{}'),
+      ('product_groups', 'tenant_id = any ($1)', '', '{}'),
+      ('department_groups', 'tenant_id = any ($1)', '', '{}'),
       -- Head office writes what these say, some minutes later and with its own rights.
       ('csv_import_batches', 'customer_id = any ($1) and entity_type = ''products''', '', '{}'),
       ('csv_import_staging', 'batch_id in (

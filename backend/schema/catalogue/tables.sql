@@ -47,6 +47,8 @@ create table products (
   name text not null,
   description text,
   is_active boolean not null default true,
+  -- Showing a department's goods again brings back only what hiding them took away.
+  off_with_department boolean not null default false,
   product_type text,
   category_id uuid,
   category text,

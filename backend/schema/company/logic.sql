@@ -47,9 +47,15 @@ end $$;
 create trigger let_in_by_new_factor after insert or update on user_mfa_settings
   for each row when (new.sms_mfa_enabled) execute function let_in_by_new_factor();
 
--- A code was texted to the old number, not to this one.
-create function forget_old_phone() returns trigger language plpgsql as $$
+-- A code was texted to the old number, not to this one. Nobody sends the codes of his own second factor to a number that
+-- he hasn't proved: one wrong digit would lock him out. An administrator does, for who has lost his phone.
+create function forget_old_phone() returns trigger
+language plpgsql set search_path = public as $$
 begin
+  if new.id = auth.uid() and exists (select from user_mfa_settings where user_id = new.id and sms_mfa_enabled) then
+    raise exception 'Your sign-in codes go to this number. Enter the code that is sent to the new one first.'
+      using errcode = '23514';
+  end if;
   new.phone_mfa_verified_at := null;
   return new;
 end $$;
@@ -75,6 +81,46 @@ create trigger end_trust_in_browsers after update on profiles
   for each row when (old.phone is distinct from new.phone) execute function end_trust_in_browsers();
 create trigger end_trust_in_browsers after insert or update or delete on user_mfa_settings
   for each row execute function end_trust_in_browsers();
+
+-- The switch in somebody's profile and his legal record say the same. What he consents to when he signs up is recorded
+-- there, together with all else that he accepts.
+create function record_marketing_consent() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.marketing_consent then
+    new.marketing_consent_at := now();
+    insert into legal_acceptances (user_id, document_type, document_version, accepted_at)
+    values (new.id, 'marketing', new.marketing_consent_version, now());
+  else
+    new.marketing_consent_at := null;
+    update legal_acceptances
+    set withdrawn_at = now(), withdrawn_reason = case when auth.uid() = new.id then 'user_requested' end
+    where user_id = new.id and document_type = 'marketing' and withdrawn_at is null;
+  end if;
+  return new;
+end $$;
+create trigger record_marketing_consent before update on profiles
+  for each row when (old.marketing_consent <> new.marketing_consent)
+  execute function record_marketing_consent();
+
+-- Who may sign in by a passkey or a face changes here, whoever changes it.
+create function note_biometrics() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _row constant jsonb := to_jsonb(coalesce(new, old));
+begin
+  insert into biometric_audit_log (user_id, email, method, event, device_label, user_agent)
+  select
+    id, email, case tg_table_name when 'face_credentials' then 'face_camera' else 'webauthn' end,
+    case tg_op when 'INSERT' then 'enroll' else 'delete' end,
+    coalesce(_row ->> 'device_label', _row ->> 'device_name'), case tg_op when 'INSERT' then _row ->> 'user_agent' end
+  from profiles where id = (_row ->> 'user_id')::uuid;
+  return null;
+end $$;
+create trigger note_biometrics after insert or delete on webauthn_credentials
+  for each row execute function note_biometrics();
+create trigger note_biometrics after insert or delete on face_credentials
+  for each row execute function note_biometrics();
 
 -- A role holds wherever its person works: an owner who helps out next door would be its administrator. Only the
 -- operator links a person to two companies.

@@ -97,7 +97,7 @@ create table profiles (
   id uuid primary key default gen_random_uuid(),
   customer_id uuid,
   branch_id uuid,
-  email text unique,
+  email text,
   email_confirmed boolean not null default false,
   full_name text,
   phone text,
@@ -122,6 +122,8 @@ create table profiles (
   emergency_contact_relationship text,
   created_at timestamptz not null default now()
 );
+-- Only an account proves whose an address is, and there each is unique.
+create unique index profiles_email_key on profiles (customer_id, email) nulls not distinct where email is not null;
 create unique index profiles_waiter_code_key on profiles (customer_id, waiter_code) where waiter_code <> '';
 comment on table profiles is 'Every person who works with the system. The id is that of the sign-in account; staff who only enter a code at the till have none, so there is no key to it.';
 comment on column profiles.phone_mfa_verified_at is 'The last code texted to the phone and entered; clocking out clears it.';
@@ -178,6 +180,7 @@ create table webauthn_credentials (
   public_key text not null,
   counter bigint not null default 0,
   device_name text,
+  user_agent text,
   last_used_at timestamptz,
   created_at timestamptz not null default now()
 );
@@ -186,12 +189,15 @@ create table face_credentials (
   id uuid primary key default gen_random_uuid(),
   user_id uuid not null,
   embedding jsonb not null,
+  browser_digest text,
   sample_count integer,
   device_label text,
   user_agent text,
   last_used_at timestamptz,
   created_at timestamptz not null default now()
 );
+
+comment on column face_credentials.browser_digest is 'Of the secret that was left in the browser where the face was enrolled: it opens no other.';
 
 create table biometric_audit_log (
   id uuid primary key default gen_random_uuid(),

@@ -120,28 +120,26 @@ create function internal.move_stock(
 ) returns numeric
 language plpgsql security definer set search_path = public as $$
 declare
-  moved record;
   pack record;
   balance numeric;
   sandbox boolean;
+  worth_more numeric := 0;
 begin
   if coalesce(p_quantity, 0) = 0 then
     return (select quantity from branch_stock where branch_id = p_branch_id and product_id = p_product_id);
   end if;
   sandbox := coalesce(p_is_sandbox, (select is_sandbox from branches where id = p_branch_id), false);
   if p_on_hand then
-    select * into moved
-    from internal.change_on_hand(p_branch_id, p_product_id, p_quantity, p_movement_type, p_unit_cost);
-    balance := moved.balance;
+    select moved.cost, moved.balance, moved.revalued into p_unit_cost, balance, worth_more
+    from internal.change_on_hand(p_branch_id, p_product_id, p_quantity, p_movement_type, p_unit_cost) as moved;
+  else
+    p_unit_cost := coalesce(p_unit_cost, (select cost_excl from products where id = p_product_id));
   end if;
   insert into stock_movements (
     branch_id, product_id, movement_type, quantity, balance_after, unit_cost, revalued,
     reference_type, reference_id, notes, created_by, is_sandbox, awaits_posting, moved_at
   ) values (
-    p_branch_id, p_product_id, p_movement_type, p_quantity, balance,
-    case when p_on_hand then moved.cost
-      else coalesce(p_unit_cost, (select cost_excl from products where id = p_product_id)) end,
-    case when p_on_hand then moved.revalued else 0 end,
+    p_branch_id, p_product_id, p_movement_type, p_quantity, balance, p_unit_cost, worth_more,
     p_reference_type, p_reference_id, p_notes,
     coalesce(p_created_by, (select id from profiles where id = auth.uid())),
     sandbox, p_on_hand and not sandbox and p_reference_type not in ('sale', 'refund'),
@@ -174,7 +172,8 @@ begin
 end $$;
 
 -- A recipe's quantity in the unit in which the ingredient is stocked. Null where the product doesn't tell:
--- 50 g of something stocked by the piece, without its yield, is no quantity to take from the shelf.
+-- 50 g of something stocked by the piece, without its yield, is no quantity to take from the shelf. Its twin in
+-- src/catalogue/recipes/recipeUnits.ts says what a dish costs.
 create function internal.in_stock_units(
   p_quantity numeric,
   p_unit text,
@@ -193,11 +192,6 @@ create function internal.in_stock_units(
   ),
   used as (select * from unit where name = coalesce(nullif(lower(trim(p_unit)), ''), 'each'))
   select round(coalesce(
-    -- A pack of what is stocked by the pack.
-    case
-      when lower(trim(p_unit)) = lower(trim(p_sold_unit)) and not exists (select from unit where name = lower(trim(p_unit)))
-      then p_quantity
-    end,
     (
       select p_quantity * used.factor / sold.factor
       from used join unit sold using (family)
@@ -208,7 +202,12 @@ create function internal.in_stock_units(
       from used join unit base using (family)
       where base.name = coalesce(nullif(lower(trim(p_base_unit)), ''), 'each')
         and (family = 'count' or p_yield > 1)
-    )
+    ),
+    -- A pack of what is stocked by the pack, and a whole lettuce although its grams are known.
+    case
+      when coalesce(nullif(lower(trim(p_unit)), ''), 'each') = coalesce(nullif(lower(trim(p_sold_unit)), ''), 'each')
+      then p_quantity
+    end
   ), 6)
 $$;
 
@@ -304,6 +303,22 @@ language sql stable set search_path = public as $$
   from share
 $$;
 
+-- The same for a line of a sale, with the choices that were made for it.
+create function internal.stock_sold_with_line(
+  p_branch_id uuid,
+  p_sale_item_id uuid,
+  p_product_id uuid,
+  p_quantity numeric
+) returns table (product_id uuid, quantity numeric)
+language sql stable as $$
+  select product_id, quantity from internal.stock_sold_with(p_branch_id, p_product_id, p_quantity)
+  where p_product_id is not null
+  union all
+  select choice.stock_item_id, p_quantity * picked.quantity * coalesce(choice.stock_qty_per_unit, 1)
+  from sale_modifiers picked join modifier_items choice on choice.id = picked.modifier_item_id
+  where picked.sale_item_id = p_sale_item_id and choice.stock_item_id is not null
+$$;
+
 -- What a document, as it stands now, means for the stock of its branches.
 create function internal.stock_due(p_source text, p_id uuid)
 returns table (branch_id uuid, product_id uuid, quantity numeric, unit_cost numeric)
@@ -312,28 +327,17 @@ language plpgsql stable as $$
 begin
   if p_source = 'sale' then
     return query
-      with line as (
-        select sale.branch_id, item.id, item.product_id, item.quantity
-        from sales sale join sale_items item on item.sale_id = sale.id
-        where sale.id = p_id
-          and sale.branch_id is not null
-          and sale.order_status = 'completed'
-          and lower(sale.payment_status) <> 'voided'
-          and not sale.is_historical and not item.is_historical
-          -- Goods taken back in exchange: the refund has returned them already.
-          and item.unit_price >= 0
-      )
-      select line.branch_id, part.product_id, -part.quantity, null::numeric
-      from line cross join internal.stock_sold_with(line.branch_id, line.product_id, line.quantity) part
-      where line.product_id is not null
-      union all
-      select
-        line.branch_id, choice.stock_item_id,
-        -line.quantity * picked.quantity * coalesce(choice.stock_qty_per_unit, 1), null
-      from line
-      join sale_modifiers picked on picked.sale_item_id = line.id
-      join modifier_items choice on choice.id = picked.modifier_item_id
-      where choice.stock_item_id is not null;
+      select sale.branch_id, part.product_id, -part.quantity, null::numeric
+      from sales sale
+      join sale_items item on item.sale_id = sale.id
+      cross join internal.stock_sold_with_line(sale.branch_id, item.id, item.product_id, item.quantity) part
+      where sale.id = p_id
+        and sale.branch_id is not null
+        and sale.order_status = 'completed'
+        and lower(sale.payment_status) <> 'voided'
+        and not sale.is_historical and not item.is_historical
+        -- Goods taken back in exchange: the refund has returned them already.
+        and item.unit_price >= 0;
 
   elsif p_source = 'refund' then
     -- Goods come back, at what they had cost, and cooked food doesn't. A sale that is voided or deleted gives everything
@@ -400,11 +404,13 @@ begin
   end if;
 end $$;
 
+-- With p_changes it moves those alone, and leaves what was moved before as it is.
 create function internal.settle_stock(
   p_source text,
   p_id uuid,
   p_actor uuid default null,
-  p_is_sandbox boolean default null
+  p_is_sandbox boolean default null,
+  p_changes jsonb default null
 ) returns void
 language plpgsql security definer set search_path = public as $$
 declare
@@ -420,7 +426,15 @@ begin
       select
         branch_id, product_id, sum(quantity) as quantity,
         sum(quantity * unit_cost) / nullif(sum(quantity) filter (where unit_cost is not null), 0) as unit_cost
-      from internal.stock_due(p_source, p_id)
+      from (
+        select * from internal.stock_due(p_source, p_id) where p_changes is null
+        union all
+        select branch_id, product_id, quantity, null from stock_movements
+        where p_changes is not null and reference_type = p_source and reference_id = p_id
+        union all
+        select branch_id, product_id, quantity, null
+        from jsonb_to_recordset(p_changes) as (branch_id uuid, product_id uuid, quantity numeric)
+      ) meant
       group by branch_id, product_id
     ),
     moved as (
@@ -487,9 +501,14 @@ begin
   end if;
   return null;
 end $$;
+-- Only when it begins or ceases to count: settled again for anything else, a sale of last week would be booked by the recipes
+-- of today.
 create trigger settle_sale after update of order_status, payment_status on sales
   for each row
-  when ((old.order_status, old.payment_status) is distinct from (new.order_status, new.payment_status))
+  when (
+    (old.order_status = 'completed' and lower(old.payment_status) <> 'voided')
+    is distinct from (new.order_status = 'completed' and lower(new.payment_status) <> 'voided')
+  )
   execute function settle_sale();
 create trigger settle_deleted_sale after delete on sales
   for each row execute function settle_sale();
@@ -511,10 +530,45 @@ begin
 end $$;
 create trigger settle_new_lines after insert on sale_items
   referencing new table as changed for each statement execute function settle_sale_lines();
-create trigger settle_changed_lines after update on sale_items
-  referencing new table as changed for each statement execute function settle_sale_lines();
 create trigger settle_removed_lines after delete on sale_items
   referencing old table as changed for each statement execute function settle_sale_lines();
+
+-- A corrected line moves what it sells more or less. All other lines keep what their recipes said when they were booked.
+create function settle_changed_sale_lines() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  sale record;
+begin
+  for sale in
+    with line as (
+      select sale_id, id, product_id, sum(quantity) as quantity
+      from (
+        select sale_id, id, product_id, quantity from rows_now where not is_historical and unit_price >= 0
+        union all
+        select sale_id, id, product_id, -quantity from rows_before where not is_historical and unit_price >= 0
+      ) version
+      group by sale_id, id, product_id
+      having sum(quantity) <> 0
+    )
+    select id, user_id, is_sandbox, (
+      select jsonb_agg(jsonb_build_object('branch_id', branch_id, 'product_id', sold.product_id, 'quantity', -sold.quantity))
+      from line cross join internal.stock_sold_with_line(branch_id, line.id, line.product_id, line.quantity) sold
+      where line.sale_id = sales.id
+    ) as changes
+    from sales
+    where id in (select sale_id from line)
+      and branch_id is not null
+      and order_status = 'completed' and lower(payment_status) <> 'voided' and not is_historical
+    order by id
+    for no key update
+  loop
+    perform internal.settle_stock('sale', sale.id, sale.user_id, sale.is_sandbox, coalesce(sale.changes, '[]'));
+  end loop;
+  return null;
+end $$;
+create trigger settle_changed_lines after update on sale_items
+  referencing old table as rows_before new table as rows_now
+  for each statement execute function settle_changed_sale_lines();
 
 create function settle_sale_modifiers() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -1,3 +1,44 @@
+-- New questions about new products. Those that there are belong to all branches and to who works for them; these concern
+-- nobody yet but the manager who brings them with his dishes.
+create function add_scanned_modifiers(_customer_id uuid, _groups jsonb, _product_ids uuid[]) returns jsonb
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  _item record;
+  _products uuid[];
+  _added integer := 0;
+  _refused jsonb := '[]';
+begin
+  if not access.is_server() and not coalesce(_customer_id = any (access.tenants('manager', '{manage_products}')), false) then
+    raise exception 'You have no right to add products to this company' using errcode = '42501';
+  end if;
+  _products := array(select id from products where customer_id = _customer_id and id = any (_product_ids));
+  for _item in
+    select * from jsonb_to_recordset(_groups)
+      as (id uuid, name text, is_required boolean, max_select integer, options jsonb, product_ids uuid[])
+  loop
+    begin
+      insert into modifier_groups (id, tenant_id, name, is_required, min_select, max_select)
+      values (_item.id, _customer_id, _item.name, _item.is_required, _item.is_required::integer, _item.max_select)
+      on conflict (id) do nothing;
+      if found then
+        insert into modifier_items (group_id, name, price_adjustment, display_order)
+        select _item.id, option ->> 'name', coalesce((option ->> 'price_adjustment')::numeric, 0), place - 1
+        from jsonb_array_elements(_item.options) with ordinality options (option, place);
+      end if;
+      insert into product_modifier_groups (product_id, modifier_group_id)
+      select product_id, known.id from unnest(_products) product_id
+      join modifier_groups known on known.id = _item.id and known.tenant_id = _customer_id
+      where _item.product_ids is null or product_id = any (_item.product_ids)
+      on conflict do nothing;
+      _added := _added + 1;
+    exception when integrity_constraint_violation or data_exception then
+      _refused := _refused || jsonb_build_object('name', _item.name, 'code', sqlstate, 'message', sqlerrm);
+    end;
+  end loop;
+  return jsonb_build_object('added', _added, 'refused', _refused);
+end $$;
+revoke execute on function add_scanned_modifiers from public, anon;
+
 -- Writes what was read of a menu, with the caller's own rights and in one transaction: who photographs a menu stands in his
 -- restaurant with a phone, and a line that breaks must leave no half of it. The caller has made the ids of products and
 -- choices, so a repeat after a lost answer adds nothing. What can't be saved is left out and named.
@@ -8,7 +49,7 @@ declare
   _number text;
   _item record;
   _written uuid[] := '{}';
-  _groups integer := 0;
+  _questions jsonb;
   _refused jsonb := '[]';
 begin
   if not access.is_server() and not coalesce(_customer_id = any (access.tenants('manager', '{manage_products}')), false) then
@@ -85,33 +126,11 @@ begin
     perform list_products(_written, array[_branch_id]);
   end if;
 
-  for _item in
-    select * from jsonb_to_recordset(_menu -> 'modifier_groups')
-      as (id uuid, name text, is_required boolean, max_select integer, options jsonb, product_ids uuid[])
-  loop
-    begin
-      insert into modifier_groups (id, tenant_id, name, is_required, min_select, max_select)
-      values (_item.id, _customer_id, _item.name, _item.is_required, _item.is_required::integer, _item.max_select)
-      on conflict (id) do nothing;
-      if found then
-        insert into modifier_items (group_id, name, price_adjustment, display_order)
-        select _item.id, option ->> 'name', coalesce((option ->> 'price_adjustment')::numeric, 0), place - 1
-        from jsonb_array_elements(_item.options) with ordinality options (option, place);
-      end if;
-      insert into product_modifier_groups (product_id, modifier_group_id)
-      select product_id, _item.id from unnest(_written) product_id
-      where _item.product_ids is null or product_id = any (_item.product_ids)
-      on conflict do nothing;
-      _groups := _groups + 1;
-    exception when integrity_constraint_violation or data_exception then
-      _refused := _refused || jsonb_build_object('name', _item.name, 'code', sqlstate, 'message', sqlerrm);
-    end;
-  end loop;
-
+  _questions := add_scanned_modifiers(_customer_id, _menu -> 'modifier_groups', _written);
   return jsonb_build_object(
     'departments', jsonb_array_length(_menu -> 'departments'),
     'products', (select count(distinct name) from products where id = any (_written)),
-    'modifier_groups', _groups,
-    'refused', _refused);
+    'modifier_groups', _questions -> 'added',
+    'refused', _refused || (_questions -> 'refused'));
 end $$;
 revoke execute on function import_menu from public, anon;

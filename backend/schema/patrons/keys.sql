@@ -5,6 +5,8 @@ alter table patrons
   add foreign key (import_batch_id) references csv_import_batches on delete set null;
 create index on patrons (customer_id, created_at);
 create index on patrons (customer_id, last_visit);
+-- A number is one person's, whether it was typed with blanks or without.
+create index on patrons (customer_id, regexp_replace(phone_number, '[[:space:]()-]', '', 'g'));
 create index on patrons (customer_id, email) where email is not null;
 create index on patrons (branch_id);
 create index on patrons (price_level_id) where price_level_id is not null;

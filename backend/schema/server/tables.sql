@@ -17,6 +17,35 @@ create table internal.failed_attempts (
   blocked_until timestamptz
 );
 
+-- What may be asked for only so often, such as messages: one row for each time.
+create table internal.counted_requests (
+  id bigint generated always as identity primary key,
+  key text not null,
+  at timestamptz not null default now()
+);
+create index on internal.counted_requests (key, at);
+create index on internal.counted_requests (at);
+
+-- Who opened which company by himself, and the link in his mail that confirms his address and opens nothing. A company
+-- whose link has run out unconfirmed is given up. The account may be gone before: the address is anybody's until then.
+create table internal.sign_ups (
+  user_id uuid primary key,
+  customer_id uuid references customers on delete cascade,
+  email text not null,
+  digest text not null unique,
+  expires_at timestamptz not null,
+  confirmed_at timestamptz
+);
+create index on internal.sign_ups (customer_id);
+create index on internal.sign_ups (expires_at) where confirmed_at is null;
+
+-- Each is good for one passkey to sign, made for an address that may be nobody's: the reply doesn't tell.
+create table internal.passkey_challenges (
+  challenge text primary key,
+  email text not null,
+  expires_at timestamptz not null
+);
+
 -- One row for each code sent by SMS; the latest of a purpose counts.
 create table internal.texted_codes (
   id bigint generated always as identity primary key,

@@ -4,6 +4,7 @@ import { Input } from '@/ui/Input'
 import { FormSection } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
+import { ComplaintContactFields } from '../settings/ComplaintContactFields'
 import type { BranchDetails } from './branches'
 
 /** The form of a new branch, or of one that is there. */
@@ -93,22 +94,11 @@ export function LegalFields({ control, isRegistered }: FieldsProps & { isRegiste
           </FormField>
         )}
       </FormSection>
-      <FormSection title="Complaint Contact" note="Leave empty to inherit from client">
-        <FormField
-          control={control}
-          name="complaint_contact_name"
-          label="Contact Name"
-          className="sm:col-span-6"
-        >
-          {(field) => <Input {...field} placeholder={INHERITS} />}
-        </FormField>
-        <FormField control={control} name="complaint_contact_email" label="Email" className="sm:col-span-3">
-          {(field) => <Input {...field} type="email" placeholder={INHERITS} />}
-        </FormField>
-        <FormField control={control} name="complaint_contact_phone" label="Phone" className="sm:col-span-3">
-          {(field) => <Input {...field} type="tel" placeholder={INHERITS} />}
-        </FormField>
-      </FormSection>
+      <ComplaintContactFields
+        control={control}
+        note="Leave empty to inherit from client"
+        inherits={INHERITS}
+      />
     </>
   )
 }

@@ -16,19 +16,8 @@ import { notify } from '@/ui/toast'
 import { BranchSandboxToggle } from '../sandbox/BranchSandboxToggle'
 import { mayDeactivate } from './askAboutBranch'
 import { ContactFields, type DetailsControl, LegalFields, ThreeWay } from './BranchFields'
-import { branchSchema, saveBranch } from './branches'
+import { branchSchema, KDS_USE, STOCK_KEEPERS, saveBranch, WITHOUT_STOCK } from './branches'
 import { OnlineOrdering } from './OnlineOrdering'
-
-const STOCK_KEEPERS = [
-  { value: 'branch_managed', label: 'Branch Managed – branch controls own stock' },
-  { value: 'client_managed', label: 'Client Managed – franchisor/HQ controls stock' },
-  { value: 'hybrid', label: 'Hybrid – shared responsibility' },
-]
-
-const WITHOUT_STOCK = [
-  { value: 'warn', label: 'Warn but allow sale' },
-  { value: 'block', label: 'Block the sale' },
-]
 
 interface BranchFormProps {
   branch: Row<'branches'>
@@ -139,9 +128,7 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
             {(field) => <Select {...field} options={WITHOUT_STOCK} />}
           </FormField>
           <FormField control={form.control} name="uses_kds" label="KDS usage" className="sm:col-span-3">
-            {({ ref, ...field }) => (
-              <ThreeWay {...field} labels={['Auto-detect', 'Always on', 'Off — skip all KDS calls']} />
-            )}
+            {({ ref, ...field }) => <ThreeWay {...field} labels={KDS_USE} />}
           </FormField>
         </FormSection>
         <FormSection title="Status">

@@ -28,7 +28,8 @@ import {
 
 interface OnlineOrderingProps {
   branchId: string
-  readOnly?: boolean
+  /** `'said'` where the page around it has told why. */
+  readOnly?: boolean | 'said'
   onSaved?: () => void
   /** Asks before typed work is thrown away; for the page or dialog around it, which has only one such question. */
   guard?: RefObject<(() => Promise<boolean>) | null>
@@ -73,8 +74,8 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
   }
 
   return (
-    <fieldset disabled={readOnly} className="grid grid-cols-1 gap-6">
-      {readOnly && (
+    <fieldset disabled={Boolean(readOnly)} className="grid grid-cols-1 gap-6">
+      {readOnly === true && (
         <Alert title="View only — you don’t have permission to change online ordering settings for this branch." />
       )}
       <Section

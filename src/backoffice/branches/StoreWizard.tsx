@@ -13,6 +13,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
+import { OWNERSHIP } from './branches'
 import {
   firstWrongStep,
   hired,
@@ -31,12 +32,6 @@ const STEPS = [
   { title: 'Terminals', Content: TerminalsStep },
   { title: 'Staff', Content: StaffStep },
   { title: 'Review', Content: ReviewStep },
-] as const
-
-const OWNERSHIP = [
-  { value: 'corporate', label: 'Corporate Owned' },
-  { value: 'franchise', label: 'Franchise' },
-  { value: 'independent', label: 'Independent' },
 ] as const
 
 const STOCK = [

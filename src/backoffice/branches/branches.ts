@@ -81,6 +81,26 @@ export const branchSchema = z
   })
   .check(vatNumberRule)
 
+export const OWNERSHIP = [
+  { value: 'corporate', label: 'Corporate Owned' },
+  { value: 'franchise', label: 'Franchise' },
+  { value: 'independent', label: 'Independent' },
+] as const
+
+export const STOCK_KEEPERS = [
+  { value: 'branch_managed', label: 'Branch Managed – branch controls own stock' },
+  { value: 'client_managed', label: 'Client Managed – franchisor/HQ controls stock' },
+  { value: 'hybrid', label: 'Hybrid – shared responsibility' },
+]
+
+export const WITHOUT_STOCK = [
+  { value: 'warn', label: 'Warn but allow sale' },
+  { value: 'block', label: 'Block the sale' },
+]
+
+/** In the order of nothing, yes and no. */
+export const KDS_USE = ['Auto-detect', 'Always on', 'Off — skip all KDS calls'] as const
+
 /** The server gives it all that a first sale needs, so it is no plain row. */
 export async function createBranch({ id, values }: RecordChange<z.output<typeof newBranchSchema>>) {
   await callServerFunction(

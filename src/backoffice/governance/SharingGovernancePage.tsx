@@ -49,7 +49,7 @@ export default function SharingGovernancePage() {
       <Alert variant="warning" title="Stock quantities are always per-branch">
         These rules govern master data (catalogue, suppliers, patrons, promotions). Actual stock-on-hand
         quantities live in branch_stock and are already isolated per branch — toggling Products & Recipes here
-        does not affect them. To hide a product from a specific store's POS menu, use Setup & Help → POS Menu
+        does not affect them. To hide a product from the POS menu of every store, use Setup & Help → POS Menu
         Visibility; to remove it from a store's available catalogue, deactivate the matching branch_products
         row.
       </Alert>

@@ -1,6 +1,6 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
-import { type Row, readRow, saveRow } from '@/core/writes'
+import { type Row, saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -9,9 +9,10 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { FormSection } from '@/ui/Section'
 import { Textarea } from '@/ui/Textarea'
-import { readRights, runsCompany } from '../permissions/rightsWatch'
 import { useRenameCompany } from '../place/useRenameCompany'
+import { ComplaintContactFields } from './ComplaintContactFields'
 import { vatNumberRule } from './legalDetails'
+import { readOwnCompany } from './ownCompany'
 
 const TITLE = 'Company Details'
 
@@ -46,10 +47,7 @@ export default function CompanyDetailsSettings() {
       name="company"
       title={TITLE}
       queryKey={['customers', userId]}
-      read={async (id) => {
-        const [company, rights] = await Promise.all([readRow('customers', id), readRights(userId)])
-        return company && { company, mayChange: rights !== null && runsCompany(rights, id) }
-      }}
+      read={(id) => readOwnCompany(id, userId)}
     >
       {(found) => found && <CompanyForm {...found} />}
     </RecordPage>
@@ -135,22 +133,7 @@ function CompanyForm({ company, mayChange }: { company: Row<'customers'>; mayCha
           </FormField>
         )}
       </FormSection>
-      <FormSection title="Complaint Contact" note="POPIA-required complaint handling contact">
-        <FormField
-          control={control}
-          name="complaint_contact_name"
-          label="Contact Name"
-          className="sm:col-span-6"
-        >
-          {(field) => <Input {...field} placeholder="Thandi Mokoena" />}
-        </FormField>
-        <FormField control={control} name="complaint_contact_email" label="Email" className="sm:col-span-3">
-          {(field) => <Input {...field} type="email" placeholder="complaints@example.co.za" />}
-        </FormField>
-        <FormField control={control} name="complaint_contact_phone" label="Phone" className="sm:col-span-3">
-          {(field) => <Input {...field} type="tel" placeholder="+27 12 345 6789" />}
-        </FormField>
-      </FormSection>
+      <ComplaintContactFields control={control} note="POPIA-required complaint handling contact" />
     </RecordForm>
   )
 }

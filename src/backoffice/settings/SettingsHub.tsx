@@ -39,7 +39,12 @@ export default function SettingsHub() {
 
   return (
     <>
-      <Tabs value={chosen ?? ''} onValueChange={go} className="shrink-0 print:hidden">
+      <Tabs
+        value={chosen ?? ''}
+        onValueChange={go}
+        hidden={sections.length === 0}
+        className="shrink-0 print:hidden"
+      >
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
           {sections.map(({ sub, label }) => (
             <TabsTrigger key={sub} value={sub}>
@@ -60,6 +65,8 @@ export default function SettingsHub() {
           </Suspense>
         )
       )}
+      {/* The platform as a whole is no company. */}
+      {!open && !tenantId && <EmptyState title="Open a company to see its settings" />}
     </>
   )
 }

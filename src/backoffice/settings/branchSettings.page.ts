@@ -7,4 +7,6 @@ export default officePage({
   icon: Settings,
   portals: ['branch'],
   words: 'store shop address phone receipt',
+  needsBranch: true,
+  load: () => import('./BranchDetailsPage'),
 })

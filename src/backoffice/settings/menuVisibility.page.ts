@@ -7,4 +7,5 @@ export default officePage({
   icon: UtensilsCrossed,
   portals: ['branch'],
   words: 'till menu hide',
+  load: () => import('./MenuVisibilityPage'),
 })

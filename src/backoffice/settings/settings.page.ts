@@ -1,15 +1,11 @@
 import { Layers } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
-const page = {
+export default officePage({
   key: 'settings',
   title: 'Settings',
   icon: Layers,
+  portals: ['branch', 'customer', 'admin'],
   words: 'company details logo vat number theme profile',
-}
-
-export default [
-  officePage({ ...page, portals: ['branch', 'customer'], load: () => import('./SettingsHub') }),
-  // The platform as a whole is no company.
-  officePage({ ...page, portals: ['admin'] }),
-]
+  load: () => import('./SettingsHub'),
+})

@@ -18,6 +18,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     ofCompany: true,
     load: () => import('./CompanyDetailsSettings'),
   },
+  {
+    sub: 'menu-control',
+    label: 'Menu Control',
+    ofCompany: true,
+    load: () => import('./MenuControlSettings'),
+  },
 ]
 
 /** What the settings open with, where a company is open. */

@@ -1,6 +1,5 @@
 import { useMutation } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
@@ -40,9 +39,7 @@ const TILES: readonly ResultTile[] = [
 /** Reads a restaurant's workbooks, shows what they hold, and imports all of it. */
 export function RecipeImportPanel() {
   const { tenantId, branchId } = usePortalContext().context
-  const { locked, reason } = useMenuLock(tenantId)
-  const { mayManage, isAsking } = useMayManage('manage_products', tenantId ?? '')
-  const refusal = reason ?? (mayManage || isAsking ? undefined : 'Only managers may import products')
+  const { isFranchisor: mayImport, isLoading } = useMenuLock(tenantId)
   const [locations, setLocations] = useState(defaultLocations)
   const maySetPriceLevels = useMaySetPriceLevels(tenantId)
   const [choices, setChoices] = useState(DEFAULT_CHOICES)
@@ -126,11 +123,13 @@ export function RecipeImportPanel() {
             <RecipePreview data={data} />
           </Section>
           <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
-            <p className="mr-auto min-w-0 truncate text-muted-foreground">{refusal}</p>
+            <p className="mr-auto min-w-0 truncate text-muted-foreground">
+              {!mayImport && !isLoading && 'Recipes hold for all branches, so only head office imports them'}
+            </p>
             <Button variant="outline" onClick={reset}>
               Back
             </Button>
-            <Button disabled={locked || !mayManage || isNothing(data)} onClick={submitRecipeImport}>
+            <Button disabled={!mayImport || isNothing(data)} onClick={submitRecipeImport}>
               Import everything
             </Button>
           </FootBar>

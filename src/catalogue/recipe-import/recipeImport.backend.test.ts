@@ -3,6 +3,7 @@ import {
   type Backend,
   type Client,
   clientFor,
+  newPerson,
   newTenant,
   type Person,
   startTestBackend,
@@ -79,7 +80,7 @@ async function sell(name: string, quantity: number) {
 }
 
 it('makes a menu of an old workbook whose sales take from the shelf what the recipes say', async () => {
-  const { errors, ...counts } = await importAs(tenant.people.branch_manager)
+  const { errors, ...counts } = await importAs(tenant.people.customer_admin)
   expect(counts).toMatchObject({
     ingredients_created: 3,
     menu_items_created: 3,
@@ -147,23 +148,23 @@ it('finds again what it has made, and changes what has changed in the workbook',
   expect(await rows(listing, tenant.id)).toEqual([{ price: 79 }])
 })
 
-it('imports for managers, at their own branches, while head office leaves them the menu', async () => {
+it('imports for head office alone, for what it writes holds at all branches', async () => {
   const { people } = tenant
-  await expect(importAs(people.cashier)).rejects.toThrow('no right to import products for this company')
-  const [other] = await rows<{ id: string }>(
+  for (const person of [people.cashier, people.branch_manager]) {
+    await expect(importAs(person)).rejects.toThrow('no right to import recipes for this company')
+  }
+  const neighbour = await newTenant(backend)
+  await expect(importAs(people.customer_admin, { branchId: neighbour.branchId })).rejects.toThrow(
+    'no right to import products for this branch',
+  )
+  await rows(
     `insert into branches (customer_id, name, code) values ($1, 'Airport', 'AIR') returning id`,
     tenant.id,
   )
-  await expect(importAs(people.branch_manager, { branchId: other!.id })).rejects.toThrow(
-    'no right to import products for this branch',
-  )
-  expect(await importAs(people.branch_manager, { branchId: null })).toMatchObject({ branches_seeded: 1 })
-  const data = { ...costing, has_delivery_pricing: true }
-  expect((await importAs(people.branch_manager, { data })).errors).toContainEqual(
-    expect.objectContaining({ context: 'Delivery prices' }),
-  )
-
   await rows(`update customers set menu_control_level = 'franchisor' where id = $1`, tenant.id)
-  await expect(importAs(people.branch_manager)).rejects.toThrow('Menu locked by Head Office')
-  expect(await importAs(people.customer_admin, { branchId: null })).toMatchObject({ branches_seeded: 2 })
+  const brandManager = await newPerson(backend, 'brand_manager', { tenantId: tenant.id })
+  const data = { ...costing, has_delivery_pricing: true }
+  const { branches_seeded, errors } = await importAs(brandManager, { data, branchId: null })
+  expect(branches_seeded).toBe(2)
+  expect(errors).toContainEqual(expect.objectContaining({ context: 'Delivery prices' }))
 })

@@ -1,7 +1,11 @@
-/** A launch link carries a till's password, a recovery link its tokens: neither may reach a log or a disk. */
-const SECRET_VALUES = /([?&#](?:tu|tp|token|code|access_token|refresh_token)=)[^&#\s]*/gi
+/**
+ * A launch link carries a till's password, a recovery link its tokens, and whoever has a voucher's link has its money: none
+ * may reach a log or a disk.
+ */
+const SECRET_VALUES =
+  /([?&#](?:tu|tp|token|code|access_token|refresh_token)=)[^&#\s]*|(\/join\/v\/)[^?#\s]*/gi
 
-/** Cuts the values of secret parameters from an address, or from any text that may hold addresses. */
+/** Cuts what is secret from an address, or from any text that may hold addresses. */
 export function safeAddress(text: string): string {
-  return text.replace(SECRET_VALUES, '$1')
+  return text.replace(SECRET_VALUES, '$1$2')
 }

@@ -1,4 +1,5 @@
 import type { Control } from 'react-hook-form'
+import { ComplaintContactFields } from '@/backoffice/settings/ComplaintContactFields'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { FormSection } from '@/ui/Section'
@@ -78,22 +79,7 @@ export function ClientFields({ control, isVatRegistered }: ClientFieldsProps) {
           </FormField>
         )}
       </FormSection>
-      <FormSection title="Complaint Contact">
-        <FormField
-          control={control}
-          name="complaint_contact_name"
-          label="Contact Name"
-          className="sm:col-span-6"
-        >
-          {(field) => <Input {...field} autoComplete="off" />}
-        </FormField>
-        <FormField control={control} name="complaint_contact_email" label="Email" className="sm:col-span-3">
-          {(field) => <Input {...field} type="email" autoComplete="off" />}
-        </FormField>
-        <FormField control={control} name="complaint_contact_phone" label="Phone" className="sm:col-span-3">
-          {(field) => <Input {...field} type="tel" autoComplete="off" placeholder="+27 12 345 6789" />}
-        </FormField>
-      </FormSection>
+      <ComplaintContactFields control={control} />
     </>
   )
 }

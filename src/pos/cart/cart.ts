@@ -38,7 +38,7 @@ export interface AppliedVoucher {
   /** Until it is, the voucher may have paid or not. */
   isAnswered: boolean
   /** What was left over went on to a new voucher, whose slip is the customer's money. */
-  remainder: { code: string; amount: number } | null
+  remainder: { code: string; amount: number; expiresAt: string | null } | null
 }
 
 /** What the cashier is told of a charge, under one id: the latest is what counts, and it goes with the sale. */

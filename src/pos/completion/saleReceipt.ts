@@ -39,6 +39,7 @@ export const businessOf = ({
   branchData,
   customerBranding,
   receiptTemplate,
+  loyaltySettings,
   ...place
 }: PlaceSlice) => ({
   ...businessOnReceipt({
@@ -47,6 +48,7 @@ export const businessOf = ({
     company: customerBranding,
     tenantId: session?.customer_id,
     branchId: session?.branch_id,
+    hasLoyalty: loyaltySettings?.is_enabled === true,
   }),
   businessName: place.businessName,
   vatRate: place.vatRate,

@@ -67,6 +67,7 @@ describe('what can be chosen in a group', () => {
     ['required, with enough', { is_required: true, min_select: 1 }, false],
     ['required, with a minimum of none', { is_required: true, min_select: 0 }, false],
     ['not required', { min_select: 2, max_select: 3 }, false],
+    ['required, with all that there is', { is_required: true, min_select: 2, items: [item('a')] }, false],
   ])('holds the order up: %s', (_, rules, isOpen) => {
     const asked = group(items, rules)
     expect(openQuestions([asked], tapAll(asked, ['a'])).length > 0).toBe(isOpen)

@@ -94,11 +94,15 @@ export function step(selection: ModifierSelection, item: PosModifierItem, by: nu
 
 /** The groups in which the cashier has still to ask the guest. */
 export const openQuestions = (groups: readonly PosModifierGroup[], { chosen }: ModifierSelection) =>
-  requiredGroups(groups).filter((group) => (chosen[group.id]?.length ?? 0) < group.min_select!)
+  requiredGroups(groups).filter((group) => (chosen[group.id]?.length ?? 0) < leastOf(group))
 
 /** Without a choice in each of these nobody can make the dish. */
 export const requiredGroups = (groups: readonly PosModifierGroup[]) =>
-  groups.filter(({ is_required, min_select }) => is_required && (min_select ?? 0) > 0)
+  groups.filter((group) => leastOf(group) > 0)
+
+/** Never more than there is: a store that is out of oat milk still sells coffee. */
+const leastOf = ({ is_required, min_select, max_select, items }: PosModifierGroup) =>
+  is_required ? Math.min(min_select ?? 0, max_select ?? Number.POSITIVE_INFINITY, items.length) : 0
 
 export function choicesOf(
   groups: readonly PosModifierGroup[],

@@ -3,7 +3,6 @@ import { QrCode, UserPlus } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { clearProblem, showProblem } from '@/auth/problem'
 import type { Place } from '@/core/place'
-import { hasPage } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
@@ -113,7 +112,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
         </DialogBody>
       )}
       <DialogFooter className="sm:justify-between">
-        {hasPage('/join/:customerId') && place ? (
+        {place ? (
           <Button variant="outline" aria-pressed={showsCode} onClick={() => setShowsCode(!showsCode)}>
             <QrCode />
             {showsCode ? 'Hide QR Code' : 'Show QR Code for Customer Self-Registration'}

@@ -81,7 +81,11 @@ async function redeem(till: Till, voucher: AppliedVoucher): Promise<Redemption> 
   if (till.cart.readCart().voucher !== voucher) return answer
   if (answer.ok) {
     const { remainderVoucher: rest } = answer
-    const remainder = rest && { code: rest.voucher_code, amount: rest.original_amount }
+    const remainder = rest && {
+      code: rest.voucher_code,
+      amount: rest.original_amount,
+      expiresAt: rest.expires_at,
+    }
     till.cart.setVoucher({ ...voucher, isAnswered: true, remainder })
     await notePayment(till, 'voucher', takeSnapshot(till, voucher.amount)).catch(() => {})
     await forgetRedemption(voucher.code, voucher.redemptionId).catch(() => {})

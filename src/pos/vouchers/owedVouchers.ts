@@ -30,8 +30,11 @@ const idOf = ({ clientSaleId }: Pick<SaleSnapshot, 'clientSaleId'>) => `${KIND}_
 
 function vouchersOf({ voucher, cart, totals, selectedPatron }: SaleSnapshot): VoucherToPrint[] {
   const customerName = selectedPatron?.name
+  const rest = voucher?.remainder
   return [
-    ...(voucher?.remainder ? [{ kind: 'remainder' as const, ...voucher.remainder }] : []),
+    ...(rest
+      ? [{ kind: 'remainder' as const, ...rest, expiresAt: rest.expiresAt ? new Date(rest.expiresAt) : null }]
+      : []),
     ...vouchersPaidBack(cart, Math.max(0, -amountDue(totals))).map((back) => ({
       kind: 'refund' as const,
       ...back,

@@ -6,6 +6,7 @@ import { NumberField } from '@/ui/NumberField'
 import { Select } from '@/ui/Select'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { Textarea } from '@/ui/Textarea'
+import { isVatRegistered } from '../receiptBusiness'
 import { ReceiptLogoUpload } from './ReceiptLogoUpload'
 import type { ReceiptControl } from './ReceiptPreview'
 import type { FoundDesign } from './receiptDesign'
@@ -17,6 +18,7 @@ const PAPER_WIDTHS = [
 
 const OF_BRANCH = 'Where it is empty, the branch’s own is printed'
 const ALWAYS_PRINTED = 'Always printed on slips & invoices'
+const NO_VAT = 'Not printed: this shop is not registered for VAT'
 
 interface FieldsProps {
   control: ReceiptControl
@@ -58,7 +60,12 @@ function BusinessInfo({ control, shop }: FieldsProps) {
       <FormField control={control} name="business_email" label="Email">
         {(field) => <Input {...field} type="email" placeholder="info@example.co.za" />}
       </FormField>
-      <FormField control={control} name="tax_number" label="VAT/Tax Number" hint={ALWAYS_PRINTED}>
+      <FormField
+        control={control}
+        name="tax_number"
+        label="VAT/Tax Number"
+        hint={isVatRegistered(shop) ? ALWAYS_PRINTED : NO_VAT}
+      >
         {(field) => <Input {...field} placeholder="4123456789" />}
       </FormField>
       <FormField

@@ -39,7 +39,7 @@ export interface FoundDesign {
   /** Without it nothing is stored before somebody changes it: the branch goes on printing the company's. */
   isStored: boolean
   /** The shop that the preview shows. */
-  shop: Pick<Seller, 'branch' | 'company' | 'tenantId' | 'branchId'>
+  shop: Pick<Seller, 'branch' | 'company' | 'tenantId' | 'branchId' | 'hasLoyalty'>
   mayChange: boolean
 }
 
@@ -64,13 +64,20 @@ export async function readReceiptDesign(
   userId: string,
 ): Promise<FoundDesign> {
   const { tenantId } = owner
-  const [templates, branch, company, rights] = await Promise.all([
+  const [templates, branch, company, loyalty, rights] = await Promise.all([
     templatesOf(owner),
     readRow('branches', shopId),
     readRow('customers', tenantId),
+    backendClient
+      .from('loyalty_settings')
+      .select('is_enabled')
+      .eq('customer_id', tenantId)
+      .maybeSingle()
+      .throwOnError(),
     readRights(userId) as Promise<Rights | null>,
   ])
-  const shop = { branch, company, tenantId, branchId: shopId }
+  const hasLoyalty = loyalty.data?.is_enabled === true
+  const shop = { branch, company, tenantId, branchId: shopId, hasLoyalty }
   const own = ownOf(templates, owner)
   const design = own ?? newDesign(chooseReceiptTemplate(templates, owner.branchId), owner, shop)
   return { design: shown(design), isStored: own !== null, shop, mayChange: mayDesign(rights, owner) }

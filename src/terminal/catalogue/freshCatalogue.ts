@@ -3,6 +3,7 @@ import { logTerminalActivity } from '../activityLog/activityLog'
 import { followCatalogue, heardCount } from './catalogueNews'
 import { type CatalogueRow, NothingListedError } from './catalogueRows'
 import { type BranchCatalogue, fetchCatalogue } from './fetchCatalogue'
+import { keepCombos } from './offlineExtras'
 import { betweenCustomers } from './steadyTiles'
 import { lastFetched, mergeCatalogue, readStoredCatalogue, storeCatalogue } from './storedCatalogue'
 
@@ -71,6 +72,8 @@ function refresh(queryClient: QueryClient, branchId: string, tenantId: string): 
 /** The queries that hold the prices and codes of units. */
 const OF_UNITS = ['pos-product-units', 'scan-to-sell-barcodes']
 
+const COMBO_TABLES = ['combos', 'combo_groups', 'combo_group_items']
+
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
   const heard = heardCount(branchId)
   const fetched = await fetchCatalogue(branchId, tenantId).catch(async (error) => {
@@ -79,7 +82,7 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
       (await queryClient.ensureQueryData(storedCatalogue(branchId))).length === 0
     if (!isNewShop) throw error
   })
-  if (fetched) await takeOver(queryClient, branchId, fetched)
+  if (fetched) await takeOver(queryClient, branchId, tenantId, fetched)
   // What has changed since it was asked for may be missing.
   if (heardCount(branchId) > heard) await bringUpToDate(queryClient, branchId, tenantId)
 }
@@ -87,6 +90,7 @@ async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantI
 async function takeOver(
   queryClient: QueryClient,
   branchId: string,
+  tenantId: string,
   { rows, version, changedLists = [] }: BranchCatalogue,
 ): Promise<void> {
   const current = await mergeCatalogue(branchId, rows)
@@ -94,11 +98,26 @@ async function takeOver(
   const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })
   if (changedLists.includes('product_units')) for (const list of OF_UNITS) refresh(list)
   if (changedLists.includes('department_groups')) betweenCustomers(() => refresh('pos-departments-check'))
-  if (changedLists.includes('combos')) betweenCustomers(() => refresh('pos-combos'))
+  const isChanged = (list: string) => changedLists.includes(list)
+  if (COMBO_TABLES.some(isChanged)) betweenCustomers(() => void renewCombos(queryClient, branchId, tenantId))
+  // A branch offers the combos whose goods it lists.
+  else if (isChanged('branch_products')) betweenCustomers(() => refresh('pos-combos'))
   // A till that can't keep them still sells them.
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
   )
+}
+
+/** What a combo of one product holds is looked up on the device, so that copy is renewed too. */
+async function renewCombos(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
+  const isOffering = queryClient.getQueriesData({ queryKey: ['pos-combos'] }).length > 0
+  if (!isOffering) return
+  await keepCombos(branchId, tenantId).catch((error) =>
+    logTerminalActivity('sync', 'The combos could not be kept on this device', error, 'warn'),
+  )
+  for (const list of ['pos-combos', 'combo-groups']) {
+    void queryClient.invalidateQueries({ queryKey: [list] })
+  }
 }
 
 /** Fetches each change that the backend tells of, until it is told to stop. */

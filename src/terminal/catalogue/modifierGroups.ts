@@ -15,7 +15,10 @@ export function modifierGroupsByProduct(catalog: ModifierCatalog): Map<string, M
   const links = groupBy(catalog.productModifierGroups, ({ product_id }) => product_id)
   const byProduct = new Map<string, ModifierGroup[]>()
   for (const [productId, linked] of links) {
-    const offered = linked.flatMap(({ modifier_group_id }) => groups.get(modifier_group_id) ?? [])
+    const offered = linked
+      .flatMap(({ modifier_group_id }) => groups.get(modifier_group_id) ?? [])
+      // Where all choices are off there is nothing to ask.
+      .filter(({ items }) => items.length > 0)
     if (offered.length > 0) byProduct.set(productId, offered.sort(byDisplayOrder))
   }
   return byProduct

@@ -61,11 +61,7 @@ export async function cacheOfflineExtras(request: ExtrasRequest): Promise<Extras
     const scopeId = scope === 'branch' ? branchId : tenantId
     await run(table, async () => (scopeId ? replaceCatalogExtras(table, scopeId, await read(table)) : 0))
   }
-  await run(COMBO_PRODUCTS, async () => {
-    if (!tenantId) return 0
-    const ids = (await read('combo_group_items')).map(({ product_id }) => product_id as string)
-    return replaceCatalogExtras(COMBO_PRODUCTS, tenantId, await readProductNames([...new Set(ids)]))
-  })
+  await run(COMBO_PRODUCTS, async () => (tenantId ? keepComboProducts(tenantId, read) : 0))
   for (const [name, store] of Object.entries(LOYALTY_STEPS)) {
     await run(name, async () => (tenantId ? store(read as never) : 0))
   }
@@ -74,6 +70,20 @@ export async function cacheOfflineExtras(request: ExtrasRequest): Promise<Extras
   const data = { total, entities: Object.keys(counts).length, errors }
   logTerminalActivity('sync', 'Offline extras cached', data, errors.length > 0 ? 'warn' : 'success')
   return result
+}
+
+async function keepComboProducts(tenantId: string, read: ReturnType<typeof tableReader>): Promise<number> {
+  const ids = (await read('combo_group_items')).map(({ product_id }) => product_id as string)
+  return replaceCatalogExtras(COMBO_PRODUCTS, tenantId, await readProductNames([...new Set(ids)]))
+}
+
+/** For a change that can't wait for the next download of everything. */
+export async function keepCombos(branchId: string, tenantId: string): Promise<void> {
+  const read = tableReader(branchId, tenantId)
+  for (const table of ['combos', 'combo_groups', 'combo_group_items'] as const) {
+    await replaceCatalogExtras(table, tenantId, await read(table))
+  }
+  await keepComboProducts(tenantId, read)
 }
 
 /** Several steps need the members and the vouchers; a table that failed for one of them fails for all. */

@@ -30,7 +30,7 @@ export const readBranch = (branchId: string) =>
     const { data, error } = await backendClient
       .from('branches')
       .select(
-        'code, name, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox, is_demo',
+        'code, name, is_vat_registered, vat_number, registration_number, address, contact_phone, stock_enforcement, is_sandbox, is_demo',
       )
       .eq('id', branchId)
       .maybeSingle()
@@ -42,7 +42,7 @@ export const readBranding = (tenantId: string) =>
   orKept('branding', tenantId, async () => {
     const { data, error } = await backendClient
       .from('customers')
-      .select('name, business_display_name, logo_url, vat_number, registration_number')
+      .select('name, business_display_name, logo_url, is_vat_registered, vat_number, registration_number')
       .eq('id', tenantId)
       .maybeSingle()
     if (error) throw error

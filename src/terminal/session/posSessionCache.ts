@@ -12,11 +12,12 @@ export type BranchData = Pick<
   'code' | 'name' | 'vat_number' | 'registration_number' | 'stock_enforcement' | 'is_sandbox'
 > &
   // A backend or a stored part of an earlier release lacks them.
-  Partial<Pick<Tables<'branches'>, 'address' | 'contact_phone' | 'is_demo'>>
+  Partial<Pick<Tables<'branches'>, 'address' | 'contact_phone' | 'is_demo' | 'is_vat_registered'>>
 export type CustomerBranding = Pick<
   Tables<'customers'>,
   'name' | 'business_display_name' | 'logo_url' | 'vat_number' | 'registration_number'
->
+> &
+  Partial<Pick<Tables<'customers'>, 'is_vat_registered'>>
 
 /** What the office has set for this terminal. */
 export interface OfficeSettings {

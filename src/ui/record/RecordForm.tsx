@@ -50,6 +50,7 @@ const ON_PAGE =
 /** What may only be read must be easy to read, and an example in an empty field would pass for its value. */
 const READ_ONLY = cn(
   '[&_:is(input,textarea,button):disabled]:cursor-default [&_:is(input,textarea,button):disabled]:opacity-100',
+  '[&_label:has(:disabled)]:opacity-100',
   '[&_:is(input,textarea):disabled]:border-transparent [&_:disabled::placeholder]:text-transparent [&_textarea]:resize-none',
   // The stars of what must be filled in.
   '[&_label_[aria-hidden]]:hidden',

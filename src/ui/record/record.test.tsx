@@ -9,9 +9,10 @@ import { Input } from '@/ui/Input'
 import { LookupField } from '@/ui/LookupField'
 import { NumberField } from '@/ui/NumberField'
 import { NotifierArea } from '@/ui/ToastAreas'
+import { notify } from '@/ui/toast'
 import { FormDialog } from './FormDialog'
 import { FormLines } from './FormLines'
-import { RecordDialog } from './OpenedRecord'
+import { RecordDialog, RecordPage } from './OpenedRecord'
 import { RecordForm } from './RecordForm'
 import { useOpenRecord } from './useOpenRecord'
 import { type RecordChange, useRecordForm } from './useRecordForm'
@@ -72,6 +73,12 @@ function Products() {
   )
 }
 
+const Page = () => (
+  <RecordPage id="p1" title="Rusks" name="product" queryKey={['products']} read={async () => stored}>
+    {(product) => <Fields product={product} />}
+  </RecordPage>
+)
+
 async function openProducts(at = '/products') {
   stored = RUSKS
   save.mockReset().mockResolvedValue(null)
@@ -79,6 +86,7 @@ async function openProducts(at = '/products') {
   const router = createMemoryRouter(
     [
       { path: '/products', Component: Products },
+      { path: '/page', Component: Page },
       { path: '/', element: <Link to="/products">Products</Link> },
     ],
     { initialEntries: ['/', at] },
@@ -192,6 +200,22 @@ it('sends a new record under one id until it is answered, with the lines that we
     { what: 'Salt', count: 1 },
   ])
   expect(second!.values.lines).toEqual(first!.values.lines)
+})
+
+it('says once that a page was saved whose first answer was lost', async () => {
+  const { client } = await openProducts('/page')
+  const said = vi.spyOn(notify, 'success')
+  const isIdle = () => waitFor(() => expect(client.isFetching() + client.isMutating()).toBe(0))
+  await type('price', '25')
+  save.mockRejectedValueOnce(new TypeError('Failed to fetch')).mockImplementationOnce(async () => {
+    stored = { ...RUSKS, price: 25 }
+  })
+  await press('Save')
+  await isIdle()
+  await press('Save')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save' })).toBeNull())
+  await isIdle()
+  expect(said.mock.calls).toEqual([['Saved']])
 })
 
 function Choice() {

@@ -127,6 +127,7 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
     async onSaved(result, change) {
       const wasNew = isNew.current
       isNew.current = false
+      isUnanswered.current = false
       const isTyping =
         showNewer({ ...seen.current, ...change.values, ...Object(result) }, change.typed).length > 0
       await onSaved?.(result, change)

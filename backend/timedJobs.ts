@@ -1,0 +1,47 @@
+import type { Database } from './db/database'
+
+/*
+ * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
+ * same procedures as often.
+ */
+
+export interface TimedJob {
+  /** A procedure that says how many things it has done. It does some at a time, and is called until there are none. */
+  procedure: string
+  everyMinutes: number
+}
+
+export const TIMED_JOBS: readonly TimedJob[] = [{ procedure: 'internal.apply_due_prices', everyMinutes: 1 }]
+
+const MINUTE_MS = 60_000
+
+/** Calls it until nothing is left. Two of these at the same time do each thing once. */
+export async function runTimedJob(db: Database, { procedure }: TimedJob): Promise<void> {
+  let done: number
+  do {
+    const { rows } = await db.query<{ done: number }>(`select ${procedure}() as done`)
+    done = rows[0]!.done
+  } while (done > 0)
+}
+
+/** Runs each job now, for what fell due while nobody was there, and then by its interval. Gives the way to end that. */
+export function startTimedJobs(db: Database, jobs = TIMED_JOBS): () => Promise<void> {
+  const timers = new Map<TimedJob, ReturnType<typeof setTimeout>>()
+  const running = new Map<TimedJob, Promise<void>>()
+  let isStopped = false
+  function run(job: TimedJob) {
+    const work = runTimedJob(db, job)
+      // The next round tries again.
+      .catch((error) => console.error(`The timed job ${job.procedure} failed:`, error))
+      .finally(() => {
+        if (!isStopped) timers.set(job, setTimeout(run, job.everyMinutes * MINUTE_MS, job))
+      })
+    running.set(job, work)
+  }
+  for (const job of jobs) run(job)
+  return async () => {
+    isStopped = true
+    for (const timer of timers.values()) clearTimeout(timer)
+    await Promise.all(running.values())
+  }
+}

@@ -1,0 +1,148 @@
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { isVatRegistered } from '@/printing/receiptBusiness'
+import { Alert } from '@/ui/Alert'
+import { type Fact, Facts } from '@/ui/Facts'
+import { PageHeader } from '@/ui/PageHeader'
+import { RecordPage } from '@/ui/record/OpenedRecord'
+import { FormSection } from '@/ui/Section'
+import { KDS_USE, OWNERSHIP, STOCK_KEEPERS, WITHOUT_STOCK } from '../branches/branches'
+import { OnlineOrdering } from '../branches/OnlineOrdering'
+import { type BranchWithCompany, readBranchWithCompany } from './branchDetails'
+
+const TITLE = 'Branch Details'
+
+export default function BranchDetailsPage() {
+  const { branchId } = usePortalContext().context
+  if (!branchId) return null
+  return (
+    <RecordPage
+      id={branchId}
+      name="branch"
+      title={TITLE}
+      queryKey={['branches', 'details']}
+      read={readBranchWithCompany}
+    >
+      {(found) => found && <BranchDetails {...found} />}
+    </RecordPage>
+  )
+}
+
+const labelOf = (choices: readonly { value: string; label: string }[], value: string | null) =>
+  (choices.find((choice) => choice.value === value) ?? choices[0]!).label
+
+const WITHOUT_STOCK_MEANS = {
+  warn: 'A warning is shown but staff can still process the sale. Stock may go negative.',
+  block: 'Out-of-stock items cannot be added to the cart. Staff must receive stock before selling.',
+}
+
+const KDS_MEANS = [
+  'System decides automatically based on whether kitchen stations are configured.',
+  'KDS is always active for this branch.',
+  'KDS is disabled: no kitchen tickets, no station lookups, no broadcasts.',
+]
+
+/** What slips, tills and reports go by: where the branch leaves something open, that is the company's. */
+function BranchDetails({ branch, company }: BranchWithCompany) {
+  const own = (label: string, value: string | null): Fact => ({ label, value: value || '—' })
+  const inherited = (
+    label: string,
+    column:
+      | 'trading_as'
+      | 'registered_name'
+      | 'registration_number'
+      | 'vat_number'
+      | `complaint_contact_${'name' | 'email' | 'phone'}`,
+  ): Fact => ({
+    label,
+    value:
+      branch[column] || (company?.[column] ? <Value note="The company’s">{company[column]}</Value> : '—'),
+  })
+  const isRegistered = isVatRegistered({ branch, company })
+  const kds = branch.uses_kds === null ? 0 : branch.uses_kds ? 1 : 2
+  const sections: [title: string, facts: Fact[]][] = [
+    [
+      'Branch Information',
+      [
+        own('Branch Name', branch.name),
+        own('Branch Code', branch.code),
+        inherited('Trading As', 'trading_as'),
+        own('Ownership Type', OWNERSHIP.find(({ value }) => value === branch.ownership_type)?.label ?? null),
+        own('Contact Email', branch.contact_email),
+        own('Contact Phone', branch.contact_phone),
+        own('Address', branch.address),
+      ],
+    ],
+    [
+      'Company Registration',
+      [
+        inherited('Registered Name', 'registered_name'),
+        inherited('Registration Number', 'registration_number'),
+        {
+          label: 'VAT Registered',
+          value: (
+            <Value note={branch.is_vat_registered === null && 'As the company'}>
+              {isRegistered ? 'Yes' : 'No'}
+            </Value>
+          ),
+        },
+        ...(isRegistered ? [inherited('VAT Number', 'vat_number')] : []),
+      ],
+    ],
+    [
+      'Complaint Contact',
+      [
+        inherited('Contact Name', 'complaint_contact_name'),
+        inherited('Email', 'complaint_contact_email'),
+        inherited('Phone', 'complaint_contact_phone'),
+      ],
+    ],
+    [
+      'Stock and kitchen',
+      [
+        {
+          label: 'Who manages inventory?',
+          value: (
+            <Value note="Determines who can receive stock, do stocktakes, and approve purchase orders.">
+              {labelOf(STOCK_KEEPERS, branch.stock_management_type)}
+            </Value>
+          ),
+        },
+        {
+          label: 'When an item is out of stock at POS',
+          value: (
+            <Value note={WITHOUT_STOCK_MEANS[branch.stock_enforcement === 'block' ? 'block' : 'warn']}>
+              {labelOf(WITHOUT_STOCK, branch.stock_enforcement)}
+            </Value>
+          ),
+        },
+        { label: 'KDS usage', value: <Value note={KDS_MEANS[kds]}>{KDS_USE[kds]}</Value> },
+      ],
+    ],
+  ]
+  return (
+    <>
+      <PageHeader title={TITLE} subtitle={branch.name} />
+      <Alert title="Read-only — managed from HQ">
+        Branch details can only be updated from head office, under Stores. Contact your franchisor or head
+        office to change any of these settings.
+      </Alert>
+      <div>
+        {sections.map(([title, facts]) => (
+          <FormSection key={title} title={title}>
+            <Facts facts={facts} className="sm:col-span-6" />
+          </FormSection>
+        ))}
+      </div>
+      <OnlineOrdering branchId={branch.id} readOnly="said" />
+    </>
+  )
+}
+
+function Value({ note, children }: { note?: string | false; children: string | null | undefined }) {
+  return (
+    <>
+      {children}
+      {note && <span className="block text-muted-foreground text-xs">{note}</span>}
+    </>
+  )
+}

@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import { useMenuLock } from '@/catalogue/products/useMenuLock'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { Alert } from '@/ui/Alert'
+import { confirm } from '@/ui/confirm'
+import { notify } from '@/ui/toast'
+
+interface HqEditGuard {
+  /** Whether the user works for all branches. False until that is known. */
+  canEdit: boolean
+  /** Runs a change, after a question where the user stands in one branch. `label` says what happens: "Delete combo". */
+  guard: (label: string, change: () => unknown) => Promise<void>
+  /** Stands above the page's content. */
+  banner: ReactNode
+}
+
+/**
+ * For pages about what a company keeps once for all its branches, such as recipes: their buttons stand in the office of each
+ * branch too. The backend refuses the same people; `subject` is how the page calls its own: "Set Menus".
+ */
+export function useHqEditGuard(subject: string): HqEditGuard {
+  const { type, tenantId } = usePortalContext().context
+  const { isFranchisor: canEdit, isLoading } = useMenuLock(tenantId)
+  // A franchisee runs some branches, and the others share what he would change.
+  const isAtBranch = type === 'branch' || type === 'franchisee'
+
+  async function guard(label: string, change: () => unknown) {
+    if (!canEdit) {
+      notify.error('Read-only', { description: `${subject} can only be edited by head office.` })
+      return
+    }
+    const isAgreed =
+      !isAtBranch ||
+      (await confirm({
+        title: 'Save globally to all branches?',
+        consequence: (
+          <>
+            You are editing {subject.toLowerCase()} from a branch portal. <b>{label}</b> will be applied at HQ
+            level and synced to every branch. Continue?
+          </>
+        ),
+        action: 'Save globally',
+      }))
+    if (isAgreed) await change()
+  }
+
+  return { canEdit, guard, banner: isLoading ? null : bannerOf(subject, canEdit, isAtBranch) }
+}
+
+function bannerOf(subject: string, canEdit: boolean, isAtBranch: boolean) {
+  if (!canEdit) {
+    return (
+      <Alert title="Read-only at branch level">
+        {subject} is managed centrally from HQ. Ask somebody who works for all branches to change it.
+      </Alert>
+    )
+  }
+  if (!isAtBranch) return null
+  return (
+    <Alert variant="warning" title="Admin override active">
+      <p>
+        {subject} is governed by HQ. Any change you save here will be confirmed and applied{' '}
+        <b>globally to every branch</b>.
+      </p>
+    </Alert>
+  )
+}

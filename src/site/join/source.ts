@@ -1,0 +1,2 @@
+/** How the member came to us. */
+export const SOURCE = 'receipt_qr'

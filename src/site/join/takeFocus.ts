@@ -1,0 +1,2 @@
+/** As a `ref`: the small library that guests load obeys `autoFocus` only while the page opens. */
+export const takeFocus = (field: HTMLInputElement | null) => field?.focus()

@@ -15,7 +15,7 @@ import { Switch } from '@/ui/Switch'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { LABEL_SIZES } from '../buttons/buttonIcons'
 import { useProductLooks } from '../grid/useProductLooks'
-import { departmentChoices, productsIn } from './departmentList'
+import { departmentChoices, inTree, productsIn } from './departmentList'
 import { ALL_ITEMS, type Department, tilesQuery, UNASSIGNED, type View } from './posLayout'
 import { SidePanel, useHasRoom } from './SidePanel'
 import { type Preview, TileBoard } from './TileBoard'
@@ -96,6 +96,23 @@ export function ButtonLayout(props: ButtonLayoutProps) {
 const AS_ON_TILLS: Preview = { columns: 5, label: 'medium', hasImages: true }
 const ON_PHONE: Preview = { columns: 3, label: 'small', hasImages: true }
 
+interface WholeArrangement {
+  title: string
+  action: string
+  done: string
+  rearrange: Rearrange
+}
+
+const wholeArrangements = (departments: readonly Department[]): WholeArrangement[] => [
+  { title: 'Sort these tiles A–Z?', action: 'Sort A–Z', done: 'Sorted A–Z', rearrange: byName },
+  {
+    title: 'Arrange these tiles by department and category?',
+    action: 'Auto-arrange',
+    done: 'Auto-arranged by category',
+    rearrange: byDepartment(inTree(departments).map(({ department }) => department)),
+  },
+]
+
 interface TilesProps extends ButtonLayoutProps {
   view: View
   preview: Preview
@@ -115,12 +132,8 @@ function Tiles(props: TilesProps) {
   const tile = tiles?.[place]
   const move = (id: string, index: number) => arrange(toPlace(id, index))
 
-  async function arrangeAll(rearrange: Rearrange, action: string, done: string) {
-    const isAgreed = await confirm({
-      title: `${action}: all tiles that are shown here?`,
-      consequence: 'The places that they have now are lost.',
-      action,
-    })
+  async function arrangeAll({ title, action, done, rearrange }: WholeArrangement) {
+    const isAgreed = await confirm({ title, consequence: 'The places that they have now are lost.', action })
     if (isAgreed) arrange(rearrange, done)
   }
 
@@ -136,17 +149,11 @@ function Tiles(props: TilesProps) {
       <div className="grid grid-cols-1 gap-4">
         {mayArrange && (
           <div className="flex gap-2">
-            <Button variant="outline" onClick={() => void arrangeAll(byName, 'Sort A–Z', 'Sorted A–Z')}>
-              Sort A–Z
-            </Button>
-            <Button
-              variant="outline"
-              onClick={() =>
-                void arrangeAll(byDepartment(departments), 'Auto-arrange', 'Auto-arranged by category')
-              }
-            >
-              Auto-arrange
-            </Button>
+            {wholeArrangements(departments).map((whole) => (
+              <Button key={whole.action} variant="outline" onClick={() => void arrangeAll(whole)}>
+                {whole.action}
+              </Button>
+            ))}
           </div>
         )}
         <TileBoard

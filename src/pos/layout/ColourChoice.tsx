@@ -20,7 +20,7 @@ interface ColourChoiceProps {
 /** The colours of tiles, and a picker for any other. */
 export function ColourChoice({ label, pickerLabel, hasDefault, value, onChoose }: ColourChoiceProps) {
   return (
-    <fieldset className="grid gap-1.5">
+    <fieldset className="grid min-w-0 gap-1.5">
       <legend className="mb-1.5 text-muted-foreground text-xs">{label}</legend>
       <div className="grid grid-cols-4 gap-1">
         {BUTTON_COLOURS.filter((colour) => hasDefault || colour.value).map((colour) => (

@@ -35,7 +35,7 @@ export function DepartmentTree({ departments, counts, selected, onSelect, onSwap
   }
 
   return (
-    <ul className="-mx-3 grid">
+    <ul className="-mx-3 grid grid-cols-1">
       {tree
         .filter(({ department }) => !hidden.has(department.id))
         .map((listed) => {
@@ -111,7 +111,7 @@ function DepartmentTreeRow(props: DepartmentTreeRowProps) {
         </span>
       </button>
       {onSwap && (
-        <span className="flex w-18 shrink-0 justify-end opacity-0 group-focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:w-24 pointer-coarse:opacity-100">
+        <span className="flex w-18 shrink-0 justify-end opacity-0 max-sm:hidden group-focus-within:opacity-100 group-hover:opacity-100 pointer-coarse:w-24 pointer-coarse:opacity-100">
           {above && (
             <Mover icon={ArrowUp} label={`Move ${name} up`} onPress={() => onSwap([department, above])} />
           )}

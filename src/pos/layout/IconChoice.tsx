@@ -12,7 +12,7 @@ interface IconChoiceProps {
 
 export function IconChoice({ label, value, onChoose }: IconChoiceProps) {
   return (
-    <fieldset>
+    <fieldset className="min-w-0">
       <legend className="mb-1.5 text-muted-foreground text-xs">{label}</legend>
       <div className="grid max-h-44 grid-cols-7 gap-0.5 overflow-y-auto overscroll-contain rounded-md border p-1">
         <button

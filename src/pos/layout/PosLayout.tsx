@@ -6,6 +6,7 @@ import { Alert } from '@/ui/Alert'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { ButtonLayout } from './ButtonLayout'
 import { countsQuery, DEPARTMENT_QUERIES, departmentsQuery, TILE_QUERIES } from './posLayout'
@@ -27,7 +28,10 @@ function LayoutOf({ tenantId, branchId }: { tenantId: string; branchId: string }
   const place = { tenantId, branchId }
   return (
     <>
-      <PageHeader title="POS Touchscreen Layout" />
+      <PageHeader
+        title="POS Touchscreen Layout"
+        state={!isAsking && !isLocked && !mayArrange && <State>View only</State>}
+      />
       {isLocked && (
         <Alert variant="warning" title="POS layout locked by Head Office">
           Your franchisor controls the POS button layout. Changes made here will be ignored — view only.

@@ -25,7 +25,7 @@ export function ProductsToAssign({ branchId, departmentId, assigned }: ProductsT
     refresh: [...TILE_QUERIES, 'products'],
   })
   return (
-    <fieldset className="grid grid-cols-1 gap-2">
+    <fieldset className="grid min-w-0 grid-cols-1 gap-2">
       <legend className="mb-2 font-semibold">Assign Products ({assigned} assigned)</legend>
       <Input
         type="search"

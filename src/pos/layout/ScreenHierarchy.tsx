@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { count } from '@/shared/officeText'
@@ -29,7 +29,15 @@ export function ScreenHierarchy(props: ScreenHierarchyProps) {
   const [selected, select] = useState<string | null>(null)
   const [isAdding, setAdding] = useState(false)
   const [colour, setColour] = useState<string>(NEW_DEPARTMENT_COLOUR)
-  const swap = useSave(swapDepartments, { refresh: DEPARTMENT_QUERIES })
+  const client = useQueryClient()
+  const swap = useSave(swapDepartments, {
+    refresh: DEPARTMENT_QUERIES,
+    onFailed() {
+      // One of the two may have moved.
+      void client.invalidateQueries({ queryKey: [DEPARTMENT_QUERIES[0]] })
+      return false
+    },
+  })
   const department = mayChange ? departments.find(({ id }) => id === selected) : undefined
   const hasTop = departments.some(({ parent_id }) => !parent_id)
   return (
@@ -38,9 +46,14 @@ export function ScreenHierarchy(props: ScreenHierarchyProps) {
         <Section
           title="POS Screen Navigation"
           note={
-            mayChange
-              ? 'Build your POS menu hierarchy. Customers tap through screens: Major Departments → Sub-Departments → Products.'
-              : 'Departments belong to all stores. Head office changes them.'
+            mayChange ? (
+              <span className="max-sm:hidden">
+                Build your POS menu hierarchy. Customers tap through screens: Major Departments →
+                Sub-Departments → Products.
+              </span>
+            ) : (
+              'Departments belong to all stores. Head office changes them.'
+            )
           }
           action={
             mayChange && (

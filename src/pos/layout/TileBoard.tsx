@@ -11,7 +11,7 @@ import {
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { cn } from '@/ui/cn'
 import { useCombos } from '../grid/combos'
-import { cellsOf, type PageStart, pageStarts, pageStyle } from '../grid/gridLayout'
+import { cellsOf, pageStarts, pageStyle } from '../grid/gridLayout'
 import { BackTile, ComboTile, ProductTile } from '../grid/ProductTile'
 import { useProductLooks } from '../grid/useProductLooks'
 import { useTileDrag } from './useTileDrag'
@@ -57,7 +57,7 @@ export function TileBoard(props: TileBoardProps) {
     [tiles, preview.hasImages],
   )
   const places = useMemo(() => new Map(tiles.map(({ id }, at) => [id, at])), [tiles])
-  const { area, drag, grip, areaHandlers } = useTileDrag((id, over) => onMove?.(id, places.get(over)!))
+  const { ref: area, ...dragging } = useTileDrag((id, over) => onMove?.(id, places.get(over)!))
   const { said, handleKey } = useTileKeys({ area, tiles, places, columns, onMove })
 
   const style = pageStyle(columns, rows)
@@ -69,7 +69,7 @@ export function TileBoard(props: TileBoardProps) {
       className="grid select-none grid-cols-1 gap-6"
       style={{ maxWidth: SCREEN.width }}
       onKeyDown={handleKey}
-      {...(onMove && areaHandlers)}
+      {...(onMove && dragging)}
     >
       <p role="status" className="sr-only">
         {said}
@@ -80,38 +80,23 @@ export function TileBoard(props: TileBoardProps) {
           key={page}
           label={`Page ${page + 1} of ${starts.length - 1}`}
           minHeight={rows * LOWEST_TILE_PX}
-          isCarrying={drag !== null && isOn(page, starts, places.get(drag.id))}
         >
           {() => (
             <div
               className="grid h-full gap-2"
               style={{ ...style, fontSize: `calc(${style.fontSize} * ${LABELS[preview.label]})` }}
             >
-              {shown.slice(starts[page]!.product, end.product).map((tile) => {
-                const isCarried = drag?.id === tile.id
-                return (
-                  <div
-                    key={tile.id}
-                    data-tile={tile.id}
-                    className={cn(
-                      'grid scroll-my-20 rounded-md outline-3 outline-transparent outline-offset-2',
-                      tile.id === selected && 'outline-foreground',
-                      drag?.over === tile.id && 'outline-ring',
-                      isCarried && 'pointer-events-none z-10 shadow-popup',
-                    )}
-                    style={isCarried ? { translate: `${drag.x}px ${drag.y}px` } : undefined}
-                    {...(onMove && grip(tile.id))}
-                  >
-                    <ProductTile
-                      row={tile}
-                      categoryColour={undefined}
-                      look={lookOf(tile)}
-                      isInstant={false}
-                      onPress={onSelect}
-                    />
-                  </div>
-                )
-              })}
+              {shown.slice(starts[page]!.product, end.product).map((tile) => (
+                <div key={tile.id} data-tile={tile.id} className={cn(TILE, tile.id === selected && CHOSEN)}>
+                  <ProductTile
+                    row={tile}
+                    categoryColour={undefined}
+                    look={lookOf(tile)}
+                    isInstant={false}
+                    onPress={onSelect}
+                  />
+                </div>
+              ))}
               {combos.slice(starts[page]!.combo, end.combo).map((combo) => (
                 <div key={combo.id} inert className="grid">
                   <ComboTile combo={combo} isInstant={false} onPress={nothing} />
@@ -128,6 +113,12 @@ export function TileBoard(props: TileBoardProps) {
   )
 }
 
+const TILE = cn(
+  'grid rounded-md outline-3 outline-transparent outline-offset-2 data-over:outline-ring',
+  'data-carried:pointer-events-none data-carried:z-10 data-carried:shadow-popup',
+)
+const CHOSEN = 'outline-foreground'
+
 const nothing = () => {}
 
 const withoutImage = (tile: CatalogueRow): CatalogueRow => ({
@@ -135,18 +126,14 @@ const withoutImage = (tile: CatalogueRow): CatalogueRow => ({
   product: { ...tile.product, image_url: null },
 })
 
-const isOn = (page: number, starts: readonly PageStart[], place = -1) =>
-  place >= starts[page]!.product && place < starts[page + 1]!.product
-
 interface BoardPageProps {
   label: string
   minHeight: number
-  isCarrying: boolean
   children: () => ReactNode
 }
 
 /** Drawn as soon as somebody comes near: a store with 10,000 products has 700 pages. */
-function BoardPage({ label, minHeight, isCarrying, children }: BoardPageProps) {
+function BoardPage({ label, minHeight, children }: BoardPageProps) {
   const page = useRef<HTMLElement>(null)
   const [isDrawn, setDrawn] = useState(false)
   useEffect(() => {
@@ -165,7 +152,7 @@ function BoardPage({ label, minHeight, isCarrying, children }: BoardPageProps) {
     <section ref={page} aria-label={label} className="grid grid-cols-1 gap-1.5 [container-type:inline-size]">
       <h3 className="text-muted-foreground text-xs tabular-nums">{label}</h3>
       <div
-        className={cn('[container-type:size]', isCarrying && 'relative z-10')}
+        className="relative [container-type:size] has-data-carried:z-10"
         style={{ height: `max(${minHeight}px, ${(100 * SCREEN.height) / SCREEN.width}cqw)` }}
       >
         {isDrawn && children()}

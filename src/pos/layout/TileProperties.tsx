@@ -1,4 +1,5 @@
 import { ArrowDown, ArrowUp } from 'lucide-react'
+import { count } from '@/shared/officeText'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
@@ -52,7 +53,7 @@ export function TileProperties(props: TilePropertiesProps) {
       </div>
       <Field
         label="Position (sort order)"
-        hint={`Of ${tileCount} here. Tiles can be dragged too: hold one with a finger. On the keyboard, Shift and an arrow move it.`}
+        hint={`Of ${count(tileCount)} here. Tiles can be dragged too: hold one with a finger. On the keyboard, Shift and an arrow move it.`}
       >
         {(aria) => (
           <div className="flex gap-1">
@@ -87,7 +88,7 @@ export function TileProperties(props: TilePropertiesProps) {
         value={colour}
         onChoose={(button_color) => change.mutate({ id, button_color })}
       />
-      <fieldset>
+      <fieldset className="min-w-0">
         <legend className="mb-1.5 text-muted-foreground text-xs">Button Size</legend>
         <div className="grid grid-cols-2 gap-1">
           {BUTTON_SIZES.map(({ label, value, icon: Icon }) => (

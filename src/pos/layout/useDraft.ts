@@ -5,10 +5,14 @@ import { type KeyboardEvent, useState } from 'react'
  * when it is done: until then the field shows what was typed.
  */
 export function useDraft<Value>(value: Value, save: (value: Value) => Promise<unknown>) {
-  const [draft, setDraft] = useState<{ value: Value } | null>(null)
+  const [draft, setDraft] = useState<{ value: Value; isSaving?: true } | null>(null)
   async function leave() {
-    if (draft && draft.value !== value) await save(draft.value)
-    setDraft((now) => (now === draft ? null : now))
+    // Enter has saved it before the field is left.
+    if (!draft || draft.isSaving) return
+    const sent = { value: draft.value, isSaving: true } as const
+    setDraft(sent)
+    if (sent.value !== value) await save(sent.value)
+    setDraft((now) => (now === sent ? null : now))
   }
   return {
     value: draft ? draft.value : value,

@@ -28,8 +28,7 @@ interface ButtonLayoutProps {
   branchId: string
   departments: readonly Department[]
   counts: ReadonlyMap<string | null, number>
-  mayArrange: boolean
-  mayAssign: boolean
+  mayChange: boolean
 }
 
 /** The tiles of one department at a time, as a till opens it. */
@@ -119,7 +118,7 @@ interface TilesProps extends ButtonLayoutProps {
 }
 
 function Tiles(props: TilesProps) {
-  const { tenantId, branchId, departments, mayArrange, mayAssign, view, preview } = props
+  const { tenantId, branchId, departments, mayChange, view, preview } = props
   const query = tilesQuery(branchId, departments, view)
   const { data, error, refetch } = useQuery(query)
   const tiles = useMemo(() => data && sortCatalogue(data, 'manual'), [data])
@@ -147,7 +146,7 @@ function Tiles(props: TilesProps) {
   return (
     <div className="grid grid-cols-1 items-start gap-x-12 gap-y-4 xl:grid-cols-[minmax(0,1fr)_17rem]">
       <div className="grid grid-cols-1 gap-4">
-        {mayArrange && (
+        {mayChange && (
           <div className="flex gap-2">
             {wholeArrangements(departments).map((whole) => (
               <Button key={whole.action} variant="outline" onClick={() => void arrangeAll(whole)}>
@@ -163,10 +162,10 @@ function Tiles(props: TilesProps) {
           preview={preview}
           selected={selected}
           onSelect={({ id }) => select(id)}
-          onMove={mayArrange ? move : undefined}
+          onMove={mayChange ? move : undefined}
         />
       </div>
-      {mayArrange && (
+      {mayChange && (
         <SidePanel
           title="Button Properties"
           hint="Click a button to edit its appearance"
@@ -181,13 +180,12 @@ function Tiles(props: TilesProps) {
               place={place}
               tileCount={tiles.length}
               departments={departments}
-              mayAssign={mayAssign}
               onMove={move}
             />
           )}
         </SidePanel>
       )}
-      {mayArrange && tile && !hasRoom && (
+      {mayChange && tile && !hasRoom && (
         <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
           <p className="mr-auto min-w-0 truncate font-semibold">{tile.product.name}</p>
           <Button

@@ -75,6 +75,9 @@ export function DepartmentProperties(props: DepartmentPropertiesProps) {
 
   return (
     <div className="grid grid-cols-1 gap-4">
+      <p className="text-muted-foreground text-xs">
+        Departments belong to all stores. What you change here changes in each.
+      </p>
       <div inert data-density="till" className="grid h-32 w-44 text-lg">
         <DepartmentTile
           department={department}

@@ -20,7 +20,7 @@ export default function PosLayoutDesigner({ branchId }: { branchId: string }) {
 }
 
 function LayoutOf({ tenantId, branchId }: { tenantId: string; branchId: string }) {
-  const { isLocked, mayArrange, mayChangeDepartments, isAsking } = useLayoutRights(tenantId, branchId)
+  const { isLocked, mayChange, isAsking } = useLayoutRights(tenantId, branchId)
   const departments = useQuery(departmentsQuery(tenantId))
   const counts = useQuery(countsQuery(branchId))
   useOthersChanges(branchId)
@@ -30,7 +30,7 @@ function LayoutOf({ tenantId, branchId }: { tenantId: string; branchId: string }
     <>
       <PageHeader
         title="POS Touchscreen Layout"
-        state={!isAsking && !isLocked && !mayArrange && <State>View only</State>}
+        state={!isAsking && !isLocked && !mayChange && <State>View only</State>}
       />
       {isLocked && (
         <Alert variant="warning" title="POS layout locked by Head Office">
@@ -48,7 +48,7 @@ function LayoutOf({ tenantId, branchId }: { tenantId: string; branchId: string }
                   {...place}
                   departments={departments.data}
                   counts={counts.data}
-                  mayChange={mayChangeDepartments}
+                  mayChange={mayChange}
                 />
               ),
             },
@@ -60,8 +60,7 @@ function LayoutOf({ tenantId, branchId }: { tenantId: string; branchId: string }
                   {...place}
                   departments={departments.data}
                   counts={counts.data}
-                  mayArrange={mayArrange}
-                  mayAssign={mayChangeDepartments}
+                  mayChange={mayChange}
                 />
               ),
             },

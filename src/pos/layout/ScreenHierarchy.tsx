@@ -46,14 +46,10 @@ export function ScreenHierarchy(props: ScreenHierarchyProps) {
         <Section
           title="POS Screen Navigation"
           note={
-            mayChange ? (
-              <span className="max-sm:hidden">
-                Build your POS menu hierarchy. Customers tap through screens: Major Departments →
-                Sub-Departments → Products.
-              </span>
-            ) : (
-              'Departments belong to all stores. Head office changes them.'
-            )
+            <span className="max-sm:hidden">
+              Build your POS menu hierarchy. Customers tap through screens: Major Departments →
+              Sub-Departments → Products.
+            </span>
           }
           action={
             mayChange && (

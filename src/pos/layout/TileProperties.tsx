@@ -21,13 +21,12 @@ interface TilePropertiesProps {
   place: number
   tileCount: number
   departments: readonly Department[]
-  mayAssign: boolean
   onMove: (id: string, index: number) => void
 }
 
 /** Each change is saved at once. */
 export function TileProperties(props: TilePropertiesProps) {
-  const { tile, look, place, tileCount, departments, mayAssign, onMove } = props
+  const { tile, look, place, tileCount, departments, onMove } = props
   const change = useSave(changeTile, { refresh: TILE_QUERIES })
   const assign = useSave(assignProduct, {
     success: 'Product assigned',
@@ -113,7 +112,6 @@ export function TileProperties(props: TilePropertiesProps) {
         {(aria) => (
           <SearchSelect
             {...aria}
-            disabled={!mayAssign}
             options={[{ value: '', label: 'Unassigned' }, ...departmentChoices(departments)]}
             value={product.department_group_id ?? ''}
             onValueChange={(chosen) => assign.mutate({ id: product.id, departmentId: chosen || null })}

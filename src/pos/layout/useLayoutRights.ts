@@ -4,7 +4,7 @@ import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { useAuth } from '@/core/session/AuthProvider'
 
-/** Tiles belong to a branch; departments, and which products stand in them, to all branches of the company. */
+/** Who manages a branch's products also keeps its tiles and the departments, until head office keeps the menu to itself. */
 export function useLayoutRights(tenantId: string, branchId: string) {
   const userId = useAuth().user?.id
   const lock = useMenuLock(tenantId)
@@ -15,11 +15,9 @@ export function useLayoutRights(tenantId: string, branchId: string) {
     enabled: userId !== undefined,
   })
   const worksHere = rights != null && worksAt(rights, { type: 'branch', tenantId, branchId })
-  const mayArrange = !lock.locked && mayManage && worksHere
   return {
     isLocked: lock.locked,
-    mayArrange,
-    mayChangeDepartments: mayArrange && lock.isFranchisor,
+    mayChange: !lock.locked && mayManage && worksHere,
     isAsking: isAsking || isLoading || lock.isLoading,
   }
 }

@@ -13,7 +13,7 @@ export type ProductChoice = NonNullable<Awaited<ReturnType<typeof readChoices>>[
 const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&')}"`
 
 /** What was typed is searched for as it stands, also where it holds a pattern's own signs. */
-const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
+export const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
 
 const named = (word: string) => {
   const text = quoted(containing(word))

@@ -20,7 +20,8 @@ language sql set search_path = public as $$
   )
   -- What was corrected before the second try counts.
   on conflict (id) do update set
-    name = excluded.name, parent_id = excluded.parent_id, description = excluded.description
+    name = excluded.name, parent_id = excluded.parent_id, description = excluded.description,
+    button_color = excluded.button_color, button_icon = excluded.button_icon
   returning id
 $$;
 revoke execute on function create_department_group from public, anon;

@@ -206,6 +206,9 @@ export const BUTTON_COLOURS = [
   { label: 'Black', value: 'hsl(0 0% 15%)' },
 ] as const
 
+/** Blue, until somebody chooses another. */
+export const NEW_DEPARTMENT_COLOUR = 'hsl(217 91% 60%)'
+
 /** In cells of the till's grid. */
 export const BUTTON_SIZES = [
   { label: 'Normal (1×1)', value: 'normal', columns: 1, rows: 1, icon: Square },

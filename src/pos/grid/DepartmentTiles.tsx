@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { ChevronLeft, ChevronRight, type LucideIcon } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import type { PosDepartment } from '@/terminal/catalogue/usePosDepartments'
 import { Button } from '@/ui/Button'
@@ -108,23 +108,13 @@ export function DepartmentTiles({
             }}
           >
             {page.map((department) => (
-              <button
+              <DepartmentTile
                 key={department.id}
-                type="button"
-                className={`pressable-tile focus-ring flex min-h-22 min-w-0 flex-col justify-between gap-2 rounded-md p-3 text-left ${tonedWith(styles.get(department.id)?.colour ?? '#666')}`}
-                onClick={() => onDepartment(department)}
-              >
-                <DepartmentPicture
-                  src={department.image_url}
-                  size={192}
-                  icon={departmentIcon(department, allDepartments)}
-                  colour={styles.get(department.id)?.colour ?? '#666'}
-                  className="size-[2.2em] min-h-0 shrink"
-                />
-                <span className="line-clamp-2 w-full shrink-0 break-words font-semibold text-foreground leading-[1.2]">
-                  {toTitleCase(department.name)}
-                </span>
-              </button>
+                department={department}
+                icon={departmentIcon(department, allDepartments)}
+                colour={styles.get(department.id)?.colour ?? '#666'}
+                onPress={() => onDepartment(department)}
+              />
             ))}
           </div>
         ))}
@@ -146,6 +136,35 @@ export function DepartmentTiles({
         </div>
       )}
     </section>
+  )
+}
+
+interface DepartmentTileProps {
+  department: Pick<PosDepartment, 'name' | 'image_url'>
+  icon: LucideIcon
+  colour: string
+  onPress?: () => void
+}
+
+/** Its letters are those of the page around it. */
+export function DepartmentTile({ department, icon, colour, onPress }: DepartmentTileProps) {
+  return (
+    <button
+      type="button"
+      className={`pressable-tile focus-ring flex min-h-22 min-w-0 flex-col justify-between gap-2 rounded-md p-3 text-left ${tonedWith(colour)}`}
+      onClick={onPress}
+    >
+      <DepartmentPicture
+        src={department.image_url}
+        size={192}
+        icon={icon}
+        colour={colour}
+        className="size-[2.2em] min-h-0 shrink"
+      />
+      <span className="line-clamp-2 w-full shrink-0 break-words font-semibold text-foreground leading-[1.2]">
+        {toTitleCase(department.name)}
+      </span>
+    </button>
   )
 }
 

@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { type CSSProperties, memo, type TouchEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { memo, type TouchEvent, useCallback, useMemo, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { fastTapHandlers } from '@/ui/fastTap'
-import { dottedPages, pageStarts, swipeDirection } from './gridLayout'
+import { dottedPages, pageStarts, pageStyle, swipeDirection } from './gridLayout'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
 
@@ -44,16 +44,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
         <div
           key={current}
           className={cn('grid h-full gap-2', turned.page !== turned.from && 'animate-slide-in')}
-          style={
-            {
-              ...slide,
-              '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem)`,
-              // Names grow with their tiles: what is read at a glance on 15 inches is read from afar on 22.
-              fontSize: `clamp(1rem, min(100cqw / ${columns} * 0.12, 100cqh / ${rows} * 0.1), 1.75rem)`,
-              gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
-              gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
-            } as CSSProperties
-          }
+          style={{ ...slide, ...pageStyle(columns, rows) }}
         >
           {products.slice(start.product, end.product).map((row, at) => (
             <ProductTile

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react'
 import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
 
 const COLUMNS = { square: { touch: 3, mouse: 4 }, wide: { touch: 5, mouse: 6 } }
@@ -12,6 +13,15 @@ export function cellsOf(
     rows: gridRows >= 2 ? gridRows : ROWS[profile],
   }
 }
+
+/** A page of fixed tiles. It fills a box that is its `size` container. */
+export const pageStyle = (columns: number, rows: number): CSSProperties & { fontSize: string } => ({
+  ...{ '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem)` },
+  // Names grow with their tiles: what is read at a glance on 15 inches is read from afar on 22.
+  fontSize: `clamp(1rem, min(100cqw / ${columns} * 0.12, 100cqh / ${rows} * 0.1), 1.75rem)`,
+  gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+  gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
+})
 
 /** Where a page begins in the lists of products and of combos. */
 export interface PageStart {

@@ -8,5 +8,6 @@ export default officePage({
   portals: ['branch'],
   needsBranch: true,
   words: 'till buttons tiles',
+  load: () => import('./PosLayout'),
   props: ({ branchId = '' }) => ({ branchId }),
 })

@@ -30,13 +30,16 @@ const byName = (one: CatalogueRow, other: CatalogueRow) => compare(one.product.n
 
 const LAST = 999_999
 
+/** By place, as somebody has arranged the tiles. Those without one stand behind, as their products do. */
+export const byPlace = (one: CatalogueRow, other: CatalogueRow): number =>
+  (one.button_position ?? LAST) - (other.button_position ?? LAST) ||
+  (one.product.display_order ?? LAST) - (other.product.display_order ?? LAST) ||
+  byName(one, other)
+
 const ORDERS: Record<SortMode, (one: CatalogueRow, other: CatalogueRow) => number> = {
   az: byName,
   za: (one, other) => byName(other, one),
-  manual: (one, other) =>
-    (one.button_position ?? LAST) - (other.button_position ?? LAST) ||
-    (one.product.display_order ?? LAST) - (other.product.display_order ?? LAST) ||
-    byName(one, other),
+  manual: byPlace,
 }
 
 const sorted = new WeakMap<readonly CatalogueRow[], Map<SortMode, CatalogueRow[]>>()

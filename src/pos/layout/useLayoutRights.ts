@@ -1,0 +1,23 @@
+import { useQuery } from '@tanstack/react-query'
+import { readRights, worksAt } from '@/backoffice/permissions/rightsWatch'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useMenuLock } from '@/catalogue/products/useMenuLock'
+import { useAuth } from '@/core/session/AuthProvider'
+
+/** Who manages a branch's products also keeps its tiles and the departments, until head office keeps the menu to itself. */
+export function useLayoutRights(tenantId: string, branchId: string) {
+  const userId = useAuth().user?.id
+  const lock = useMenuLock(tenantId)
+  const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
+  const { data: rights, isLoading } = useQuery({
+    queryKey: ['own-rights', userId],
+    queryFn: () => readRights(userId!),
+    enabled: userId !== undefined,
+  })
+  const worksHere = rights != null && worksAt(rights, { type: 'branch', tenantId, branchId })
+  return {
+    isLocked: lock.locked,
+    mayChange: !lock.locked && mayManage && worksHere,
+    isAsking: isAsking || isLoading || lock.isLoading,
+  }
+}

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, CircleHelp, CircleX, Clock, type LucideIcon } from 'lucide-react'
-import { useEffect, useEffectEvent } from 'react'
+import { type ReactNode, useEffect, useEffectEvent } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { callServerFunction } from '@/core/serverFunctions'
 import { money } from '@/shared/officeText'
@@ -73,7 +73,12 @@ export function BillingResult({ wasCancelled = false }: { wasCancelled?: boolean
     <main className="grid min-h-dvh place-items-center p-4">
       <Card className="grid w-full max-w-md justify-items-center gap-3 px-6 py-10 text-center">
         {isKnown ? (
-          <Answer key={outcome} outcome={outcome} amount={data?.amount} />
+          <Answer key={outcome} outcome={outcome} amount={data?.amount}>
+            {/* Anybody could write something else into the address. */}
+            {data && data.state !== 'unknown' && (
+              <p className="wrap-anywhere text-muted-foreground text-xs">Reference: {reference}</p>
+            )}
+          </Answer>
         ) : (
           <div role="status" className="grid w-full justify-items-center gap-3">
             <span className="sr-only">Asking for your payment…</span>
@@ -82,16 +87,18 @@ export function BillingResult({ wasCancelled = false }: { wasCancelled?: boolean
             <Skeleton className="h-10 w-full" />
           </div>
         )}
-        {/* Anybody could write something else into the address. */}
-        {data && data.state !== 'unknown' && (
-          <p className="wrap-anywhere text-muted-foreground text-xs">Reference: {reference}</p>
-        )}
       </Card>
     </main>
   )
 }
 
-function Answer({ outcome, amount }: { outcome: keyof typeof OUTCOMES; amount?: number }) {
+interface AnswerProps {
+  outcome: keyof typeof OUTCOMES
+  amount?: number
+  children: ReactNode
+}
+
+function Answer({ outcome, amount, children }: AnswerProps) {
   const navigate = useNavigate()
   const leave = () => navigate(SUBSCRIPTION)
   const leaveByItself = useEffectEvent(leave)
@@ -110,6 +117,7 @@ function Answer({ outcome, amount }: { outcome: keyof typeof OUTCOMES; amount?: 
         {text}
         {outcome === 'paid' && amount ? ` ${money(amount)} was paid.` : ''}
       </p>
+      {children}
       <Button className="mt-2" onClick={leave}>
         {button}
       </Button>

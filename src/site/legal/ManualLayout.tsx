@@ -52,7 +52,7 @@ export function ManualLayout(props: ManualLayoutProps) {
         </nav>
         <main className="rounded-lg border bg-card text-card-foreground print:border-0">
           <header className="flex items-center gap-3 border-b px-4 py-4 sm:px-8 print:px-0 print:pt-0">
-            <span className="grid size-10 place-items-center rounded-md bg-muted">
+            <span className="grid size-10 shrink-0 place-items-center rounded-md bg-muted">
               <ScrollText aria-hidden className="size-5" />
             </span>
             <div>

@@ -59,6 +59,24 @@ const modulesOf = (chunks: Rolldown.OutputChunk[]) => chunks.flatMap(({ moduleId
 /** Each file costs a slow till some 10 ms, whatever its size: what this many pages need may as well come with every page. */
 const COMMON_FROM = 3
 
+/** An icon, a badge, a helper. */
+const SMALL_PART_LENGTH = 4000
+
+/**
+ * Guests and visitors open the pages in `src/site` on their phones. For a single icon that stands in the till's files as well,
+ * they would wait for the whole till. Such parts are so small that they come with every page.
+ */
+function smallPartsOfSite(chunks: Chunks, always: Rolldown.OutputChunk[]): string[] {
+  const ofSite = [...chunks.values()].filter(({ facadeModuleId }) =>
+    facadeModuleId?.startsWith(source('site/')),
+  )
+  const files = new Set(ofSite.flatMap((page) => [...closureOf(chunks, page)]))
+  return [...files]
+    .filter((file) => !always.includes(file))
+    .flatMap(({ modules }) => Object.entries(modules))
+    .flatMap(([id, { renderedLength }]) => (renderedLength < SMALL_PART_LENGTH ? [id] : []))
+}
+
 /** Notes which files begin a page of the back office. */
 function officePages(found: Set<string>): Plugin {
   return {
@@ -121,6 +139,7 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
     ...modulesOf(later).map((id) => [id, nameForLater(id)] as const),
   ])
+  for (const id of smallPartsOfSite(chunks, always)) if (names.has(id)) names.set(id, COMMON)
   const early = [...names.keys()].find((id) => ON_DEMAND.test(id))
   if (early) throw new Error(`Import it only when it is needed: a first page would wait for ${early}`)
   return names

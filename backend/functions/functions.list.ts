@@ -3,6 +3,7 @@ export interface ServerFunctions {
   'authenticate-terminal': typeof import('./authenticate-terminal').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
+  'checkout-result': typeof import('./checkout-result').default
   'close-day-end': typeof import('./close-day-end').default
   'confirm-email': typeof import('./confirm-email').default
   'create-branch': typeof import('./create-branch').default

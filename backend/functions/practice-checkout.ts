@@ -2,8 +2,6 @@ import { z } from 'zod'
 import { Refusal, serverFunction } from './runtime/define'
 import { settleCheckout } from './subscriptions/cardCheckout'
 
-const BACK = '/dashboard?tab=my-subscription'
-
 /**
  * Stands for the payment page on a local start: it takes no card, shows what it was sent, and believes whoever says that he
  * has paid. Anywhere else it would give the service away.
@@ -18,8 +16,10 @@ export default serverFunction({
     const id = z.uuid().safeParse(fields.get('m_payment_id'))
     if (!id.success) throw new Refusal('Nothing is to be paid.')
     if (!fields.has('answer')) return page(fields)
-    if (fields.get('answer') === 'pay') await settleCheckout(sql, id.data)
-    return new Response(null, { status: 303, headers: { location: BACK } })
+    const isPaid = fields.get('answer') === 'pay'
+    if (isPaid) await settleCheckout(sql, id.data)
+    const location = `/billing/${isPaid ? 'success' : 'cancelled'}?ref=${id.data}`
+    return new Response(null, { status: 303, headers: { location } })
   },
 })
 

@@ -1,4 +1,5 @@
 import type { Sql } from '../db/database'
+import { recordAcceptances } from '../functions/legal/recordAcceptances'
 import {
   DEMO_TENANT_ID,
   NEIGHBOUR_TENANT_ID,
@@ -125,11 +126,18 @@ export async function seedPeople(sql: Sql, passwordHash: string): Promise<void> 
       phone: phoneOf(index),
       // Else a till begins with a texted code.
       phone_mfa_verified_at: new Date().toISOString(),
-      terms_accepted_at: joined,
-      popia_accepted_at: joined,
       created_at: joined,
     })),
   )
+  // Those who signed their company up. The others were invited, and have accepted nothing.
+  for (const { id } of SEEDED_PEOPLE.filter(({ role }) => role === 'customer_admin')) {
+    await recordAcceptances(sql, {
+      userId: id,
+      at: joined,
+      address: '203.0.113.7',
+      userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/138.0.0.0 Safari/537.36',
+    })
+  }
   await insertRows(
     sql,
     'user_roles',

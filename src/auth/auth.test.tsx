@@ -20,6 +20,7 @@ vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, lo
 vi.mock('react-router', () => ({
   useLocation: () => ({ state: null, search: '' }),
   useNavigate: () => vi.fn(),
+  Link: 'a',
 }))
 vi.mock('@/core/serverFunctions', async (original) => ({
   ...(await original<object>()),

@@ -24,6 +24,7 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     ofCompany: true,
     load: () => import('./MenuControlSettings'),
   },
+  { sub: 'legal', label: 'Legal & Consent', load: () => import('./LegalConsentSettings') },
 ]
 
 /** What the settings open with, where a company is open. */

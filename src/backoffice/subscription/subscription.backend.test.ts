@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { callServerFunction } from '@/core/serverFunctions'
 import {
   type Backend,
   type Client,
@@ -122,9 +123,17 @@ it('takes what is owed by card, once, and lets the service go on', async () => {
       redirect: 'manual',
     })
   expect(await (await send({})).text()).toContain('170.50')
-  await send({ answer: 'cancel' })
+  const reference = String(data.payment_data.m_payment_id)
+  const result = () => callServerFunction('checkout-result', { reference })
+  const cancelled = await send({ answer: 'cancel' })
+  expect(cancelled.headers.get('location')).toBe(`/billing/cancelled?ref=${reference}`)
+  expect(await result()).toMatchObject({ state: 'open' })
   expect(await readSubscription(tenant.id)).toMatchObject({ status: 'suspended' })
   await send({ answer: 'pay' })
+  expect(await result()).toMatchObject({ state: 'paid', amount: 170.5 })
+  await as(tenant.people.branch_manager)
+  expect(await result()).toMatchObject({ state: 'unknown' })
+  core.backendClient = client
   const paid = await readSubscription(tenant.id)
   expect(paid).toMatchObject({ status: 'active', suspended_at: null, payment_method: 'payfast' })
   expect((await send({ answer: 'pay' })).status).toBe(303)

@@ -61,6 +61,20 @@ export const ROUTES: AppRoute[] = [
   { path: '/install', load: () => import('../pages/InstallPage') },
   { path: '/download', load: () => import('../pages/DownloadPage') },
   { path: '/download/:which', load: () => import('../pages/DownloadPage') },
+  { path: '/billing/success', load: () => import('@/backoffice/subscription/BillingSuccessPage') },
+  { path: '/billing/cancelled', load: () => import('@/backoffice/subscription/BillingCancelledPage') },
+  { path: '/terms', load: () => import('@/site/legal/TermsPage') },
+  { path: '/popia', load: () => import('@/site/legal/PopiaManualPage') },
+  { path: '/legal', load: () => import('@/site/legal/LegalHubPage') },
+  { path: '/legal/customer-terms', load: () => import('@/site/legal/policies/CustomerTermsPage') },
+  { path: '/legal/privacy-policy', load: () => import('@/site/legal/policies/PrivacyPolicyPage') },
+  { path: '/legal/security-practices', load: () => import('@/site/legal/policies/SecurityPracticesPage') },
+  {
+    path: '/legal/acceptable-use-policy',
+    load: () => import('@/site/legal/policies/AcceptableUsePolicyPage'),
+  },
+  { path: '/legal/indemnity-policy', load: () => import('@/site/legal/policies/IndemnityPolicyPage') },
+  { path: '/legal/cpa-customer-rights', load: () => import('@/site/legal/policies/ConsumerRightsPage') },
 ]
 
 /** Links to pages appear together with the pages. */

@@ -3,6 +3,7 @@ import { SubmitButton } from '@/auth/SubmitButton'
 import { cn } from '@/ui/cn'
 import { Field } from '@/ui/Field'
 import { fieldClasses, Input } from '@/ui/Input'
+import { ACCEPTED_DOCUMENTS } from '../legal/acceptedDocuments'
 import {
   listRegistrationStores,
   type MemberProfile,
@@ -12,10 +13,6 @@ import {
 import { SOURCE } from './source'
 import { useAnswer } from './useAnswer'
 import { useAttempt } from './useAttempt'
-
-/** Of the texts behind the links below, as the legal pages have them. */
-const TERMS_VERSION = '2.1'
-const POPIA_VERSION = '1.0'
 
 interface DetailsStepProps {
   registration: Registration
@@ -50,8 +47,8 @@ export function DetailsStep({ registration, branchId, accessToken, profile, onJo
           termsAccepted: true,
           consents: { orderUpdates, marketing },
           source: SOURCE,
-          termsVersion: TERMS_VERSION,
-          privacyVersion: POPIA_VERSION,
+          termsVersion: ACCEPTED_DOCUMENTS.terms.version,
+          privacyVersion: ACCEPTED_DOCUMENTS.popia.version,
         }),
       ),
     )

@@ -1,0 +1,5 @@
+import { BillingResult } from './BillingResult'
+
+export default function BillingCancelledPage() {
+  return <BillingResult wasCancelled />
+}

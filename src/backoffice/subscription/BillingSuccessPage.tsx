@@ -1,0 +1,5 @@
+import { BillingResult } from './BillingResult'
+
+export default function BillingSuccessPage() {
+  return <BillingResult />
+}

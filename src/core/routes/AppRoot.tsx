@@ -27,9 +27,7 @@ const DesktopUpdatePrompt = lazy(() =>
 )
 
 /** Blockers of advertisements may refuse it: nobody needs it for his work. */
-const SiteVisits = lazy(() =>
-  import('@/site/analytics/SiteVisits').catch(() => ({ default: () => null })),
-)
+const SiteVisits = lazy(() => import('@/site/analytics/SiteVisits').catch(() => ({ default: () => null })))
 
 /**
  * One route for everything: who is signed in and where outlives each page. A page may hold back the way to another one

@@ -143,7 +143,13 @@ function ReleaseRow({ release, isBusy, onPublish, onEdit, onDelete }: ReleaseAct
       </div>
       <div className="flex items-center gap-1">
         {!isPublished && (
-          <Button variant="outline" size="sm" disabled={isBusy} onClick={() => onPublish(release)}>
+          <Button
+            variant="outline"
+            size="sm"
+            aria-label={`Publish ${label}`}
+            disabled={isBusy}
+            onClick={() => onPublish(release)}
+          >
             Publish
           </Button>
         )}

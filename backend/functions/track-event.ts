@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { Refusal, serverFunction } from '../runtime/define'
-import { browserOf, deviceOf, placeOf, systemOf } from './visitor'
+import { Refusal, serverFunction } from './runtime/define'
+import { browserOf, deviceOf, placeOf, systemOf } from './visits/visitor'
 
 /**
  * Anyone may report, so nobody may fill the table. A day of 100,000 page views has 70 a minute, each with up to two reports
@@ -46,10 +46,13 @@ export default serverFunction({
     ...TOLD,
   }),
   async run({ sql, input, request }) {
-    const recent = await sql.query<{ count: number }>(
-      `select count(*) from analytics_events where created_at > now() - interval '1 minute'`,
+    // Counted from the newest backwards: the database would else look through all events that there are.
+    const { rows } = await sql.query<{ isRecent: boolean }>(
+      `select created_at > now() - interval '1 minute' as "isRecent" from analytics_events
+       order by created_at desc offset $1 limit 1`,
+      [EVENTS_A_MINUTE - 1],
     )
-    if (recent.rows[0]!.count >= EVENTS_A_MINUTE) throw new Refusal('Too many events.')
+    if (rows[0]?.isRecent) throw new Refusal('Too many events.')
     const agent = request.headers.get('user-agent') ?? ''
     const row = {
       ...input,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
-import { onCookieAnswer } from '@/core/consent/consent'
+import { onCookieAnswer } from '@/core/consent/cookieAnswer'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isSecretRoute } from './pageAddress'
 import { markPageStart, trackPageView } from './siteAnalytics'

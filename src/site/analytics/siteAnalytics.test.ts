@@ -7,7 +7,6 @@ const SETTINGS = {
   plausible_domain: 'till.example',
 }
 vi.mock('@/core/backendClient', () => ({
-  BACKEND_URL: 'https://backend.example',
   SESSION_KEY: 'session',
   backendClient: {
     from: () => ({ select: () => ({ is: () => ({ maybeSingle: async () => ({ data: SETTINGS }) }) }) }),

@@ -1,5 +1,5 @@
-import { BACKEND_URL } from '@/core/backendClient'
-import { cookieAnswer } from '@/core/consent/consent'
+import { BACKEND_URL } from '@/core/backendAddress'
+import { cookieAnswer } from '@/core/consent/cookieAnswer'
 import { randomText } from '@/shared/ids'
 import { isSecretRoute, pageAddress, sourceAddress } from './pageAddress'
 

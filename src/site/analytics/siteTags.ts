@@ -1,6 +1,6 @@
 import { backendClient, SESSION_KEY } from '@/core/backendClient'
 import { isCustomerPage } from '@/core/connectivity/offlinePages'
-import { cookieAnswer } from '@/core/consent/consent'
+import { cookieAnswer } from '@/core/consent/cookieAnswer'
 import { safeAddress } from '@/core/errors/safeAddress'
 import { isTerminalRoute } from '@/core/session/inactivity'
 import { isShellRuntime } from '@/core/shell/platform'

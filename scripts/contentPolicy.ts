@@ -19,24 +19,33 @@ const sources = (scripts: string[], botCheck: string) => ({
   'base-uri': ["'self'"],
 })
 
+/** Of visitors who allow it; once somebody signs in, and on tills, the page shuts them out again (`siteTags.ts`). */
+const SITE_TAGS = {
+  VITE_META_PIXEL_SCRIPT: 'https://connect.facebook.net',
+  VITE_GOOGLE_TAG_SCRIPT: 'https://www.googletagmanager.com',
+  VITE_PLAUSIBLE_SCRIPT: 'https://plausible.io',
+}
+
 const digestOf = (script: string) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`
 
 /** Stands in the page itself, so that it holds on every host, and without a network. */
 export function contentPolicy(): Plugin {
   let isBuild = false
   let botCheck = ''
+  let tags: string[] = []
   return {
     name: 'content-policy',
     configResolved: ({ command, env }) => {
       isBuild = command === 'build'
       botCheck = new URL(env.VITE_TURNSTILE_SCRIPT ?? 'https://challenges.cloudflare.com').origin
+      tags = Object.entries(SITE_TAGS).map(([name, usual]) => new URL(env[name] ?? usual).origin)
     },
     transformIndexHtml: {
       order: 'post',
       handler(html) {
         const own = [...html.matchAll(/<script>(.*?)<\/script>/gs)].map(([, script]) => digestOf(script!))
         // The development server puts scripts of its own on the page.
-        const allowed = sources(isBuild ? own : ["'unsafe-inline'"], botCheck)
+        const allowed = sources([...tags, ...(isBuild ? own : ["'unsafe-inline'"])], botCheck)
         const policy = Object.entries(allowed).map(([kind, from]) => `${kind} ${from.join(' ')}`)
         const tag = `<meta http-equiv="Content-Security-Policy" content="${policy.join('; ')}" />`
         return html.replace('<meta charset="UTF-8" />', (first) => `${first}\n    ${tag}`)

@@ -52,6 +52,7 @@ export interface ServerFunctions {
   'terminal-heartbeat': typeof import('./terminal-heartbeat').default
   'terminal-offline-roster': typeof import('./terminal-offline-roster').default
   'terminal-printer-config': typeof import('./terminal-printer-config').default
+  'track-event': typeof import('./track-event').default
   'update-kds-item': typeof import('./update-kds-item').default
   'update-user-role': typeof import('./update-user-role').default
   'validate-kds-token': typeof import('./validate-kds-token').default

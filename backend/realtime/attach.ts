@@ -17,7 +17,7 @@ export interface Realtime {
   close(): Promise<void>
 }
 
-/** Answers the client library's live channels: table changes and broadcasts. */
+/** Answers the client library's live channels: table changes, broadcasts and who is there. */
 export function attachRealtime(server: Server, context: BackendContext): Realtime {
   const callerOf = (token: string) =>
     context.callerOf(new Request('http://backend/', { headers: { authorization: `Bearer ${token}` } }))
@@ -73,7 +73,7 @@ export function attachRealtime(server: Server, context: BackendContext): Realtim
 
   function relay(connection: Connection, message: Message, broadcast: Broadcast): void {
     const channel = connection.channels.get(message.topic)
-    if (channel?.maySend) {
+    if (channel?.rights.sends.includes('broadcast')) {
       rooms.publish(channel.topic, channel.isPrivate, broadcast, channel)
       if (channel.wantsReceipts) reply(connection, message, 'ok')
     } else {

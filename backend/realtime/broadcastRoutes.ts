@@ -24,7 +24,7 @@ export function broadcastRoutes(context: BackendContext, rooms: Rooms): Hono {
     if (Buffer.byteLength(topic) > LONGEST_NAME || Buffer.byteLength(broadcast.event) > LONGEST_NAME) {
       throw new HttpError(422, { message: 'The name of the channel or event is too long' })
     }
-    if (isPrivate && !(await rightsOn(context.db, caller, name)).maySend) {
+    if (isPrivate && !(await rightsOn(context.db, caller, name)).sends.includes('broadcast')) {
       throw new HttpError(403, { message: 'You do not have permissions to write to this Channel topic' })
     }
     rooms.publish(topic, isPrivate, broadcast)

@@ -1,6 +1,8 @@
 import { WebSocket } from 'ws'
 import type { Listener, Subscription } from './changes'
 import { type Broadcast, type Message, writeBroadcast } from './frames'
+import type { Presence } from './presence'
+import type { ChannelRights } from './rights'
 
 /** A recorded page of a customer display is the largest thing that clients send each other. */
 export const LARGEST_MESSAGE = 4 * 1024 * 1024
@@ -22,10 +24,15 @@ export interface Channel extends Listener {
   connection: Connection
   topic: string
   isPrivate: boolean
-  maySend: boolean
+  rights: ChannelRights
   hearsItself: boolean
   wantsReceipts: boolean
   subscriptions: Subscription[]
+  /** The name under which the others see who is here; several members may share one. */
+  presenceKey: string
+  watchesPresence: boolean
+  /** What it has told the others of itself. */
+  presence?: Presence
   expiry?: NodeJS.Timeout
 }
 
@@ -69,6 +76,10 @@ export function makeRooms() {
       room?.delete(channel)
       if (room?.size === 0) rooms.delete(key)
     },
+    /** Everybody in the channel's room. */
+    membersWith: ({ topic, isPrivate }: Channel): Channel[] => [
+      ...(rooms.get(keyOf(topic, isPrivate)) ?? []),
+    ],
     publish(topic: string, isPrivate: boolean, broadcast: Broadcast, sender?: Channel): void {
       const room = rooms.get(keyOf(topic, isPrivate))
       if (!room) return

@@ -1,10 +1,12 @@
+import { randomUUID } from 'node:crypto'
 import { WebSocket } from 'ws'
 import { type BackendContext, HttpError } from '../context'
 import { type Caller, owesCode } from '../identity'
 import type { ChangeRequest, changeFeed } from './changes'
 import { type Channel, type Connection, PREFIX, type Rooms, reply, send, tellSystem } from './channel'
 import { LONGEST_NAME, type Message } from './frames'
-import { rightsOn } from './rights'
+import { makePresences } from './presence'
+import { ALL_RIGHTS, type ChannelRights, rightsOn } from './rights'
 
 /** A longer timer would run out at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1
@@ -14,6 +16,7 @@ interface JoinPayload {
   config?: {
     private?: boolean
     broadcast?: { self?: boolean; ack?: boolean }
+    presence?: { key?: string; enabled?: boolean }
     postgres_changes?: (ChangeRequest | null)[]
   }
 }
@@ -27,6 +30,8 @@ export function makeMembership(
   feed: ReturnType<typeof changeFeed>,
   rooms: Rooms,
 ) {
+  const presences = makePresences(rooms)
+
   async function answer(connection: Connection, message: Message): Promise<void> {
     const channel = connection.channels.get(message.topic)
     try {
@@ -37,6 +42,9 @@ export function makeMembership(
       } else if (message.event === 'access_token') {
         const token = message.payload.access_token
         if (channel && typeof token === 'string') await renewToken(channel, token)
+      } else if (message.event === 'presence' && channel) {
+        tellPresence(channel, message.payload)
+        reply(connection, message, 'ok')
       } else throw new Refusal(`Nothing answers to "${message.event}"`)
     } catch (error) {
       reply(connection, message, 'error', { reason: reasonOf(error) })
@@ -59,10 +67,12 @@ export function makeMembership(
       topic,
       caller,
       isPrivate,
-      maySend: await entryOf(caller, topic, isPrivate),
+      rights: await entryOf(caller, topic, isPrivate),
       hearsItself: config.broadcast?.self === true,
       wantsReceipts: config.broadcast?.ack === true,
       subscriptions: [],
+      presenceKey: config.presence?.key || randomUUID(),
+      watchesPresence: config.presence?.enabled === true,
       tell: (event, payload) => send(connection, [joinRef, null, topic, event, payload]),
     }
     const problems: string[] = []
@@ -78,6 +88,7 @@ export function makeMembership(
     rooms.enter(channel)
     closeWhenExpired(channel)
     reply(connection, message, 'ok', { postgres_changes })
+    presences.tellState(channel)
     for (const problem of problems) tellSystem(channel, 'postgres_changes', 'error', problem)
     if (postgres_changes.length && !problems.length) {
       tellSystem(channel, 'postgres_changes', 'ok', 'Subscribed to PostgreSQL')
@@ -91,12 +102,12 @@ export function makeMembership(
     return caller
   }
 
-  /** Throws for who may not hear a private channel, and tells whether the others may send on it. */
-  async function entryOf(caller: Caller, topic: string, isPrivate: boolean): Promise<boolean> {
-    if (!isPrivate) return true
+  /** Throws for who may not hear a private channel, and tells what the others may do there. */
+  async function entryOf(caller: Caller, topic: string, isPrivate: boolean): Promise<ChannelRights> {
+    if (!isPrivate) return ALL_RIGHTS
     const name = topic.slice(PREFIX.length)
-    const { mayHear, maySend } = await rightsOn(context.db, caller, name)
-    if (mayHear) return maySend
+    const rights = await rightsOn(context.db, caller, name)
+    if (rights.hears.includes('broadcast')) return rights
     throw new Refusal(`Unauthorized: You do not have permissions to read from this Channel topic: ${name}`)
   }
 
@@ -113,10 +124,20 @@ export function makeMembership(
     }
   }
 
+  function tellPresence(channel: Channel, { event, payload }: Message['payload']): void {
+    if (!channel.rights.sends.includes('presence')) {
+      throw new Refusal('You do not have permissions to write to this Channel topic')
+    }
+    if (event === 'track') presences.track(channel, Object(payload))
+    else if (event === 'untrack') presences.untrack(channel)
+    else throw new Refusal(`Presence knows no "${event}"`)
+  }
+
   function leave(channel: Channel): void {
     clearTimeout(channel.expiry)
     for (const subscription of channel.subscriptions) feed.unsubscribe(subscription)
     rooms.leave(channel)
+    presences.untrack(channel)
     const { channels } = channel.connection
     if (channels.get(channel.topic) === channel) channels.delete(channel.topic)
   }
@@ -124,7 +145,7 @@ export function makeMembership(
   async function renewToken(channel: Channel, token: string): Promise<void> {
     try {
       const caller = await personOf(token)
-      channel.maySend = await entryOf(caller, channel.topic, channel.isPrivate)
+      channel.rights = await entryOf(caller, channel.topic, channel.isPrivate)
       channel.caller = caller
       closeWhenExpired(channel)
     } catch (error) {

@@ -12,6 +12,8 @@ import {
   startTestBackend,
 } from '../testing'
 
+const WATCHER = '00000000-0000-4000-8000-0000000000aa'
+
 let backend: Backend
 let anna: Person
 let ben: Person
@@ -32,6 +34,10 @@ beforeAll(async () => {
       using (realtime.topic() = 'desk-' || auth.uid() or realtime.topic() = 'notices');
     create policy send on realtime.messages for insert to authenticated
       with check (realtime.topic() = 'desk-' || auth.uid());
+    create policy lobby_heard on realtime.messages for select to authenticated
+      using (realtime.topic() = 'lobby' and (extension = 'broadcast' or auth.uid() = '${WATCHER}'));
+    create policy lobby_told on realtime.messages for insert to authenticated
+      with check (realtime.topic() = 'lobby' and extension = 'presence');
   `)
   anna = await newPerson(backend, 'cashier')
   ben = await newPerson(backend, 'cashier')
@@ -235,6 +241,59 @@ describe('broadcasts', () => {
 
     await desk.send({ type: 'broadcast', event: 'hi', payload: { from: 'anna' } })
     await vi.waitFor(() => expect(heard).toEqual([{ from: 'anna' }]))
+  })
+})
+
+describe('presence', () => {
+  const shown = (channel: RealtimeChannel) =>
+    Object.values(channel.presenceState<{ at: string }>())
+      .flat()
+      .map(({ at }) => at)
+
+  it('shows who is in a channel, and tells of each change until a member leaves or loses its line', async () => {
+    const hall = (client: SupabaseClient, key: string) =>
+      client.channel('hall', { config: { presence: { key, enabled: true } } })
+    const [first, second, third] = [await signIn(anna), await signIn(anna), await signIn(ben)]
+    const [office, phone, late] = [hall(first, 'anna'), hall(second, 'anna'), hall(third, 'ben')]
+    expect([await join(office), await join(phone)]).toEqual(['SUBSCRIBED', 'SUBSCRIBED'])
+    expect(await office.track({ at: 'office' })).toBe('ok')
+    await phone.track({ at: 'phone' })
+
+    const told: string[] = []
+    late.on('presence', { event: 'join' }, ({ newPresences }) =>
+      told.push(...newPresences.map(({ at }) => `+${at}`)),
+    )
+    late.on('presence', { event: 'leave' }, ({ leftPresences }) =>
+      told.push(...leftPresences.map(({ at }) => `-${at}`)),
+    )
+    await join(late)
+    await vi.waitFor(() => expect(shown(late)).toEqual(['office', 'phone']))
+    await office.track({ at: 'till' })
+    await first.removeChannel(office)
+    await second.realtime.disconnect()
+    await late.track({ at: 'door' })
+    await late.untrack()
+    await vi.waitFor(() =>
+      expect(told).toEqual(['+office', '+phone', '+till', '-office', '-till', '-phone', '+door', '-door']),
+    )
+  })
+
+  it('is told and seen in a private channel by whom its rules name', async () => {
+    const lobby = async (token?: string) => {
+      const client = await signIn(token ? undefined : anna)
+      if (token) await client.realtime.setAuth(token)
+      return client.channel('lobby', { config: { private: true, presence: { key: 'x', enabled: true } } })
+    }
+    const member = await lobby()
+    const watcher = await lobby(await backend.context.signToken({ sub: WATCHER, role: 'authenticated' }, 60))
+    expect([await join(member), await join(watcher)]).toEqual(['SUBSCRIBED', 'SUBSCRIBED'])
+    expect(await member.track({ at: 'desk' })).toBe('ok')
+    await vi.waitFor(() => expect(shown(watcher)).toEqual(['desk']))
+    expect(shown(member)).toEqual([])
+
+    const notices = (await signIn(ben)).channel('notices', { config: { private: true } })
+    await join(notices)
+    expect(await notices.track({ at: 'desk' })).toBe('error')
   })
 })
 

@@ -84,18 +84,24 @@ it('makes every new company a debtor with a code of its own', async () => {
   expect(codes.rows).toEqual([{ debtor_code: 'DEB-000001' }, { debtor_code: 'DEB-000002' }])
 })
 
-it('tells everybody of a release when it is published, not when it is edited', async () => {
-  await insert(db, 'profiles', { full_name: 'Thabo Mokoena' })
-  await insert(db, 'profiles', { full_name: 'Nomsa Dlamini' })
+it('tells everybody with an account of a release, once', async () => {
+  const reader = await insert(db, 'profiles', { full_name: 'Thabo Mokoena' })
+  await db.query('insert into auth.users (id) values ($1)', [reader])
+  await insert(db, 'profiles', { full_name: 'Nomsa, who only has a code for the till' })
   const release = await insert(db, 'releases', { version: '1.1', title: 'Faster', summary: 'Faster tills' })
-  const notices = () => value(db, 'select count(*) from notifications')
-  expect(await notices()).toBe(0)
-  await db.query('update releases set is_published = true where id = $1', [release])
-  await db.query(`update releases set title = 'Much faster', is_published = true where id = $1`, [release])
-  expect(await notices()).toBe(2)
+  const told = async () => (await db.query('select user_id, body from notifications')).rows
+  const publish = (is_published: boolean) =>
+    db.query('update releases set is_published = $2 where id = $1', [release, is_published])
+  expect(await told()).toEqual([])
+  await publish(true)
+  expect(await told()).toEqual([{ user_id: reader, body: 'Faster tills' }])
   expect(await value(db, 'select published_at from releases')).not.toBeNull()
+  await db.query(`update releases set title = 'Much faster', is_published = true where id = $1`, [release])
+  await publish(false)
+  await publish(true)
+  expect(await told()).toHaveLength(1)
   await insert(db, 'releases', { version: '1.2', title: 'New', summary: 'New', is_published: true })
-  expect(await notices()).toBe(4)
+  expect(await told()).toHaveLength(2)
 })
 
 it('keeps audit records as they were written, and lets their company go', async () => {

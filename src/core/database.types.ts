@@ -2814,6 +2814,7 @@ export type Database = {
         body: string | null
         created_at: string
         id: string
+        read_at: string | null
         tenant_id: string | null
         title: string
         type: string | null
@@ -6044,6 +6045,7 @@ export type Database = {
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
+      mark_notifications_read: { Args: { _until: string }; Returns: undefined }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }

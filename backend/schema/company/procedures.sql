@@ -179,6 +179,14 @@ begin
   return _code;
 end $$;
 
+-- What came in since the person looked stays unread.
+create function mark_notifications_read(_until timestamptz) returns void
+language sql security definer set search_path = public as $$
+  update notifications set read_at = now()
+  where user_id = (select access.caller()) and read_at is null and created_at <= _until
+$$;
+revoke execute on function mark_notifications_read from public, anon;
+
 -- Whom the caller may administer, so that a list of people offers him nothing that would be refused.
 create function administered_people() returns uuid[] language sql stable as $$
   select access.people()

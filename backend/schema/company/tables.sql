@@ -451,6 +451,7 @@ create table notifications (
   body text,
   type text,
   action_url text,
+  read_at timestamptz,
   created_at timestamptz not null default now()
 );
 

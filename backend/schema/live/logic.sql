@@ -41,6 +41,14 @@ create policy direct_messages_heard on realtime.messages for select to authentic
 create policy direct_messages_sent on realtime.messages for insert to authenticated
   with check (realtime.topic() like 'zippi-dm-%' and (select access.is_operator()));
 
+-- Every signed-in person says that he is there, and only the platform's operators see who is. No rule can check whom
+-- somebody names, so what is shown of a person comes from the database.
+create policy online_people_heard on realtime.messages for select to authenticated
+  using (realtime.topic() = 'marketing-presence' and (select access.caller()) is not null
+    and (extension = 'broadcast' or (select access.is_operator())));
+create policy online_people_told on realtime.messages for insert to authenticated
+  with check (realtime.topic() = 'marketing-presence' and (select access.caller()) is not null and extension = 'presence');
+
 -- Tills, customer displays and kitchen screens have no user. Their token names the channels that it opens, and nothing
 -- else: for all other purposes its holder is a stranger.
 create policy named_channels_heard on realtime.messages for select to anon

@@ -6,6 +6,7 @@ import { Button } from '@/ui/Button'
 import { Tooltip } from '@/ui/Tooltip'
 import { isOperatorRole } from '../navigation/navigation'
 import { useScopeSwitch } from '../navigation/useNavigation'
+import { NotificationBell } from '../notifications/NotificationBell'
 import { PortalSwitcher } from '../portal-switcher/PortalSwitcher'
 import { SandboxHeaderControl } from '../sandbox/SandboxHeaderControl'
 import { SmsBalanceChip } from '../sandbox/SmsBalanceChip'
@@ -47,6 +48,7 @@ export function HeaderTools() {
           {roleLabel(userRole)}
         </Badge>
       )}
+      <NotificationBell />
       <ProfileMenu />
       <Tooltip content="Sign out">
         <Button

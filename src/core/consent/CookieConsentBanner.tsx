@@ -2,7 +2,8 @@ import { lazy, Suspense, useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
 import { isCustomerPage } from '../connectivity/offlinePages'
 import { isTerminalRoute } from '../session/inactivity'
-import { type CookieChoice, hasAnswered, saveConsent } from './consent'
+import { type CookieChoice, saveConsent } from './consent'
+import { hasAnswered } from './cookieAnswer'
 
 /** Most visits never show it. */
 const ConsentCard = lazy(() => import('./ConsentCard'))

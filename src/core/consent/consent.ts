@@ -1,7 +1,7 @@
 import { newId } from '@/shared/ids'
 import { backendClient } from '../backendClient'
+import { storeAnswer } from './cookieAnswer'
 
-const CONSENT_KEY = 'tillora_cookie_consent'
 const CONSENT_VERSION = '1.0'
 const SESSION_ID_KEY = 'tillora_session_id'
 
@@ -21,15 +21,10 @@ export function getConsentSessionId(): string {
   return id
 }
 
-export const hasAnswered = (): boolean => localStorage.getItem(CONSENT_KEY) !== null
-
 /** The answer counts from here on, whether or not the log of it can be written. */
 export async function saveConsent({ given, analytics, marketing }: CookieChoice): Promise<void> {
   const choice = { essential: true, analytics, marketing }
-  localStorage.setItem(
-    CONSENT_KEY,
-    JSON.stringify({ ...choice, version: CONSENT_VERSION, timestamp: new Date().toISOString() }),
-  )
+  storeAnswer({ ...choice, version: CONSENT_VERSION, timestamp: new Date().toISOString() })
   const { error } = await backendClient.from('cookie_consent_log').insert({
     ...choice,
     session_id: getConsentSessionId(),

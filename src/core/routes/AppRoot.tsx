@@ -26,6 +26,9 @@ const DesktopUpdatePrompt = lazy(() =>
   import('@/terminal/device/DesktopUpdatePrompt').catch(() => ({ default: () => null })),
 )
 
+/** Blockers of advertisements may refuse it: nobody needs it for his work. */
+const SiteVisits = lazy(() => import('@/site/analytics/SiteVisits').catch(() => ({ default: () => null })))
+
 /**
  * One route for everything: who is signed in and where outlives each page. A page may hold back the way to another one
  * (`useBlocker`), which only this kind of router allows.
@@ -69,6 +72,9 @@ function Application() {
                   <AppRoutes />
                 </OfflineRouteGuard>
                 {!isShellRuntime && <CookieConsentBanner />}
+                <Suspense>
+                  <SiteVisits />
+                </Suspense>
               </PageBoundary>
             </TenantThemeProvider>
           </PortalProvider>

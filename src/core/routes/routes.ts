@@ -45,6 +45,8 @@ export const ROUTES: AppRoute[] = [
     webOnly: true,
   },
   { path: '/online-orders', webOnly: true, secondFactor: true },
+  { path: '/changelog', load: () => import('@/site/releases/ChangelogPage') },
+  { path: '/releases', load: () => import('@/site/releases/ReleasesPage') },
   { path: '/reset-password', load: () => import('@/auth/ResetPasswordPage') },
   { path: '/accept-invite', load: () => import('@/auth/AcceptInvitePage') },
   { path: '/terminal-login', load: () => import('@/terminal/signin/TerminalLoginRoute') },

@@ -17,6 +17,13 @@ function askedEarly<Data>(read: () => Promise<Data>): () => Promise<Data> {
   }
 }
 
+/** The guest has his page by then, and keeps it where something blocks this. */
+const countVisit = () =>
+  import('../analytics/siteAnalytics').then(
+    ({ trackPageView }) => trackPageView(),
+    () => {},
+  )
+
 const [first = '', second] = location.pathname.split('/').slice(2).map(decodeURIComponent)
 const page = import('./guestPage')
 if (first === 'v' && second) {
@@ -25,5 +32,5 @@ if (first === 'v' && second) {
 } else {
   const branchId = second || undefined
   const resolve = askedEarly(() => resolveRegistration(first, branchId))
-  void page.then(({ showJoinPage }) => showJoinPage({ branchId, resolve }))
+  void page.then(({ showJoinPage }) => showJoinPage({ branchId, resolve })).then(countVisit)
 }

@@ -1,0 +1,16 @@
+import { Navigate } from 'react-router'
+import { BackOfficeLayout } from '@/backoffice/frame/BackOfficeLayout'
+import { isOperatorRole } from '@/backoffice/navigation/navigation'
+import { useAuth } from '@/core/session/AuthProvider'
+import { ReleaseEditor } from './ReleaseEditor'
+
+export default function ReleasesPage() {
+  const { userRole, loading } = useAuth()
+  if (loading) return null
+  if (!isOperatorRole(userRole)) return <Navigate to="/dashboard" replace />
+  return (
+    <BackOfficeLayout title="Releases" subtitle="Publish product updates to all users">
+      <ReleaseEditor />
+    </BackOfficeLayout>
+  )
+}

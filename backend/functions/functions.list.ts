@@ -27,6 +27,7 @@ export interface ServerFunctions {
   'mfa-send-code': typeof import('./mfa-send-code').default
   'mfa-verify-code': typeof import('./mfa-verify-code').default
   'notify-users-missing-phone': typeof import('./notify-users-missing-phone').default
+  'ocr-grv': typeof import('./ocr-grv').default
   'ocr-menu': typeof import('./ocr-menu').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default

@@ -7,6 +7,7 @@ import { SetupDialogs } from './SetupDialogs'
 import { useTillDialog, useTillState } from './useTill'
 
 const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
+const TillGrvReceiveScreen = lazy(() => import('../receiving/TillGrvReceiveScreen'))
 const CashUpDialogs = lazy(() => import('../cash-up/CashUpDialogs'))
 const DocumentDialogs = lazy(() => import('../documents/DocumentDialogs'))
 
@@ -20,6 +21,9 @@ export function GateDialogs() {
       <DamagedStoreQuestion />
       <OnDemand names={['salesReports']}>
         <SalesReportsDialog />
+      </OnDemand>
+      <OnDemand names={['receiveGoods']}>
+        <TillGrvReceiveScreen />
       </OnDemand>
       <OnDemand names={['reprint', 'recallDocuments', 'recallQuote']}>
         <DocumentDialogs />

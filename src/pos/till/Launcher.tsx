@@ -10,6 +10,7 @@ export function StartLauncher() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
   const place = usePlaceName()
+  const isOnline = useTillState(({ place }) => place.isOnline)
   return (
     <>
       <StaffLauncher
@@ -30,6 +31,7 @@ export function StartLauncher() {
         onCashUp={
           session?.branch_id ? async () => (await import('../cash-up/cashUp')).startCashUp(till) : undefined
         }
+        onReceiveGoods={isOnline ? () => void till.ask('receiveGoods') : undefined}
         onQzSetup={() => void till.ask('qzSetup')}
         onTerminalSettings={() => void till.ask('terminalSettings')}
         onExitProgram={async () => (await import('./exits')).exitProgram(till)}
@@ -44,6 +46,7 @@ export function LauncherOverlay() {
   const till = useTill()
   const session = useTillState(({ place }) => place.session)
   const place = usePlaceName()
+  const isOnline = useTillState(({ place }) => place.isOnline)
   const isOpen = useTillState(({ staff }) => staff.launcherOverlayOpen)
   if (!isOpen || !session?.customer_id) return null
   return (
@@ -55,6 +58,7 @@ export function LauncherOverlay() {
         onLogin={(staff) => signInAtTill(till, staff)}
         onReports={() => void till.ask('salesReports')}
         onReprint={() => void till.ask('reprint')}
+        onReceiveGoods={isOnline ? () => void till.ask('receiveGoods') : undefined}
         onQzSetup={() => void till.ask('qzSetup')}
         onTerminalSettings={() => void till.ask('terminalSettings')}
       />

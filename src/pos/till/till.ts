@@ -162,6 +162,8 @@ export interface TillDialogs {
   /** `corrected` from a list of pay-outs elsewhere: the dialog then closes with its correction. */
   payFromDrawer: { input: { corrected: CachedPayout } | undefined; answer: undefined }
   salesReports: { input: undefined; answer: undefined }
+  /** A delivery at the counter. */
+  receiveGoods: { input: undefined; answer: undefined }
   /** Receipts to print again. */
   reprint: { input: undefined; answer: undefined }
   recallDocuments: { input: undefined; answer: undefined }

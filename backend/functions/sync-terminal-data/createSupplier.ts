@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import type { Row } from '../../../src/core/writes'
+import { Refusal } from '../runtime/define'
+import { terminalAction } from './action'
+import { receiverOf } from './goodsIn'
+import { jsonRows } from './rows'
+
+const text = z
+  .string()
+  .trim()
+  .nullish()
+  .transform((value) => value || null)
+
+/** For a delivery of somebody who has never delivered before. */
+export default terminalAction({
+  openToStaff: true,
+  fields: z.object({
+    staffId: z.uuid().nullish(),
+    supplier: z.object({
+      id: z.uuid(),
+      name: z.string().trim().min(1, 'Supplier name is required'),
+      contact_person: text,
+      account_number: text,
+      email: text,
+      phone: text,
+      vat_number: text,
+      payment_terms: text,
+      address: text,
+      website: text,
+      notes: text,
+    }),
+  }),
+  async run(call) {
+    const { sql, place, fields } = call
+    await receiverOf(call, fields.staffId)
+    const { id, payment_terms, ...rest } = fields.supplier
+    const columns = Object.keys(rest) as (keyof typeof rest)[]
+    await sql.query(
+      `insert into fin_suppliers (id, tenant_id, book_id, payment_terms, ${columns.join()})
+       select $1, $2, book.id, coalesce($3, '30 days'), ${columns.map((_, at) => `$${at + 4}`).join()}
+       from accounting_books as book where customer_id = $2 and is_active order by created_at, id limit 1
+       on conflict (id) do nothing`,
+      [id, place.tenantId, payment_terms, ...columns.map((column) => rest[column])],
+    )
+    const [supplier] = await jsonRows<Row<'fin_suppliers'>>(
+      sql,
+      'select * from fin_suppliers where id = $1 and tenant_id = $2',
+      [id, place.tenantId],
+    )
+    if (!supplier) throw new Refusal('No accounting book found')
+    return { supplier }
+  },
+})

@@ -1,0 +1,189 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { newId, timeDocumentNumber } from '@/shared/ids'
+import { sastDateString } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { DateField } from '@/ui/DateField'
+import { DialogBody, DialogFooter } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { useSave } from '@/ui/record/useSave'
+import { Select } from '@/ui/Select'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { notify } from '@/ui/toast'
+import { SupplierPicker } from '../suppliers/SupplierPicker'
+import { DraftLines } from './DraftLines'
+import { addGoods, type Capture, type DraftLine, type Goods, isCostFlagged } from './delivery'
+import { askAtDesk, type DeliveryDesk, goodsInQuery, suppliersAtDesk } from './deliveryDesk'
+import { PhotoGoods } from './PhotoGoods'
+import { ScanGoods } from './ScanGoods'
+import { TypeGoods } from './TypeGoods'
+
+export interface EasyGrvProps {
+  desk: DeliveryDesk
+  /** Where more than one branch may receive. */
+  branches?: readonly { id: string; name: string }[]
+  onBranch?: (branchId: string) => void
+  onCancel: () => void
+  /** A draft stands, which moves no stock until it is received. */
+  onCreated: (grvId: string) => void
+}
+
+const NO_ORDER = ''
+
+/** The inside of a dialog. Captures a delivery while it is carried in: by scanning, from the photo of its note, or by typing. */
+export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyGrvProps) {
+  const { data: setup } = useQuery(goodsInQuery(desk))
+  // Kept until an answer is there, so that a repeat makes no second voucher.
+  const [voucher] = useState(() => ({ id: newId(), number: timeDocumentNumber('GRV') }))
+  const [supplierId, setSupplierId] = useState('')
+  const [reference, setReference] = useState('')
+  const [receivedDate, setReceivedDate] = useState(sastDateString())
+  const [orderId, setOrderId] = useState(NO_ORDER)
+  const [lines, setLines] = useState<readonly DraftLine[]>([])
+  const [modes, setModes] = useState<readonly Capture[]>([])
+  const [photo, setPhoto] = useState<{ size_kb: number; at: string } | null>(null)
+
+  function add(source: Capture, goods: Goods, quantity: number, unitCost?: number | null) {
+    setLines((now) => addGoods(now, goods, { quantity, unitCost, source }))
+    setModes((now) => (now.includes(source) ? now : [...now, source]))
+  }
+
+  const saving = useSave(
+    () =>
+      askAtDesk(desk, 'save_goods_in', {
+        ...voucher,
+        supplierId,
+        reference,
+        receivedDate,
+        purchaseOrderId: orderId || null,
+        notes: `Easy GRV — captured via ${modes.join(' + ') || 'manual'}`,
+        lines: lines.map(({ goods, quantity, unitCost, source }) => ({
+          productId: goods.id,
+          name: goods.name,
+          quantity,
+          unitCost,
+          note: `Easy GRV (${source})`,
+        })),
+        capture: {
+          modes: [...modes],
+          cost_flags: lines.filter(isCostFlagged).length,
+          capture_photos: photo ? [photo] : [],
+        },
+      }),
+    {
+      success: ({ number }) => `Draft ${number} created. Check the lines and press Receive to post stock.`,
+      failure: 'Could not create GRV',
+      refresh: ['grv_headers'],
+      onSaved: ({ id }) => onCreated(id),
+    },
+  )
+
+  function save() {
+    if (!desk.branchId) return notify.error('Choose the receiving branch.')
+    if (!supplierId) return notify.error('Choose the supplier.')
+    saving.mutate()
+  }
+
+  const serials = lines.filter(({ goods }) => goods.tracking_mode === 'serial').length
+  const orders = setup?.orders ?? []
+  return (
+    <>
+      <DialogBody className="grid content-start gap-5">
+        <div className="grid gap-3 sm:grid-cols-2 lg:grid-cols-5">
+          {branches && (
+            <Field label="Branch">
+              {(aria) => (
+                <Select
+                  {...aria}
+                  placeholder="Select branch"
+                  options={branches.map(({ id, name }) => ({ value: id, label: name }))}
+                  value={desk.branchId}
+                  onValueChange={onBranch}
+                />
+              )}
+            </Field>
+          )}
+          <Field label="Supplier">
+            {(aria) => (
+              <SupplierPicker
+                {...aria}
+                source={suppliersAtDesk(desk)}
+                value={supplierId}
+                onValueChange={setSupplierId}
+              />
+            )}
+          </Field>
+          <Field label="Supplier ref / invoice #">
+            {(aria) => (
+              <Input
+                {...aria}
+                autoComplete="off"
+                placeholder="DN-12345"
+                value={reference}
+                onValueChange={setReference}
+              />
+            )}
+          </Field>
+          <Field label="Received date">
+            {(aria) => <DateField {...aria} value={receivedDate} onValueChange={setReceivedDate} />}
+          </Field>
+          <Field label="Against PO (optional)">
+            {(aria) => (
+              <Select
+                {...aria}
+                options={[
+                  { value: NO_ORDER, label: 'No PO' },
+                  ...orders.map(({ id, po_number }) => ({ value: id, label: po_number ?? 'No number' })),
+                ]}
+                value={orderId}
+                onValueChange={setOrderId}
+              />
+            )}
+          </Field>
+        </div>
+
+        <Tabs defaultValue="scan">
+          <TabsList>
+            <TabsTrigger value="scan">Scan &amp; Go</TabsTrigger>
+            <TabsTrigger value="photo">Photo / Paste</TabsTrigger>
+            <TabsTrigger value="manual">Quick manual</TabsTrigger>
+          </TabsList>
+          <TabsContent value="scan">
+            <ScanGoods desk={desk} onGoods={(goods, quantity) => add('scan', goods, quantity)} />
+          </TabsContent>
+          <TabsContent value="photo">
+            <PhotoGoods
+              desk={desk}
+              onNumber={(number) => setReference((now) => now || number)}
+              onPhoto={({ size }) =>
+                setPhoto({ size_kb: Math.round(size / 1024), at: new Date().toISOString() })
+              }
+              onGoods={(goods, quantity, unitCost) => add('ocr', goods, quantity, unitCost)}
+            />
+          </TabsContent>
+          <TabsContent value="manual">
+            <TypeGoods
+              desk={desk}
+              onGoods={(goods, quantity, unitCost) => add('manual', goods, quantity, unitCost)}
+            />
+          </TabsContent>
+        </Tabs>
+        <DraftLines lines={lines} onChange={setLines} />
+      </DialogBody>
+      <DialogFooter className="flex-wrap items-center">
+        <p className="mr-auto text-muted-foreground text-xs">
+          {serials > 0
+            ? 'Serial-tracked lines still require serial capture before Receive.'
+            : 'Saving creates a draft — stock only moves when you press Receive.'}
+        </p>
+        <Button variant="outline" onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button disabled={saving.isPending || lines.length === 0} onClick={save}>
+          {saving.isPending ? 'Creating…' : 'Create draft GRV'}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

@@ -1,0 +1,36 @@
+import { useState } from 'react'
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { askToDiscard } from '@/ui/record/useLeaveGuard'
+import { EasyGrv } from './EasyGrv'
+
+interface EasyGrvDialogProps {
+  open: boolean
+  onClose: () => void
+  branches: readonly { id: string; name: string }[]
+  defaultBranchId: string | undefined
+  onCreated: (grvId: string) => void
+}
+
+/** The same in the office, for any branch where somebody may receive. */
+export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCreated }: EasyGrvDialogProps) {
+  const [branchId, setBranchId] = useState(defaultBranchId ?? branches[0]?.id ?? '')
+  return (
+    <Dialog open={open} onOpenChange={async (next) => !next && (await askToDiscard()) && onClose()}>
+      <DialogContent
+        aria-describedby={undefined}
+        className="flex h-[calc(100dvh-2rem)] flex-col sm:max-w-[1200px]"
+      >
+        <DialogHeader>
+          <DialogTitle>Easy GRV — capture fast, then receive</DialogTitle>
+        </DialogHeader>
+        <EasyGrv
+          desk={{ branchId, staffId: null }}
+          branches={branches}
+          onBranch={setBranchId}
+          onCancel={onClose}
+          onCreated={onCreated}
+        />
+      </DialogContent>
+    </Dialog>
+  )
+}

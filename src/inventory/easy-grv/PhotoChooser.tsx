@@ -1,0 +1,79 @@
+import { Camera, ImageUp } from 'lucide-react'
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { Button } from '@/ui/Button'
+import { notify } from '@/ui/toast'
+import { photoFault } from './photo'
+
+interface PhotoChooserProps {
+  isReading: boolean
+  onPhoto: (photo: File) => void
+  /** Stands in the box while nothing is read. */
+  children: ReactNode
+}
+
+const firstImage = (items: Iterable<File>) => [...items].find(({ type }) => type.startsWith('image/'))
+
+/** Takes a photo from the camera, a file, a drop or the clipboard. */
+export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps) {
+  const file = useRef<HTMLInputElement>(null)
+  const camera = useRef<HTMLInputElement>(null)
+
+  function choose(photo: File | undefined) {
+    if (!photo || isReading) return
+    const fault = photoFault(photo)
+    if (fault) notify.error(fault)
+    else onPhoto(photo)
+  }
+
+  const paste = useEffectEvent((event: ClipboardEvent) =>
+    choose(firstImage(event.clipboardData?.files ?? [])),
+  )
+  useEffect(() => {
+    document.addEventListener('paste', paste)
+    return () => document.removeEventListener('paste', paste)
+  }, [])
+
+  const chooser = (camera: boolean, ref: typeof file) => (
+    <input
+      ref={ref}
+      type="file"
+      accept="image/*"
+      capture={camera ? 'environment' : undefined}
+      hidden
+      aria-label={camera ? 'Photo' : 'Image'}
+      onChange={({ target }) => {
+        choose(target.files?.[0])
+        // The same file can be chosen again.
+        target.value = ''
+      }}
+    />
+  )
+
+  return (
+    <div className="grid gap-3">
+      {chooser(false, file)}
+      {chooser(true, camera)}
+      <button
+        type="button"
+        disabled={isReading}
+        onClick={() => file.current?.click()}
+        onDragOver={(event) => event.preventDefault()}
+        onDrop={(event) => {
+          event.preventDefault()
+          choose(firstImage(event.dataTransfer.files))
+        }}
+        className="focus-ring grid min-h-32 place-content-center justify-items-center gap-1 rounded-lg border border-mark border-dashed p-4 text-center hover:bg-muted disabled:opacity-60"
+      >
+        {isReading ? 'Reading the delivery note…' : children}
+      </button>
+      <div className="flex flex-wrap gap-2">
+        <Button variant="outline" disabled={isReading} onClick={() => camera.current?.click()}>
+          <Camera /> Take photo
+        </Button>
+        <Button variant="outline" disabled={isReading} onClick={() => file.current?.click()}>
+          <ImageUp /> Upload file
+        </Button>
+      </div>
+    </div>
+  )
+}

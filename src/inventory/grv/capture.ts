@@ -1,0 +1,61 @@
+import type { ActionFields, ActionReply } from '@/terminal/terminalProxy'
+
+export type ReceivableLine = ActionReply<'read_goods_draft'>['lines'][number]
+
+/** What tells goods of a line apart: the serial number of each unit, or the batch. */
+export interface Captured {
+  serials: readonly string[]
+  batchNumber: string
+  expiry: string
+}
+
+/** By the line's id. */
+export type Captures = Readonly<Record<string, Captured>>
+
+export const NOTHING_CAPTURED: Captured = { serials: [], batchNumber: '', expiry: '' }
+
+export const serialsWanted = ({ quantity_received }: Pick<ReceivableLine, 'quantity_received'>) =>
+  Math.floor(Math.abs(quantity_received))
+
+export const isTracked = ({ tracking_mode }: Pick<ReceivableLine, 'tracking_mode'>) =>
+  tracking_mode === 'serial' || tracking_mode === 'batch'
+
+const same = (serial: string) => serial.trim().toLowerCase()
+
+/** How many entries repeat an earlier one, however they are written. */
+export const repeatedSerials = (serials: readonly string[]) =>
+  serials.length - new Set(serials.map(same)).size
+
+/** The first thing that is missing before a delivery can be received, in words. The backend looks again. */
+export function captureProblem(lines: readonly ReceivableLine[], captures: Captures): string | null {
+  if (lines.length === 0) {
+    return 'Add at least one line linked to a product with a received quantity before receiving.'
+  }
+  for (const line of lines) {
+    const { serials, batchNumber } = captures[line.id] ?? NOTHING_CAPTURED
+    const name = `"${line.product_name ?? 'Item'}"`
+    if (line.tracking_mode === 'serial') {
+      const wanted = serialsWanted(line)
+      if (serials.length !== wanted) {
+        return `${name} needs ${wanted} serial number${wanted === 1 ? '' : 's'} (captured ${serials.length}).`
+      }
+      if (repeatedSerials(serials) > 0) return `${name} has duplicate serial numbers.`
+    } else if (line.tracking_mode === 'batch' && line.quantity_received > 0 && !batchNumber.trim()) {
+      return `${name} needs a batch number.`
+    }
+  }
+  const all = lines
+    .filter(({ tracking_mode }) => tracking_mode === 'serial')
+    .flatMap(({ id }) => captures[id]?.serials ?? [])
+  return repeatedSerials(all) > 0 ? 'The same serial number appears on more than one line.' : null
+}
+
+/** As the backend takes it. */
+export const capturedForReceipt = (
+  lines: readonly ReceivableLine[],
+  captures: Captures,
+): ActionFields<'receive_goods'>['captured'] =>
+  lines.filter(isTracked).map(({ id }) => {
+    const { serials, batchNumber, expiry } = captures[id] ?? NOTHING_CAPTURED
+    return { lineId: id, serials: [...serials], batchNumber, expiry: expiry || null }
+  })

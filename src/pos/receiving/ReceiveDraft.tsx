@@ -1,0 +1,70 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { askAtDesk, type DeliveryDesk } from '@/inventory/easy-grv/deliveryDesk'
+import { type Captures, captureProblem } from '@/inventory/grv/capture'
+import { TraceabilityCapture } from '@/inventory/grv/TraceabilityCapture'
+import { useReceipt } from '@/inventory/grv/useReceipt'
+import { money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { DialogBody, DialogFooter } from '@/ui/Dialog'
+import { LoadError } from '@/ui/LoadError'
+import { notify } from '@/ui/toast'
+
+interface ReceiveDraftProps {
+  desk: DeliveryDesk
+  grvId: string
+  onClose: () => void
+}
+
+/** Serials and batches are taken down here, and then the goods are in stock. */
+export function ReceiveDraft({ desk, grvId, onClose }: ReceiveDraftProps) {
+  const { data, error, refetch } = useQuery({
+    queryKey: ['grv_lines', grvId],
+    queryFn: () => askAtDesk(desk, 'read_goods_draft', { grvId }),
+  })
+  const [captures, setCaptures] = useState<Captures>({})
+  const receipt = useReceipt(desk, () => {
+    notify.success(`${data?.number ?? 'GRV'} received — stock updated`)
+    onClose()
+  })
+  if (error) return <LoadError what="The draft GRV" error={error} onRetry={refetch} />
+  if (!data) return <p role="status">Loading draft…</p>
+  const { lines, number } = data
+  const problem = captureProblem(lines, captures)
+  return (
+    <>
+      <DialogBody className="grid content-start gap-5">
+        <p className="text-muted-foreground">{`Draft ${number}`}</p>
+        {lines.length === 0 ? (
+          <p>This draft has no receivable lines. It stays as a draft — finish it in the back office.</p>
+        ) : (
+          <ul className="divide-y divide-hairline border-y">
+            {lines.map((line) => (
+              <li key={line.id} className="flex min-h-row items-center justify-between gap-4 py-2">
+                {line.product_name ?? 'Item'}
+                <span className="text-muted-foreground tabular-nums">
+                  {`Qty ${line.quantity_received} @ ${money(line.unit_cost)}`}
+                </span>
+              </li>
+            ))}
+          </ul>
+        )}
+        <TraceabilityCapture lines={lines} captures={captures} onChange={setCaptures} />
+      </DialogBody>
+      <DialogFooter className="flex-wrap items-center">
+        <p role="status" className="mr-auto text-muted-foreground">
+          {problem ?? 'Receiving posts stock and the ledger immediately.'}
+        </p>
+        <Button variant="outline" onClick={onClose}>
+          Leave as draft
+        </Button>
+        <Button
+          disabled={receipt.isPending || problem !== null}
+          onClick={() => receipt.mutate({ grvId, lines, captures })}
+        >
+          {receipt.isPending ? 'Receiving…' : 'Receive'}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}

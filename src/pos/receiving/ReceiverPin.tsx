@@ -1,0 +1,61 @@
+import { useRef, useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
+import { PinField } from '@/terminal/staff/PinField'
+import { PinKeypad } from '@/terminal/staff/PinKeypad'
+import { Button } from '@/ui/Button'
+import { findReceiver, type Receiver } from './receiver'
+
+interface ReceiverPinProps {
+  branchId: string
+  onReceiver: (receiver: Receiver) => void
+}
+
+export function ReceiverPin({ branchId, onReceiver }: ReceiverPinProps) {
+  const [pin, setPin] = useState('')
+  const [refusal, setRefusal] = useState('')
+  const [isChecking, setIsChecking] = useState(false)
+  const field = useRef<HTMLInputElement>(null)
+
+  function change(typed: string) {
+    setPin(typed)
+    setRefusal('')
+  }
+
+  async function submit() {
+    if (!pin || isChecking) return
+    setIsChecking(true)
+    try {
+      const receiver = await findReceiver(branchId, pin)
+      if (receiver) return onReceiver(receiver)
+      setRefusal('This PIN is not authorised to receive stock')
+    } catch (error) {
+      setRefusal(failureText(error))
+    } finally {
+      setIsChecking(false)
+      setPin('')
+    }
+    field.current?.focus()
+  }
+
+  return (
+    <section aria-label="PIN" className="mx-auto grid w-full max-w-sm gap-2">
+      <p className="text-center text-muted-foreground">Enter a PIN authorised to receive goods.</p>
+      <PinField
+        ref={field}
+        autoFocus
+        aria-label="PIN"
+        value={pin}
+        onChange={change}
+        onSubmit={submit}
+        aria-invalid={refusal ? true : undefined}
+      />
+      <p role="alert" className="grid min-h-8 place-content-center text-center text-destructive">
+        {refusal}
+      </p>
+      <PinKeypad value={pin} onChange={change} disabled={isChecking} />
+      <Button className="h-14 text-lg" disabled={isChecking || !pin} onClick={submit}>
+        {isChecking ? 'Checking…' : 'Continue'}
+      </Button>
+    </section>
+  )
+}

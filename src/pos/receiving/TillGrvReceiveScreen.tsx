@@ -1,0 +1,48 @@
+import { useState } from 'react'
+import { EasyGrv } from '@/inventory/easy-grv/EasyGrv'
+import { Alert } from '@/ui/Alert'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { useTillDialog, useTillState } from '../till/useTill'
+import { ReceiveDraft } from './ReceiveDraft'
+import { ReceiverPin } from './ReceiverPin'
+import type { Receiver } from './receiver'
+
+/** A small shop receives its deliveries at the counter: whose PIN may, captures them and brings them into the stock. */
+export default function TillGrvReceiveScreen() {
+  const { open, onOpenChange } = useTillDialog('receiveGoods')
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent
+        className="flex h-[calc(100dvh-1rem)] flex-col sm:max-w-[calc(100vw-1rem)]"
+        onInteractOutside={(event) => event.preventDefault()}
+      >
+        <Receiving onClose={() => onOpenChange(false)} />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Receiving({ onClose }: { onClose: () => void }) {
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const branchName = useTillState(({ place }) => place.displayName)
+  const isOnline = useTillState(({ place }) => place.isOnline)
+  const [receiver, setReceiver] = useState<Receiver | null>(null)
+  const [grvId, setGrvId] = useState<string | null>(null)
+  const desk = branchId && receiver ? { branchId, staffId: receiver.id } : null
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>Receive Stock (GRV)</DialogTitle>
+        <DialogDescription>
+          {[branchName, receiver?.name, grvId ? null : 'Capture the delivery'].filter(Boolean).join(' · ')}
+        </DialogDescription>
+      </DialogHeader>
+      {!isOnline && (
+        <Alert title="No connection">Receiving needs a connection — stock and ledger post online only.</Alert>
+      )}
+      {branchId && !desk && <ReceiverPin branchId={branchId} onReceiver={setReceiver} />}
+      {desk && !grvId && <EasyGrv desk={desk} onCancel={onClose} onCreated={setGrvId} />}
+      {desk && grvId && <ReceiveDraft desk={desk} grvId={grvId} onClose={onClose} />}
+    </>
+  )
+}

@@ -92,17 +92,16 @@ export default serverFunction({
     await beginTrial(sql, tenantId, plan, input.expected_store_count)
     await recordAcceptances(sql, {
       userId: id,
-      documents: [
-        'terms',
-        'popia',
-        'indemnity',
-        'cpa',
-        ...(input.marketing_consent ? ['marketing' as const] : []),
-      ],
       at: new Date().toISOString(),
       address,
       userAgent: request.headers.get('user-agent'),
     })
+    if (input.marketing_consent) {
+      await sql.query(
+        'update profiles set marketing_consent = true, marketing_consent_version = $2 where id = $1',
+        [id, input.marketing_consent_version],
+      )
+    }
     await closeEnquiries(sql, email)
     if (known && input.match_decision && input.match_decision !== 'create_new') {
       // Only support can tell whether he belongs there. Until then he sees nothing of that company.

@@ -32,7 +32,7 @@ export default serverFunction({
       subject: `Sign-up begun: ${company || name || email}`,
       lines: { Name: name, 'E-mail': email, Phone: phone, 'Business type': business_type, Message: message },
       email,
-      priority: 'low',
+      priority: message ? 'medium' : 'low',
     })
     return { success: true }
   },

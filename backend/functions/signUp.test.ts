@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { ACCEPTED_DOCUMENTS } from '../../src/site/legal/acceptedDocuments'
 import { type Backend, clientFor, messagesTo, newPerson, newTenant, startTestBackend } from '../testing'
+import { runTimedJob, TIMED_JOBS } from '../timedJobs'
 
 let backend: Backend
 beforeAll(async () => {
@@ -127,20 +128,16 @@ it('refuses what it can’t keep, and leaves nothing behind', async () => {
 describe('a sign-up that nobody confirms', () => {
   const expire = () => rows(`update internal.sign_ups set expires_at = now() - interval '1 minute'`)
   const cleanUp = async () => {
-    let deleted = 0
-    while ((await rows<{ more: number }>('select internal.delete_given_up_company() as more'))[0]!.more)
-      deleted++
-    return deleted
+    for (const job of TIMED_JOBS) await runTimedJob(backend.context.db, job)
   }
 
   it('gives way to the next one with its address, and goes without a trace when its day is over', async () => {
-    await expire()
-    await cleanUp()
     const [first, second] = [entries(), entries({ password: 'melktert' })]
     await signUp(first)
     const company = await companyOf(first.id)
     expect(await signUp({ ...second, email: first.email })).toEqual({ success: true })
-    expect(await cleanUp()).toBe(0)
+    await cleanUp()
+    expect(await companyOf(first.id)).toBe(company)
     const proof = (await messagesTo(backend, first.email))[0]!.body
     await call('confirm-email', { token: /confirm=(\w+)/.exec(proof)![1] })
     const { auth } = await clientFor(backend)
@@ -150,7 +147,7 @@ describe('a sign-up that nobody confirms', () => {
     expect((await auth.signInWithPassword({ email: first.email, password: 'melktert' })).error).toBeNull()
 
     await expire()
-    expect(await cleanUp()).toBe(1)
+    await cleanUp()
     expect(await rows('select internal.rows_left_of_company($1) as left', company)).toEqual([{ left: {} }])
     expect(await rows('select from profiles where id = $1', first.id)).toEqual([])
     expect(await companyOf(second.id)).toBeTruthy()

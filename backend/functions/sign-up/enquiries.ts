@@ -29,10 +29,10 @@ export async function noteEnquiry(
   )
 }
 
-/** Nobody needs to call a person who got by himself what he had begun. */
+/** Nobody needs to call a person who got by himself what he had begun. Who asked for something else still waits. */
 export async function closeEnquiries(sql: Sql, email: string): Promise<void> {
   await sql.query(
-    `update support_tickets set status = 'closed' where source = $1 and email_from = $2 and status = 'open'`,
+    `update support_tickets set status = 'closed' where source = $1 and email_from = $2 and status = 'open' and priority = 'low'`,
     [SOURCE, email],
   )
 }

@@ -5,7 +5,11 @@ import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { SHORTEST_PASSWORD, type StepProps } from './signup'
 
-export function DetailsStep({ form, onChange }: StepProps) {
+export function DetailsStep({
+  form,
+  onChange,
+  onSwitchToLogin,
+}: StepProps & { onSwitchToLogin: () => void }) {
   const [isShown, setIsShown] = useState(false)
   return (
     <div className="grid gap-4">
@@ -77,6 +81,12 @@ export function DetailsStep({ form, onChange }: StepProps) {
           </div>
         )}
       </Field>
+      <p className="text-muted-foreground">
+        Already have an account?{' '}
+        <Button variant="link" className="touch-area h-auto px-0" onClick={onSwitchToLogin}>
+          Sign in
+        </Button>
+      </p>
     </div>
   )
 }

@@ -62,6 +62,8 @@ export default function SignupWizard({ onSwitchToLogin }: { onSwitchToLogin: () 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another step is the reason to scroll
   useEffect(() => {
     document.documentElement.scrollTop = 0
+    // Where no field takes the focus, it went with the button that was pressed.
+    if (document.activeElement === document.body) document.querySelector('h1')?.focus()
     return clearProblem
   }, [step, promise])
 
@@ -158,7 +160,9 @@ export default function SignupWizard({ onSwitchToLogin }: { onSwitchToLogin: () 
         ) : (
           <form key={key} onSubmit={goOn}>
             {frame}
-            {key === 'personal' && <DetailsStep form={form} onChange={change} />}
+            {key === 'personal' && (
+              <DetailsStep form={form} onChange={change} onSwitchToLogin={onSwitchToLogin} />
+            )}
             {key === 'business' && <BusinessStep form={form} onChange={change} />}
             {key === 'plan' && (
               <PlanStep

@@ -166,6 +166,10 @@ export function newSignup() {
   return async (request: FunctionInput<'direct-signup'>): Promise<void> => {
     const entries = JSON.stringify(request)
     if (entries !== last.entries) last = { entries, id: newId() }
-    await callServerFunction('direct-signup', { ...request, id: last.id }, { mustConfirm: true })
+    await callServerFunction(
+      'direct-signup',
+      { ...request, id: last.id },
+      { mustConfirm: true, fallback: 'Signup failed. Please try again.' },
+    )
   }
 }

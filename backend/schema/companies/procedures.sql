@@ -109,7 +109,8 @@ begin
     and not exists (
       select from user_assignments a join auth.users u on u.id = a.user_id
       where a.customer_id = s.customer_id and u.email_confirmed_at is not null)
-  limit 1 for update skip locked;
+  -- One that something still holds must not keep the others.
+  order by random() limit 1 for update skip locked;
   if _customer_id is null then
     return 0;
   end if;

@@ -95,7 +95,7 @@ export function writingOn(surfaces: readonly Hsl[], [hue, saturation, lightness]
   ]
   return {
     text,
-    secondText: Math.max(LEAST.secondText, (100 * (paler - under)) / (full - under)),
-    far: Math.max(LEAST.far, 100 * far),
+    secondText: Math.max(LEAST.secondText, Math.ceil((100 * (paler - under)) / (full - under))),
+    far: Math.max(LEAST.far, Math.ceil(100 * far)),
   }
 }

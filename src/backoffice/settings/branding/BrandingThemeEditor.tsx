@@ -19,19 +19,19 @@ import {
   type BrandingValues,
   brandingSchema,
   readBrandingAndTheme,
-  saveBranding,
+  saveBrandingAndTheme,
   shownBranding,
 } from './branding'
 import { LogoField } from './LogoField'
 import { ThemePreview } from './ThemePreview'
 import {
   COLOURS,
-  DEFAULT_THEME,
-  FONT_OPTIONS,
+  DEFAULT_THEME_TOKENS,
   hexToHsl,
   hslToHex,
-  RADIUS_OPTIONS,
+  THEME_FONTS,
   THEME_PRESETS,
+  THEME_RADIUS_OPTIONS,
 } from './themeChoices'
 
 const TITLE = 'Branding & Theme'
@@ -70,7 +70,7 @@ function BrandingForm({ branding }: { branding: Branding }) {
   const form = useRecordForm({
     schema: brandingSchema,
     record: shownBranding(branding),
-    save: saveBranding(branding, logos),
+    save: saveBrandingAndTheme(branding, logos),
     success: 'Branding & theme saved — changes will apply instantly across all portals',
     failure: 'Failed to save',
     // The last two are what tills and other pages of this browser show the name and the logo by.
@@ -160,13 +160,13 @@ function BrandingForm({ branding }: { branding: Branding }) {
           <FormSection title="Custom Colors">
             <ThemeColours control={control} values={values} />
             <FormField control={control} name="radius" label="Border Radius" className="sm:col-span-3">
-              {(field) => <Select {...field} options={RADIUS_OPTIONS} />}
+              {(field) => <Select {...field} options={THEME_RADIUS_OPTIONS} />}
             </FormField>
             <Button
               variant="outline"
               className="justify-self-start sm:col-span-6"
               onClick={() => {
-                choose(DEFAULT_THEME)
+                choose(DEFAULT_THEME_TOKENS)
                 notify.info('Reset to platform defaults — save to apply')
               }}
             >
@@ -177,10 +177,10 @@ function BrandingForm({ branding }: { branding: Branding }) {
         <Part name="Typography">
           <FormSection title="Fonts" note="Choose fonts for headings and body text (Google Fonts)">
             <FormField control={control} name="font_heading" label="Heading Font" className="sm:col-span-3">
-              {(field) => <Select {...field} options={FONT_OPTIONS} />}
+              {(field) => <Select {...field} options={THEME_FONTS} />}
             </FormField>
             <FormField control={control} name="font_body" label="Body Font" className="sm:col-span-3">
-              {(field) => <Select {...field} options={FONT_OPTIONS} />}
+              {(field) => <Select {...field} options={THEME_FONTS} />}
             </FormField>
           </FormSection>
         </Part>

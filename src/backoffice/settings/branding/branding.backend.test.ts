@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { clientFor, newPerson, newTenant, startTestBackend, type Tenant } from '../../../../backend/testing'
-import { type BrandingValues, readBrandingAndTheme, saveBranding, shownBranding } from './branding'
+import { type BrandingValues, readBrandingAndTheme, saveBrandingAndTheme, shownBranding } from './branding'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -28,7 +28,7 @@ async function open(person = tenant.people.customer_admin) {
       const fields = Object.keys(changes) as (keyof BrandingValues)[]
       const seen = Object.fromEntries(fields.map((field) => [field, shown[field]]))
       const values = { ...shown, ...changes }
-      return saveBranding(branding, files)({ id: tenant.id, isNew: false, values, changes, seen })
+      return saveBrandingAndTheme(branding, files)({ id: tenant.id, isNew: false, values, changes, seen })
     },
   }
 }

@@ -8,7 +8,7 @@ import { z } from '@/shared/zod'
 import { toStored } from '@/ui/record/formValues'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { readRights, runsCompany } from '../../permissions/rightsWatch'
-import { COLOURS, DEFAULT_THEME, isColour, THEME_FIELDS } from './themeChoices'
+import { COLOURS, DEFAULT_THEME_TOKENS, isColour, THEME_FIELDS } from './themeChoices'
 
 const colour = z.string().check(z.refine(isColour, 'Write it as in 217 91% 60%'))
 
@@ -57,15 +57,15 @@ export function shownBranding(branding: Branding): BrandingValues & { id: string
   const { company, theme } = branding
   const colours = COLOURS.map(([field]) => {
     const known = readHsl(theme?.[field])
-    return [field, known ? writeHsl(known) : DEFAULT_THEME[field]]
+    return [field, known ? writeHsl(known) : DEFAULT_THEME_TOKENS[field]]
   })
   return {
     id: company.id,
     business_display_name: company.business_display_name || company.name,
     logo_url: company.logo_url ?? '',
-    ...DEFAULT_THEME,
+    ...DEFAULT_THEME_TOKENS,
     ...Object.fromEntries(colours),
-    radius: theme?.radius || DEFAULT_THEME.radius,
+    radius: theme?.radius || DEFAULT_THEME_TOKENS.radius,
     font_heading: theme?.font_heading ?? '',
     font_body: theme?.font_body ?? '',
   }
@@ -95,13 +95,13 @@ const storedForm = (values: object) =>
 const hasAny = (changes: object) => Object.keys(changes).length > 0
 
 /** `files` are the logos that were chosen, by their addresses in this browser. */
-export const saveBranding =
+export const saveBrandingAndTheme =
   (branding: Branding, files: ReadonlyMap<string, File>) =>
   async ({ changes, seen, values }: RecordChange<BrandingValues>): Promise<Partial<BrandingValues>> => {
     const { company, theme, newThemeId } = branding
     const stored = storedOf(branding, seen)
     const file = files.get(values.logo_url)
-    const logo = file ? { logo_url: await uploadLogo(company.id, file) } : {}
+    const logo = file ? { logo_url: await uploadTenantLogo(company.id, file) } : {}
     const ofCompany = only({ ...changes, ...logo }, COMPANY_FIELDS)
     if (hasAny(ofCompany)) {
       await saveRow('customers')({
@@ -133,7 +133,7 @@ export async function logoFault(file: File): Promise<string | null> {
 }
 
 /** Each logo has an address of its own: tills keep the pictures that they have read. */
-async function uploadLogo(tenantId: string, file: File): Promise<string> {
+async function uploadTenantLogo(tenantId: string, file: File): Promise<string> {
   const path = `customer-logos/${tenantId}/logo-${Date.now()}.${file.name.split('.').at(-1)}`
   const bucket = backendClient.storage.from('public')
   const { error } = await bucket.upload(path, file, { upsert: true, contentType: file.type })

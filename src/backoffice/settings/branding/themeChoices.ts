@@ -1,4 +1,4 @@
-import { type Hsl, readHsl, rgbOf, writeHsl } from '@/core/portal/readableColours'
+import { readHsl, rgbOf, writeHsl } from '@/core/portal/readableColours'
 
 export const COLOURS = [
   ['primary_hsl', 'Primary'],
@@ -14,7 +14,7 @@ export const COLOURS = [
 ] as const
 
 /** What a company has that never chose anything. */
-export const DEFAULT_THEME = {
+export const DEFAULT_THEME_TOKENS = {
   primary_hsl: '217 91% 60%',
   secondary_hsl: '214 32% 91%',
   accent_hsl: '210 40% 96%',
@@ -30,7 +30,7 @@ export const DEFAULT_THEME = {
   font_body: '',
 }
 
-export const THEME_FIELDS: readonly string[] = Object.keys(DEFAULT_THEME)
+export const THEME_FIELDS: readonly string[] = Object.keys(DEFAULT_THEME_TOKENS)
 
 const preset = (name: string, primary_hsl: string, accent_hsl: string, success_hsl = '142 76% 36%') => ({
   name,
@@ -46,7 +46,7 @@ export const THEME_PRESETS = [
   preset('Teal', '174 72% 40%', '174 30% 94%'),
 ]
 
-export const RADIUS_OPTIONS = [
+export const THEME_RADIUS_OPTIONS = [
   ['None', '0rem'],
   ['Small', '0.375rem'],
   ['Medium', '0.75rem'],
@@ -54,7 +54,7 @@ export const RADIUS_OPTIONS = [
   ['Extra Large', '1.5rem'],
 ].map(([label, value]) => ({ value: value!, label: `${label} (${value})` }))
 
-export const FONT_OPTIONS = [
+export const THEME_FONTS = [
   { value: '', label: 'System Default' },
   ...[
     'Inter',
@@ -94,16 +94,15 @@ export function hexToHsl(hex: string): string {
   const [red, green, blue] = (/^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(hex) ?? [])
     .slice(1)
     .map((digits) => Number.parseInt(digits, 16) / 255)
-  if (red === undefined || green === undefined || blue === undefined) return DEFAULT_THEME.primary_hsl
+  if (red === undefined || green === undefined || blue === undefined) return DEFAULT_THEME_TOKENS.primary_hsl
   const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)]
-  const lightness = (most + least) / 2
   const range = most - least
-  const colour: Hsl = [
-    hueOf(red, green, blue, range) * 60,
-    range && (range / (1 - Math.abs(2 * lightness - 1))) * 100,
-    lightness * 100,
-  ]
-  return writeHsl(colour.map(Math.round) as unknown as Hsl)
+  const saturation = range && range / (1 - Math.abs(most + least - 1))
+  return writeHsl([
+    Math.round(hueOf(red, green, blue, range) * 60),
+    Math.round(saturation * 100),
+    Math.round((most + least) * 50),
+  ])
 }
 
 /** In sixths of the circle. */

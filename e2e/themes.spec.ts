@@ -5,11 +5,12 @@ import { randomFrom } from '../drills/random'
 import { paintOf } from '../src/core/portal/themePaint'
 
 const SURFACES = ['bg-background', 'bg-card', 'bg-popover', 'bg-sidebar']
-const NAMES = ['primary', 'secondary', 'destructive', 'success', 'warning', 'info']
+/** As the controls have them: the style sheet holds no other classes. */
 const WRITING = [
   ...['', 'text-foreground', 'text-muted-foreground', 'bg-muted text-muted-foreground', 'bg-foreground/7'],
-  ...['bg-key', 'bg-key-hover', 'bg-foreground text-background'],
-  ...NAMES.flatMap((name) => [`text-${name}`, `bg-${name} text-${name}-foreground`]),
+  ...['bg-key', 'bg-key-hover', 'bg-foreground text-background', 'bg-primary text-primary-foreground'],
+  ...['bg-secondary text-secondary-foreground', 'bg-destructive text-destructive-foreground'],
+  ...['text-primary', 'text-destructive', 'text-warning', 'text-success', 'text-info'],
   ...['bg-destructive/12 text-destructive', 'bg-success/12 text-success', 'bg-warning/15 text-warning'],
 ]
 const COLOURS = [

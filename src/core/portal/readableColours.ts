@@ -82,20 +82,15 @@ export function writingOn(surfaces: readonly Hsl[], [hue, saturation, lightness]
   const [withContrast, shaded] = onDark ? [lighterThan, lightened] : [darkerThan, darkened]
   // White text that was chosen for a dark page becomes black on a white card, and not a grey that is just readable.
   const turned = onDark ? Math.max(lightness, 100 - lightness) : Math.min(lightness, 100 - lightness)
-  const text = shaded([hue, saturation, turned], withContrast(hardest, TEXT))
-  const second = withContrast(hardest, SECOND_TEXT)
-  const far = onDark
-    ? (withContrast(hardest, TEXT) - MIDDLE.least) / (1 - MIDDLE.least)
-    : 1 - second / MIDDLE.most
+  const full = withContrast(hardest, TEXT)
+  const text = shaded([hue, saturation, turned], full)
+  const far = onDark ? (full - MIDDLE.least) / (1 - MIDDLE.least) : 1 - full / MIDDLE.most
   // Mixed as the eye sees it, which goes by the cube root.
-  const [full, under, paler] = [luminanceOf(text), luminances[0]!, second].map(Math.cbrt) as [
-    number,
-    number,
-    number,
-  ]
+  const [under, over] = [Math.cbrt(luminances[0]!), Math.cbrt(luminanceOf(text))]
+  const second = (Math.cbrt(withContrast(hardest, SECOND_TEXT)) - under) / (over - under)
   return {
     text,
-    secondText: Math.max(LEAST.secondText, Math.ceil((100 * (paler - under)) / (full - under))),
+    secondText: Math.max(LEAST.secondText, Math.ceil(100 * second)),
     far: Math.max(LEAST.far, Math.ceil(100 * far)),
   }
 }

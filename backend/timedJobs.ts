@@ -11,7 +11,10 @@ export interface TimedJob {
   everyMinutes: number
 }
 
-export const TIMED_JOBS: readonly TimedJob[] = [{ procedure: 'internal.apply_due_prices', everyMinutes: 1 }]
+export const TIMED_JOBS: readonly TimedJob[] = [
+  { procedure: 'internal.apply_due_prices', everyMinutes: 1 },
+  { procedure: 'internal.delete_given_up_company', everyMinutes: 60 },
+]
 
 const MINUTE_MS = 60_000
 

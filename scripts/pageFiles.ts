@@ -17,6 +17,11 @@ const LATER = { page: '/pos', name: 'open-till', module: 'pos/till/OpenTill.tsx'
 /** As large as a whole page each, and used by few people: whoever draws or prints a report waits for them, nobody else. */
 const ON_DEMAND = /\/node_modules\/(recharts|jspdf|jspdf-autotable)\//
 
+/** Its small parts come with every page, and don't run without the large one. */
+const QUERIES = /\/node_modules\/@tanstack\/(react-query|query-core)\//
+
+const OFFICE_FRAME = 'backoffice/frame/BackOfficeLayout.tsx'
+
 const COMMON = 'always'
 
 type Chunks = Map<string, Rolldown.OutputChunk>
@@ -67,10 +72,12 @@ const SMALL_PART_LENGTH = 4000
  * they would wait for the whole till. Such parts are so small that they come with every page.
  */
 function smallPartsOfSite(chunks: Chunks, always: Rolldown.OutputChunk[]): string[] {
-  const ofSite = [...chunks.values()].filter(({ facadeModuleId }) =>
-    facadeModuleId?.startsWith(source('site/')),
-  )
-  const files = new Set(ofSite.flatMap((page) => [...closureOf(chunks, page)]))
+  const ofSite = [...chunks.values()]
+    .filter(({ facadeModuleId }) => facadeModuleId?.startsWith(source('site/')))
+    .map((page) => [...closureOf(chunks, page)])
+    // Operators write there in the office's own frame, which doesn't run without the office's files.
+    .filter((files) => !modulesOf(files).includes(source(OFFICE_FRAME)))
+  const files = new Set(ofSite.flat())
   return [...files]
     .filter((file) => !always.includes(file))
     .flatMap(({ modules }) => Object.entries(modules))
@@ -140,6 +147,7 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     ...modulesOf(later).map((id) => [id, nameForLater(id)] as const),
   ])
   for (const id of smallPartsOfSite(chunks, always)) if (names.has(id)) names.set(id, COMMON)
+  for (const id of names.keys()) if (QUERIES.test(id)) names.set(id, COMMON)
   const early = [...names.keys()].find((id) => ON_DEMAND.test(id))
   if (early) throw new Error(`Import it only when it is needed: a first page would wait for ${early}`)
   return names

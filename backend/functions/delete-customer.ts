@@ -105,13 +105,7 @@ async function clearCompany(sql: Sql, companyId: string): Promise<Deletion | und
 }
 
 async function deleteCompany(sql: Sql, companyId: string, name: string): Promise<Deletion> {
-  await sql.query(
-    `select internal.remove_people(array(select id from internal.people_of_company_alone($1)))`,
-    [companyId],
-  )
-  // That they left was noted for the company; that the company has gone is noted for the platform.
-  await sql.query('delete from audit_logs where customer_id = $1', [companyId])
-  await sql.query('delete from customers where id = $1', [companyId])
+  await sql.query('select internal.delete_cleared_company($1)', [companyId])
   return verified(sql, companyId, `${name} deleted with its products, books and people`)
 }
 

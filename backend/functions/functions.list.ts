@@ -4,6 +4,7 @@ export interface ServerFunctions {
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
   'checkout-result': typeof import('./checkout-result').default
+  'check-signup-match': typeof import('./check-signup-match').default
   'close-day-end': typeof import('./close-day-end').default
   'confirm-email': typeof import('./confirm-email').default
   'create-branch': typeof import('./create-branch').default
@@ -14,6 +15,7 @@ export interface ServerFunctions {
   'delete-branch': typeof import('./delete-branch').default
   'delete-customer': typeof import('./delete-customer').default
   'delete-user': typeof import('./delete-user').default
+  'direct-signup': typeof import('./direct-signup').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'external-order-action': typeof import('./external-order-action').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
@@ -43,6 +45,7 @@ export interface ServerFunctions {
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
+  'send-lead': typeof import('./send-lead').default
   'send-welcome-email': typeof import('./send-welcome-email').default
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default

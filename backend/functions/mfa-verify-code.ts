@@ -27,9 +27,10 @@ export default serverFunction({
     const userId = caller.userId!
     if (browser_secret) await acceptBrowser(call, userId, browser_secret)
     else {
-      const wanted = call.input.phone
-      await acceptCode(call, purposeOf(userId), await phoneFor(call, wanted), code)
-      if (wanted) await keepPhone(call, wanted)
+      const phone = await phoneFor(call, call.input.phone)
+      await acceptCode(call, purposeOf(userId), phone, code)
+      // A till then asks for no code of its own.
+      await keepPhone(call, phone)
       if (turn_on) await turnOn(call, userId)
     }
     // From here on the session counts as signed in, everywhere.

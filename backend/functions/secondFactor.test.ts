@@ -76,6 +76,18 @@ async function opened(client: Client): Promise<string[]> {
   return found
 }
 
+it('proves the number for the tills too, which then ask for no code of their own', async () => {
+  const { kitchen_user: cook } = tenant.people
+  const { db } = backend.context
+  await db.query(`update profiles set phone = '082 555 0178' where id = $1`, [cook.id])
+  await enterCodeOf(await clientFor(backend, cook), '+27825550178')
+  const { rows } = await db.query(
+    'select phone, phone_mfa_verified_at is not null as proved from profiles where id = $1',
+    [cook.id],
+  )
+  expect(rows).toEqual([{ phone: '+27825550178', proved: true }])
+})
+
 it('opens nothing for the password alone, and everything after the code, also with a renewed token', async () => {
   const { customer_admin: owner } = tenant.people
   await backend.context.db.query('update profiles set phone = $2 where id = $1', [owner.id, PHONE])

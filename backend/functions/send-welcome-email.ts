@@ -16,6 +16,8 @@ export default serverFunction({
     const { rows } = await sql.query<{ name: string | null; tenant: string | null; welcomed: boolean }>(
       `select p.full_name as name, p.customer_id as tenant, exists (
          select from email_audit_log where template_name = $2 and metadata->>'user_id' = $1::text
+         -- The mail that confirms the address of whoever signs up welcomes him.
+         union all select from internal.sign_ups where user_id = $1
        ) as welcomed
        from (select $1::uuid as id) person left join profiles p using (id)`,
       [account.id, TEMPLATE],

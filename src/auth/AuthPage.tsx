@@ -1,5 +1,7 @@
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { Link, useLocation, useNavigate } from 'react-router'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isTerminalRoute } from '@/core/session/inactivity'
@@ -12,9 +14,11 @@ import { clearProblem, showProblem } from './problem'
 import { returnPathOf } from './returnPath'
 import { SignInForm } from './SignInForm'
 import { isNewHere, type SignInRefusal } from './signIn'
+import { useConfirmedEmail } from './signup/useConfirmedEmail'
 
-// Most people never see it.
+// Most people never see them.
 const MfaCodeDialog = lazy(() => import('./MfaCodeDialog'))
+const SignupWizard = loadedOnDemand(() => import('./signup/SignupWizard'))
 
 /** `leaving` lasts until the next page has loaded, so that nothing flickers on the way. */
 type Phase = 'idle' | 'busy' | 'second factor' | 'leaving'
@@ -27,6 +31,10 @@ export default function AuthPage() {
   const navigate = useNavigate()
   const [phase, setPhase] = useState<Phase>('idle')
   const [isResumed, setIsResumed] = useState(false)
+  const [isSigningUp, setIsSigningUp] = useState(
+    () => new URLSearchParams(location.search).get('mode') === 'signup',
+  )
+  const confirmed = useConfirmedEmail()
   const returnPath = returnPathOf(location)
 
   function leaveFor(path: string) {
@@ -102,13 +110,29 @@ export default function AuthPage() {
     showProblem(reason)
   }
 
+  if (isSigningUp) {
+    return (
+      <Suspense fallback={<PageSkeleton />}>
+        <SignupWizard onSwitchToLogin={() => setIsSigningUp(false)} />
+      </Suspense>
+    )
+  }
+
   return (
     <AuthFrame title="Welcome Back" text="Sign in to your Tillora account">
       <SignInForm
+        key={confirmed}
+        email={confirmed}
         busy={phase === 'busy' || phase === 'leaving'}
         during={during}
         onSignedIn={() => arrive()}
       />
+      <p className="mt-4 text-center text-muted-foreground">
+        Don't have an account?{' '}
+        <Button variant="link" className="touch-area h-auto px-0" onClick={() => setIsSigningUp(true)}>
+          Create one
+        </Button>
+      </p>
       {isRegisteredDevice() && (
         <Button asChild variant="outline" className="mt-3 w-full">
           <Link to={TERMINAL_SIGN_IN}>Back to the POS Terminal</Link>

@@ -8,20 +8,24 @@ import { showProblem } from './problem'
 import { getPublicOrigin } from './publicOrigin'
 import { SubmitButton } from './SubmitButton'
 import { refuseBlockedAddress, SignInRefusal, signInWithPassword, verifyPerson } from './signIn'
+import { UnconfirmedAddress } from './signup/UnconfirmedAddress'
 import { type TurnstileHandle, TurnstileWidget } from './TurnstileWidget'
 import { useFieldErrors } from './useFieldErrors'
 
 interface SignInFormProps {
+  /** Known already, so that only the password is left to type. */
+  email?: string
   busy: boolean
   /** Runs a request, during which the form waits; a failure is shown by its message. */
   during: (request: () => Promise<void>) => Promise<void>
   onSignedIn: () => Promise<void>
 }
 
-export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
+export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps) {
   const { form, errors, fieldOf, clear, point } = useFieldErrors<'email' | 'password'>()
   const challenge = useRef<TurnstileHandle>(null)
   const [token, setToken] = useState<string | null>(null)
+  const [unconfirmed, setUnconfirmed] = useState<string | null>(null)
   const needsToken = !isDesktopShell()
 
   const readEmail = () => fieldOf('email').value.trim()
@@ -51,9 +55,11 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
     if (busy || !hasUsableEmail()) return
     if (!fieldOf('password').value) return point('password', 'Enter your password')
     clear()
+    setUnconfirmed(null)
     await during(() =>
       signIn().catch((error) => {
         if (error.code === 'invalid_credentials') point('password', 'Check your email address and password')
+        if (error.code === 'email_not_confirmed') setUnconfirmed(readEmail())
         throw error
       }),
     )
@@ -81,7 +87,8 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
         autoComplete="username"
         autoCapitalize="none"
         spellCheck={false}
-        autoFocus
+        defaultValue={email}
+        autoFocus={!email}
         required
         placeholder="you@company.co.za"
       />
@@ -92,6 +99,7 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
           type="password"
           name="password"
           autoComplete="current-password"
+          autoFocus={Boolean(email)}
           required
           placeholder="••••••••"
           className="placeholder:text-mark"
@@ -105,6 +113,7 @@ export function SignInForm({ busy, during, onSignedIn }: SignInFormProps) {
           Forgot password?
         </Button>
       </div>
+      {unconfirmed && <UnconfirmedAddress email={unconfirmed} />}
       <div>
         {needsToken && (
           <TurnstileWidget

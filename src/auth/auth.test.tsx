@@ -21,6 +21,7 @@ vi.mock('react-router', () => ({
   useLocation: () => ({ state: null, search: '' }),
   useNavigate: () => vi.fn(),
   Link: 'a',
+  useSearchParams: () => [new URLSearchParams(), vi.fn()],
 }))
 vi.mock('@/core/serverFunctions', async (original) => ({
   ...(await original<object>()),

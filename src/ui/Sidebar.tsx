@@ -100,7 +100,7 @@ export function Sidebar({ label, header, footer, children }: SidebarProps) {
     return (
       <aside
         className={cn(
-          'sticky top-0 flex h-dvh shrink-0 flex-col border-r bg-background',
+          'sticky top-0 flex h-dvh shrink-0 flex-col border-r bg-sidebar',
           collapsed ? 'w-14' : 'w-56',
         )}
       >
@@ -113,7 +113,7 @@ export function Sidebar({ label, header, footer, children }: SidebarProps) {
       <SheetContent
         side="left"
         aria-describedby={undefined}
-        className="w-72 max-w-[85vw]"
+        className="w-72 max-w-[85vw] bg-sidebar"
         // The drawer as a whole takes the focus: a ring around its first link would look like a choice made.
         onOpenAutoFocus={(event) => {
           event.preventDefault()

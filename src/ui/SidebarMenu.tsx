@@ -17,7 +17,7 @@ type EntryProps = {
 
 const entryClasses = cn(
   'focus-ring flex min-h-8 w-full select-none items-center gap-2.5 rounded-sm px-2 py-1 text-left text-muted-foreground',
-  'hover:bg-muted hover:text-foreground max-lg:min-h-11',
+  'hover:bg-foreground/5 hover:text-foreground max-lg:min-h-11',
 )
 
 function EntryContent({ icon: Icon, label, badge, badgeVariant = 'secondary' }: EntryProps) {
@@ -144,7 +144,7 @@ export function SidebarGroup(props: SidebarGroupProps) {
           className={cn(
             entryClasses,
             current && 'font-medium text-foreground',
-            collapsed && current && 'bg-muted',
+            collapsed && current && 'bg-foreground/7',
           )}
         >
           <EntryContent icon={icon} label={label} badge={badge} badgeVariant={badgeVariant} />

@@ -1,4 +1,5 @@
 import { type FunctionCall, Refusal } from '../runtime/define'
+import { aDay, isWithinLimit } from '../runtime/limits'
 import { digestOf, newSecret } from './secrets'
 
 /** A company whose owner hasn't confirmed his address by then is given up. */
@@ -9,6 +10,22 @@ export interface SignedUp {
   email: string
   /** The company that he has opened. */
   tenantId: string | null
+}
+
+/** One gets lost now and then. More would let a stranger fill somebody's mailbox. */
+const MAILS_A_DAY = 5
+/** All of an office shares one network address. */
+const FROM_ONE_PLACE = 30
+
+/** To be called before anybody is looked up: the refusal must not tell who has signed up. */
+export async function mustBeWithinLimits(
+  { sql, address }: Pick<FunctionCall<unknown>, 'sql' | 'address'>,
+  email: string,
+): Promise<void> {
+  const mayAsk =
+    (await isWithinLimit(sql, `address proofs to ${email}`, aDay(MAILS_A_DAY))) &&
+    (await isWithinLimit(sql, `address proofs from ${address}`, aDay(FROM_ONE_PLACE)))
+  if (!mayAsk) throw new Refusal('Too many links were sent today. Please try again tomorrow.')
 }
 
 /**

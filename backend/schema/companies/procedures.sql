@@ -1,6 +1,6 @@
 -- What a new company begins with, however it came: a branch with a terminal, ways to pay and a book, so that with its first
 -- product it can sell. Its name and code are the company's to change.
-create function internal.open_first_branch(_customer_id uuid) returns uuid
+create function internal.open_first_branch(_customer_id uuid, _name text default 'Main Branch') returns uuid
 language plpgsql set search_path = public as $$
 declare
   _branch_id uuid;
@@ -9,7 +9,7 @@ begin
   perform from customers where id = _customer_id for no key update;
   select id into _branch_id from branches where customer_id = _customer_id order by created_at, id limit 1;
   if _branch_id is null then
-    insert into branches (customer_id, name, code) values (_customer_id, 'Main Branch', 'BR001')
+    insert into branches (customer_id, name, code) values (_customer_id, _name, 'BR001')
     returning id into _branch_id;
     perform internal.equip_branch(_branch_id);
   end if;
@@ -85,6 +85,45 @@ language sql set search_path = public as $$
   delete from auth.users where id = any (_people);
   delete from profiles where id = any (_people);
 $$;
+
+-- The last step: its administrators leave with the company itself.
+create function internal.delete_cleared_company(_customer_id uuid) returns void
+language sql set search_path = public as $$
+  select internal.remove_people(array(select id from internal.people_of_company_alone(_customer_id)));
+  -- That they left was noted for the company; that the company has gone is noted for the platform.
+  delete from audit_logs where customer_id = _customer_id;
+  delete from customers where id = _customer_id;
+$$;
+
+-- Deletes one company that somebody has opened and never confirmed, and says how many it was. Nobody ever got in, so it is
+-- small.
+create function internal.delete_given_up_company() returns integer
+language plpgsql set search_path = public as $$
+declare
+  _customer_id uuid;
+  _branch_id uuid;
+begin
+  select s.customer_id into _customer_id from internal.sign_ups s
+  where s.confirmed_at is null and s.expires_at < now()
+    -- A new password by e-mail proves the address as well, and the operator may have let in somebody else.
+    and not exists (
+      select from user_assignments a join auth.users u on u.id = a.user_id
+      where a.customer_id = s.customer_id and u.email_confirmed_at is not null)
+  -- One that something still holds must not keep the others.
+  order by random() limit 1 for update skip locked;
+  if _customer_id is null then
+    return 0;
+  end if;
+  update customers set is_active = false, deleting_since = now() where id = _customer_id;
+  update branches set is_active = false, deleting_since = now() where customer_id = _customer_id;
+  for _branch_id in select id from branches where customer_id = _customer_id loop
+    while internal.clear_branch(_branch_id) loop end loop;
+    delete from branches where id = _branch_id;
+  end loop;
+  while internal.clear_company(_customer_id) loop end loop;
+  perform internal.delete_cleared_company(_customer_id);
+  return 1;
+end $$;
 
 -- How many rows of which tables still name a company that is gone. Keys see to it that there are none; this looks.
 create function internal.rows_left_of_company(_customer_id uuid) returns jsonb

@@ -22,6 +22,7 @@ import {
   type StepKey,
   updateChecklist,
 } from './checklist'
+import { FirstTill } from './FirstTill'
 import { StepCard } from './StepCard'
 import { CHECKLIST_KEY, useChecklist } from './useChecklist'
 
@@ -98,6 +99,9 @@ export default function OnboardingPage() {
             {done === total ? '🎉 All done! Head to your dashboard.' : `${total - done} steps remaining`}
           </p>
         </Card>
+        {user && checklist.data?.tenant_id && (
+          <FirstTill tenantId={checklist.data.tenant_id} userId={user.id} />
+        )}
         <ul className="grid gap-2">
           {ONBOARDING_STEPS.map((step) => (
             <StepCard

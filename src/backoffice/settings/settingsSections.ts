@@ -19,6 +19,12 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     load: () => import('./CompanyDetailsSettings'),
   },
   {
+    sub: 'branding',
+    label: 'Branding & Theme',
+    ofCompany: true,
+    load: () => import('./branding/BrandingThemeEditor'),
+  },
+  {
     sub: 'menu-control',
     label: 'Menu Control',
     ofCompany: true,

@@ -1,6 +1,8 @@
 import { useState } from 'react'
+import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
 import { PageHeader } from '@/ui/PageHeader'
 import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
@@ -17,6 +19,7 @@ const REFRESHED = [...PRODUCT_QUERIES, 'product_categories', 'department_groups'
 
 export default function MenuScanner() {
   const { context } = usePortalContext()
+  const { user } = useAuth()
   const { tenantId = '', branchId } = context
   const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
   const { locked } = useMenuLock(tenantId)
@@ -33,6 +36,9 @@ export default function MenuScanner() {
       `Imported ${products} products, ${departments} departments, ${choices} modifier groups`,
     failure: 'Import failed',
     refresh: REFRESHED,
+    onSaved({ products }) {
+      if (user && products > 0) void markOnboardingStep(user.id, 'add_product')
+    },
   })
 
   function begin() {

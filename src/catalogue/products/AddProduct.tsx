@@ -7,6 +7,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { causeOf } from '@/shared/failures/failures'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { RecordForm } from '@/ui/record/RecordForm'
+import { useFaultInSight } from '@/ui/record/useFaultInSight'
 import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
 import { BranchTicks } from './BranchTicks'
 import { PricingFields, type ProductControl, ProductFields } from './ProductFields'
@@ -20,7 +21,6 @@ import {
 import { branchChoices } from './productLookups'
 import { createProduct, PRODUCT_QUERIES } from './products'
 import { SkuField } from './SkuField'
-import { useFaultInSight } from './useFaultInSight'
 
 const SECTIONS: readonly { key: AddSection; title: string; Fields: typeof ProductFields }[] = [
   { key: 'pricing', title: '💰 Pricing & Margins', Fields: PricingFields },

@@ -94,7 +94,7 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
                 title: 'No products found.',
                 description: branchId
                   ? 'Add Product takes over one that the company sells elsewhere, by its SKU, or makes a new one.'
-                  : 'Create your first product to get started.',
+                  : 'Create your first product to get started, or have a photo of your menu read under Menu Import.',
               }
         }
       />

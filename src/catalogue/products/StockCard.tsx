@@ -6,6 +6,7 @@ import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { money } from '@/shared/officeText'
 import { confirm } from '@/ui/confirm'
 import { RecordForm } from '@/ui/record/RecordForm'
+import { useFaultInSight } from '@/ui/record/useFaultInSight'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
@@ -25,7 +26,6 @@ import {
 } from './products'
 import { StockPackFields } from './StockPackFields'
 import { STOCK_CARD_TABS } from './stockCardTabs'
-import { useFaultInSight } from './useFaultInSight'
 import { useTillPrice } from './useTillPrice'
 
 const FIELD_TABS: readonly { key: CardTab; label: string; Fields: typeof ProductFields }[] = [

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from 'react'
 import { useAuth } from '../session/AuthProvider'
 import { getDeviceTrust } from '../shell/deviceTrust'
 import { usePortalContext } from './PortalProvider'
@@ -7,6 +7,8 @@ import {
   clearTenantTheme,
   onTenantThemeChange,
   readTenantTheme,
+  rememberedTheme,
+  rememberTheme,
   type TenantTheme,
 } from './tenantTheme'
 
@@ -26,22 +28,28 @@ export function TenantThemeProvider({ children }: { children: ReactNode }) {
   // The scope outlives its user, and the backend tells strangers no colours.
   const mayAsk = Boolean(useAuth().user || getDeviceTrust()?.terminalId)
 
-  useEffect(() => {
+  // Before the page is drawn, or it would change its colours under the reader's eyes.
+  useLayoutEffect(() => {
     if (!tenantId || !mayAsk) return
     let active = true
     let latest = 0
+    const show = (found: TenantTheme | null) => {
+      if (found) applyTenantTheme(found)
+      else clearTenantTheme()
+      setTheme(found)
+    }
     const load = async () => {
       const turn = ++latest
       try {
         const found = await readTenantTheme(tenantId)
         if (!active || turn !== latest) return
-        if (found) applyTenantTheme(found)
-        else clearTenantTheme()
-        setTheme(found)
+        show(found)
+        rememberTheme(tenantId, found)
       } catch (error) {
         console.warn('[TenantTheme] The colours stay as they are:', error)
       }
     }
+    show(rememberedTheme(tenantId))
     void load()
     const stop = onTenantThemeChange(tenantId, load)
     return () => {

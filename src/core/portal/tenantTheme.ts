@@ -1,6 +1,7 @@
 import { backendClient } from '../backendClient'
 import { getDeviceTrust } from '../shell/deviceTrust'
 import type { Row } from '../writes'
+import { paintOf } from './themePaint'
 
 const FIELDS = [
   'primary_hsl',
@@ -25,54 +26,60 @@ const FIELDS = [
 
 export type TenantTheme = Pick<Row<'tenant_themes'>, (typeof FIELDS)[number]>
 
-/** What each value of the theme is called in the style sheet. Colours are the parts of an `hsl()`. */
-const VARIABLES: [string, keyof TenantTheme][] = [
-  ['--primary', 'primary_hsl'],
-  ['--ring', 'primary_hsl'],
-  ['--secondary', 'secondary_hsl'],
-  ['--accent', 'accent_hsl'],
-  ['--destructive', 'destructive_hsl'],
-  ['--success', 'success_hsl'],
-  ['--warning', 'warning_hsl'],
-  ['--background', 'background_hsl'],
-  ['--foreground', 'foreground_hsl'],
-  ['--card-foreground', 'foreground_hsl'],
-  ['--popover-foreground', 'foreground_hsl'],
-  ['--card', 'card_hsl'],
-  ['--popover', 'card_hsl'],
-  ['--border', 'border_hsl'],
-  ['--input', 'border_hsl'],
-  ['--radius', 'radius'],
-  ['--font-heading', 'font_heading'],
-  ['--font-body', 'font_body'],
-]
+/** The variables that the last theme has set. */
+let painted: string[] = []
 
 export function applyTenantTheme(theme: TenantTheme): void {
+  clearTenantTheme()
+  const { variables, isDark } = paintOf(theme)
   const { style, classList } = document.documentElement
-  for (const [variable, field] of VARIABLES) {
-    // An empty value would leave the variable without a colour; without it the default stands.
-    if (theme[field]) style.setProperty(variable, theme[field])
-    else style.removeProperty(variable)
-  }
-  style.fontFamily = theme.font_body ?? ''
-  classList.toggle('dark', isDark(theme.background_hsl))
+  for (const [name, value] of Object.entries(variables)) style.setProperty(name, value)
+  classList.toggle('dark', isDark)
+  painted = Object.keys(variables)
+  showFonts(theme)
+}
+
+/** Until they are there, and where they can't be had, text stands in the system's own font. */
+export function showFonts({
+  font_heading,
+  font_body,
+}: Pick<TenantTheme, 'font_heading' | 'font_body'>): void {
+  const fonts = [font_heading, font_body].flatMap((font) => font || [])
+  if (fonts.length === 0) return
+  import('./companyFonts')
+    .then(({ loadFont }) => fonts.forEach(loadFont))
+    .catch((error) => console.warn('[TenantTheme] The fonts are missing:', error))
 }
 
 export function clearTenantTheme(): void {
   const { style, classList } = document.documentElement
-  for (const [variable] of VARIABLES) style.removeProperty(variable)
-  style.fontFamily = ''
+  for (const name of painted) style.removeProperty(name)
   classList.remove('dark')
+  painted = []
 }
 
-/** Scroll bars, date pickers and whatever the company left at its default must suit its background. */
-function isDark(background: string | null): boolean {
-  const lightness = /([\d.]+)%\s*$/.exec(background ?? '')?.[1]
-  return lightness !== undefined && Number(lightness) < 50
+/** A till stands in its company's colours at once, and also without a line. */
+const REMEMBERED_KEY = 'tenant_theme'
+
+export function rememberedTheme(tenantId: string): TenantTheme | null {
+  try {
+    const stored = JSON.parse(localStorage.getItem(REMEMBERED_KEY) ?? 'null')
+    return stored?.tenantId === tenantId ? stored.theme : null
+  } catch {
+    return null
+  }
+}
+
+export function rememberTheme(tenantId: string, theme: TenantTheme | null): void {
+  try {
+    localStorage.setItem(REMEMBERED_KEY, JSON.stringify({ tenantId, theme }))
+  } catch {
+    // On a full device the colours come with the line.
+  }
 }
 
 export async function readTenantTheme(tenantId: string): Promise<TenantTheme | null> {
-  const row = (await isWithoutPerson()) ? await readAsTerminal(tenantId) : await readAsPerson(tenantId)
+  const row = (await isWithoutPerson()) ? await readAsTerminal(tenantId) : await readActiveTheme(tenantId)
   return row ? (Object.fromEntries(FIELDS.map((field) => [field, row[field]])) as TenantTheme) : null
 }
 
@@ -90,7 +97,7 @@ async function readAsTerminal(tenantId: string): Promise<Row<'tenant_themes'> | 
     .sort((one, other) => other.created_at.localeCompare(one.created_at))[0]
 }
 
-async function readAsPerson(tenantId: string): Promise<Row<'tenant_themes'> | undefined> {
+export async function readActiveTheme(tenantId: string): Promise<Row<'tenant_themes'> | undefined> {
   const { data, error } = await backendClient
     .from('tenant_themes')
     .select('*')

@@ -21,7 +21,7 @@ export const ROUTES: AppRoute[] = [
   { path: '/', redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : '/auth'), webOnly: true },
   { path: '/enterprise', webOnly: true },
   { path: '/auth', load: () => import('@/auth/AuthPage') },
-  { path: '/signup-welcome', webOnly: true },
+  { path: '/signup-welcome', load: () => import('@/auth/signup/SignupWelcomePage'), webOnly: true },
   { path: '/onboarding', load: () => import('@/backoffice/onboarding/OnboardingPage'), webOnly: true },
   {
     path: '/dashboard',

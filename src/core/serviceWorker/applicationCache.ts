@@ -20,8 +20,8 @@ export type KeepAlive = (work: Promise<unknown>) => void
 
 const pathOf = ({ url }: Request) => new URL(url).pathname
 
-/** What the application can't do without. Pictures are kept once they have been shown. */
-const isCode = (file: string): boolean => /\.(m?js|css|woff2?|wasm)$/.test(file)
+/** What the application can't do without. Pictures and companies' fonts are kept once they have been shown. */
+const isCode = (file: string): boolean => /\.(m?js|css|wasm)$/.test(file)
 
 /** Hosts that know every address answer a missing file with the application's page. */
 const isHtml = (response: Response) => response.headers.get('content-type')?.startsWith('text/html') === true

@@ -10,7 +10,7 @@ export async function logoFault(file: File): Promise<string | null> {
   return (await isDrawable(file)) ? null : 'This picture can’t be read. Save it as PNG or JPG and try again.'
 }
 
-async function isDrawable(file: File): Promise<boolean> {
+export async function isDrawable(file: File): Promise<boolean> {
   const address = URL.createObjectURL(file)
   try {
     const image = new Image()

@@ -73,7 +73,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
         index > 0 && '*:border-t *:border-hairline',
-        props.striped && [index % 2 === 1 && 'bg-background', 'hover:bg-muted'],
+        props.striped && [index % 2 === 1 && 'bg-muted/50', 'hover:bg-muted'],
         clickable && 'cursor-pointer hover:bg-muted',
         marked && 'bg-muted',
       )}

@@ -19,7 +19,7 @@ export function useFaultInSight<Fields extends FieldValues>(
     // The fields of a part that was closed have to be drawn before one of them can take the focus.
     queueMicrotask(() => {
       flushSync(() => reveal(new Set(names)))
-      const fields = [...document.querySelectorAll<HTMLElement>('[role=dialog] [aria-invalid=true]')]
+      const fields = [...document.querySelectorAll<HTMLElement>('form [aria-invalid=true]')]
       fields.find((field) => field.offsetParent !== null)?.focus()
     })
   })

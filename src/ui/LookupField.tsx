@@ -1,9 +1,10 @@
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
-import { type ComponentProps, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/Popover'
 import { choiceClasses } from '@/ui/popup'
+import { useSettled } from '@/ui/useSettled'
 
 export interface LookupOption {
   value: string
@@ -23,7 +24,6 @@ export interface LookupFieldProps<Option extends LookupOption>
   search: (text: string) => Promise<Option[]>
 }
 
-const TYPING_PAUSE_MS = 200
 const KEPT_MS = 60_000
 
 /** A field that finds its value on the backend, for what is too much to be offered in a list. */
@@ -154,13 +154,4 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
       </PopoverContent>
     </Popover>
   )
-}
-
-function useSettled(text: string): string {
-  const [settled, settle] = useState(text)
-  useEffect(() => {
-    const timer = setTimeout(settle, TYPING_PAUSE_MS, text)
-    return () => clearTimeout(timer)
-  }, [text])
-  return settled
 }

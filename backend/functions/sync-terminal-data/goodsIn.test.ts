@@ -68,7 +68,16 @@ it('serves a buyer in the office, and nobody without the right', async () => {
   const draft = delivery(6)
   expect((await byCashier('save_goods_in', draft)).error).toContain('no right')
   expect(await byBuyer('save_goods_in', draft)).toMatchObject({ ok: true })
+  const { rows } = await backend.context.db.query<{ seen: string }>(
+    'select to_jsonb(updated_at) as seen from grv_headers where id = $1',
+    [draft.id],
+  )
+  const change = { ...draft, lines: [{ ...draft.lines[0]!, quantity: 7 }], seenAt: rows[0]!.seen }
+  expect(await byBuyer('save_goods_in', change)).toMatchObject({ ok: true })
+  expect((await byBuyer('save_goods_in', change)).error).toContain('Somebody else has changed')
+  const before = await onShelf()
   expect(await byBuyer('receive_goods', { grvId: draft.id, captured: [] })).toMatchObject({ received: true })
+  expect(await onShelf()).toBe(before + 7)
 })
 
 it('reads the photo that a local start knows, for whoever receives goods', async () => {

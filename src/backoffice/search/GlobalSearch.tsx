@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Building2, type LucideIcon, Package, Search, Store, Users } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
+import { useSettled } from '@/ui/useSettled'
 import { resolvePortalKind } from '../navigation/navigation'
 import { useCanOpen } from '../navigation/useNavigation'
 import { useOpenAt } from '../place/usePlaceInAddress'
@@ -107,7 +108,7 @@ function useSearch(text: string) {
   const kinds = GROUPS.map(({ kind }) => kind).filter(
     (kind) => kind === 'customer' || kind === 'branch' || pageOf(kind),
   )
-  const wanted = useSettled(text.trim())
+  const wanted = useSettled(text.trim(), TYPING_MS)
   const scopeKey = `${context.type} ${context.tenantId} ${context.branchId}`
   const enabled = wanted.length >= SHORTEST
   const { data, isFetching } = useQuery({
@@ -120,14 +121,4 @@ function useSearch(text: string) {
   })
   const isTyping = wanted !== text.trim() && text.trim().length >= SHORTEST
   return { data: enabled ? data : undefined, isSearching: isFetching || isTyping }
-}
-
-/** The text once nobody has typed for a moment. */
-function useSettled(text: string): string {
-  const [settled, setSettled] = useState(text)
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(text), TYPING_MS)
-    return () => clearTimeout(timer)
-  }, [text])
-  return settled
 }

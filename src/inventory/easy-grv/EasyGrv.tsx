@@ -2,15 +2,19 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { newId, timeDocumentNumber } from '@/shared/ids'
 import { sastDateString } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Checkbox } from '@/ui/Checkbox'
 import { DateField } from '@/ui/DateField'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
+import { Label } from '@/ui/Label'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
+import { useSettled } from '@/ui/useSettled'
 import { SupplierPicker } from '../suppliers/SupplierPicker'
 import { DraftLines } from './DraftLines'
 import { addGoods, type Capture, type DraftLine, type Goods, isCostFlagged } from './delivery'
@@ -40,6 +44,7 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
   const [reference, setReference] = useState('')
   const [receivedDate, setReceivedDate] = useState(sastDateString())
   const [orderId, setOrderId] = useState(NO_ORDER)
+  const [isConfirmed, setConfirmed] = useState(false)
   const [lines, setLines] = useState<readonly DraftLine[]>([])
   const [modes, setModes] = useState<readonly Capture[]>([])
   const [photo, setPhoto] = useState<{ size_kb: number; at: string } | null>(null)
@@ -67,6 +72,7 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
         })),
         capture: {
           modes: [...modes],
+          duplicate_reference_override: isDuplicate ? (same?.number ?? null) : null,
           cost_flags: lines.filter(isCostFlagged).length,
           capture_photos: photo ? [photo] : [],
         },
@@ -79,9 +85,21 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
     },
   )
 
+  const wanted = useSettled(reference.trim())
+  const { data: same } = useQuery({
+    queryKey: ['grv_headers', 'same-delivery', voucher.id, supplierId, wanted],
+    queryFn: async () =>
+      (await askAtDesk(desk, 'find_same_delivery', { id: voucher.id, supplierId, reference: wanted })).same,
+    enabled: Boolean(supplierId && wanted),
+  })
+  const isDuplicate = Boolean(same && supplierId && reference.trim())
+
   function save() {
     if (!desk.branchId) return notify.error('Choose the receiving branch.')
     if (!supplierId) return notify.error('Choose the supplier.')
+    if (isDuplicate && !isConfirmed) {
+      return notify.error(`Reference already on ${same?.number}. Tick the confirmation to continue.`)
+    }
     saving.mutate()
   }
 
@@ -142,6 +160,16 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
             )}
           </Field>
         </div>
+
+        {isDuplicate && (
+          <Alert title="Possible duplicate delivery">
+            {`Reference “${reference.trim()}” is already on ${same?.number} (${same?.status}) for this supplier.`}
+            <Label className="mt-2 flex items-center gap-2">
+              <Checkbox checked={isConfirmed} onCheckedChange={(checked) => setConfirmed(checked === true)} />
+              I have checked — this is a separate delivery, continue anyway
+            </Label>
+          </Alert>
+        )}
 
         <Tabs defaultValue="scan">
           <TabsList>

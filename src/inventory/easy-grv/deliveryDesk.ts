@@ -15,6 +15,7 @@ type DeskAction = Extract<
   ActionName,
   | 'create_supplier'
   | 'find_goods'
+  | 'find_same_delivery'
   | 'match_goods'
   | 'read_goods_draft'
   | 'read_goods_in'

@@ -66,13 +66,7 @@ function SerialCapture({ line, captured: { serials }, onChange }: CaptureProps) 
   }
 
   return (
-    <form
-      className="grid gap-2"
-      onSubmit={(event) => {
-        event.preventDefault()
-        add()
-      }}
-    >
+    <div className="grid gap-2">
       <Field label={line.product_name ?? 'Serial-tracked product'}>
         {(aria) => (
           <div className="flex max-w-xl gap-2">
@@ -84,8 +78,9 @@ function SerialCapture({ line, captured: { serials }, onChange }: CaptureProps) 
               disabled={isDone}
               value={text}
               onValueChange={setText}
+              onEnter={add}
             />
-            <Button type="submit" variant="outline" disabled={isDone || !text.trim()}>
+            <Button variant="outline" disabled={isDone || !text.trim()} onClick={add}>
               Add
             </Button>
           </div>
@@ -112,7 +107,7 @@ function SerialCapture({ line, captured: { serials }, onChange }: CaptureProps) 
           ))}
         </ul>
       )}
-    </form>
+    </div>
   )
 }
 

@@ -9,6 +9,7 @@ import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
+import { useSettled } from '@/ui/useSettled'
 import { shortNumber } from '../completion/saleReceipt'
 import { SearchBox } from '../grid/SearchRow'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
@@ -156,18 +157,6 @@ const CreditNote = ({ sale }: { sale: FoundSale }) => (
       : `With credit note ${sale.credit_note ?? ''}`}
   </span>
 )
-
-/** A number is typed in one go; only what stands at the end of it is worth a request. */
-const TYPING_PAUSE_MS = 200
-
-function useSettled<Value>(value: Value): Value {
-  const [settled, settle] = useState(value)
-  useEffect(() => {
-    const timer = setTimeout(settle, TYPING_PAUSE_MS, value)
-    return () => clearTimeout(timer)
-  }, [value])
-  return settled
-}
 
 /** Nobody aims at a field with a receipt in his hand: keys go to the search, wherever the focus is. */
 function useTypingFindsField() {

@@ -6,5 +6,7 @@ export default officePage({
   title: 'Receive / GRV',
   icon: Truck,
   portals: ['branch', 'customer'],
+  right: 'edit_goods_received',
   words: 'goods received receiving delivery supplier invoice',
+  load: () => import('./GoodsReceivedPage'),
 })

@@ -1,0 +1,120 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { ProductSelect } from '@/catalogue/ProductSelect'
+import type { ProductChoice } from '@/catalogue/productChoices'
+import { backendClient } from '@/core/backendClient'
+import { newId } from '@/shared/ids'
+import { figure, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { Field } from '@/ui/Field'
+import { NumberField } from '@/ui/NumberField'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { Select } from '@/ui/Select'
+import { QuickProduct } from './QuickProduct'
+import { EMPTY_LINE, type VoucherLine } from './vouchers'
+
+const EACH = 'each'
+const rounded = (value: number) => Math.round(value * 10_000) / 10_000
+
+/** The units in which a product is bought or sold, such as a case of 24. */
+const unitsQuery = (productId: string | undefined) => ({
+  queryKey: ['product_units', productId, 'purchase'],
+  enabled: productId !== undefined,
+  async queryFn() {
+    const { data } = await backendClient
+      .from('product_units')
+      .select('id, unit_name, quantity_per_unit')
+      .eq('product_id', productId!)
+      .eq('is_active', true)
+      .order('quantity_per_unit')
+      .throwOnError()
+    return data
+  },
+})
+
+/** Suppliers write packs and their price; the voucher holds single units and theirs. */
+export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
+  const [product, setProduct] = useState<ProductChoice | null>(null)
+  const { data: units = [] } = useQuery(unitsQuery(product?.id))
+  const [unitId, setUnitId] = useState(EACH)
+  const [packs, setPacks] = useState<number | null>(1)
+  const [packCost, setPackCost] = useState<number | null>(null)
+
+  const [isAdding, setAdding] = useState(false)
+  const factor = units.find(({ id }) => id === unitId)?.quantity_per_unit || 1
+  const quantity = rounded((packs ?? 0) * factor)
+  const unitCost = packCost ? rounded(packCost / factor) : (product?.cost_excl ?? 0)
+
+  function choose(chosen: ProductChoice | null) {
+    setProduct(chosen)
+    setUnitId(EACH)
+    setPacks(1)
+    setPackCost(null)
+  }
+
+  function add() {
+    if (!product || quantity === 0) return
+    onLine({
+      ...EMPTY_LINE,
+      id: newId(),
+      product_id: product.id,
+      product_name: product.name,
+      quantity_received: quantity,
+      unit_cost: unitCost,
+    })
+    choose(null)
+  }
+
+  return (
+    <fieldset className="flex flex-wrap items-end gap-3">
+      <legend className="mb-2 font-semibold">Add Line Item</legend>
+      <Field label="Product" className="min-w-60 grow">
+        {(aria) => (
+          <ProductSelect
+            {...aria}
+            placeholder="Search or select product..."
+            value={product?.id}
+            onValueChange={(id) => id || choose(null)}
+            onProduct={choose}
+          />
+        )}
+      </Field>
+      <Field label="Packs Received" className="w-32">
+        {(aria) => <NumberField {...aria} decimals={3} trimZeros value={packs} onValueChange={setPacks} />}
+      </Field>
+      <Field label="Pack / Unit" className="w-44">
+        {(aria) => (
+          <Select
+            {...aria}
+            options={[
+              { value: EACH, label: 'Each (×1)' },
+              ...units.map(({ id, unit_name, quantity_per_unit }) => ({
+                value: id,
+                label: `${unit_name} (×${quantity_per_unit ?? 1})`,
+              })),
+            ]}
+            value={unitId}
+            onValueChange={setUnitId}
+          />
+        )}
+      </Field>
+      <Field label="Cost per Pack (optional)" className="w-44">
+        {(aria) => <NumberField {...aria} min={0} value={packCost} onValueChange={setPackCost} />}
+      </Field>
+      <Button variant="outline" disabled={!product || quantity === 0} onClick={add}>
+        Add
+      </Button>
+      <Button variant="ghost" onClick={() => setAdding(true)}>
+        Quick add product
+      </Button>
+      <FormDialog open={isAdding} onClose={() => setAdding(false)}>
+        <QuickProduct onCreated={choose} />
+      </FormDialog>
+      {product && (
+        <p className="w-full text-muted-foreground text-xs">
+          {`= ${figure(quantity)} base unit${quantity === 1 ? '' : 's'} @ ${money(unitCost)} ea`}
+        </p>
+      )}
+    </fieldset>
+  )
+}

@@ -174,3 +174,45 @@ begin
   from jsonb_to_recordset(p_blocks) as block (day_of_week integer, starts_at time, ends_at time, label text);
 end $$;
 revoke execute on function save_branch_online_ordering from public, anon;
+
+-- Who runs a franchisee's stores: his administrators, who work at one of them.
+create function franchisee_administrators(_franchisee_id uuid) returns table (user_id uuid, full_name text)
+language sql stable security definer set search_path = public as $$
+  select distinct person.id, coalesce(nullif(person.full_name, ''), person.email)
+  from franchisees
+  join branches on branches.franchisee_id = franchisees.id
+  join user_assignments as work on work.branch_id = branches.id
+  join user_roles on user_roles.user_id = work.user_id and role = 'franchisee_admin'
+  join profiles as person on person.id = work.user_id
+  where franchisees.id = _franchisee_id and franchisees.customer_id = any (access.tenants('admin', '{manage_branches}'))
+  order by 2
+$$;
+revoke execute on function franchisee_administrators from public, anon;
+
+-- Gives a store to a franchisee, or takes it back without one. Whose a store is opens nothing by itself, so those who ran it for
+-- the last one lose it in the same step, and `_administrators` get it.
+create function move_store(_branch_id uuid, _franchisee_id uuid default null, _administrators uuid[] default '{}') returns void
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _tenant_id constant uuid := (
+    select customer_id from branches where id = _branch_id and customer_id = any (access.tenants('admin', '{manage_branches}')));
+begin
+  if _tenant_id is null
+    or _franchisee_id is not null and not exists (
+      select from franchisees where id = _franchisee_id and customer_id = _tenant_id)
+  then
+    raise exception 'permission denied for this store' using errcode = '42501';
+  end if;
+  update branches set
+    franchisee_id = _franchisee_id,
+    ownership_type = case when _franchisee_id is null then 'corporate' else 'franchised' end
+  where id = _branch_id;
+  delete from user_assignments
+  where branch_id = _branch_id and user_id <> all (_administrators)
+    and user_id in (select user_id from user_roles where role = 'franchisee_admin');
+  insert into user_assignments (user_id, customer_id, branch_id)
+  select user_id, _tenant_id, _branch_id from franchisee_administrators(_franchisee_id)
+  where user_id = any (_administrators)
+  on conflict do nothing;
+end $$;
+revoke execute on function move_store from public, anon;

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['customer'],
   headOfficeOnly: true,
   words: 'owners',
+  load: () => import('./FranchiseesPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: HeartPulse,
   portals: ['customer'],
   words: 'standards score',
+  load: () => import('./ComplianceHealthPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Inbox,
   portals: ['customer'],
   words: 'stores ask',
+  load: () => import('./StoreRequestsPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Gift,
   portals: ['branch', 'customer'],
   words: 'gift card coupon',
+  load: () => import('./VouchersPage'),
 })

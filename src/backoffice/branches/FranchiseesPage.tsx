@@ -1,0 +1,131 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { saveRow, updateExpected } from '@/core/writes'
+import { count } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { Textarea } from '@/ui/Textarea'
+import { useMayDecide } from '../permissions/useMayDecide'
+import { FranchiseeStores } from './FranchiseeStores'
+import { type Franchisee, franchiseeSchema, franchiseesQuery } from './franchisees'
+
+const COLUMNS: DataColumn<Franchisee>[] = [
+  { key: 'name', header: 'Name', searchable: true },
+  { key: 'contact_email', header: 'Email', searchable: true, hideOnPhone: true },
+  { key: 'contact_phone', header: 'Phone', searchable: true, hideOnPhone: true },
+  { key: 'stores', header: 'Branches', numeric: true, width: 100, cell: ({ stores }) => count(stores) },
+  {
+    key: 'is_active',
+    header: 'Status',
+    width: 100,
+    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
+    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
+  },
+]
+
+const REFRESHED = ['franchisees']
+
+export default function FranchiseesPage() {
+  const { tenantId } = usePortalContext().context
+  return tenantId ? <Franchisees tenantId={tenantId} /> : null
+}
+
+/** Who runs which stores. */
+function Franchisees({ tenantId }: { tenantId: string }) {
+  const { data, error, refetch } = useQuery(franchiseesQuery(tenantId))
+  const { forCompany: mayChange } = useMayDecide(tenantId)
+  const { open, openNew } = useOpenRecord()
+  const [stores, showStores] = useState<Franchisee | null>(null)
+  const toggle = useSave(
+    ({ id, is_active }: Franchisee) =>
+      updateExpected('franchisees', id, { is_active }, { is_active: !is_active }),
+    {
+      success: ({ is_active }) => `Franchisee ${is_active ? 'activated' : 'deactivated'}`,
+      failure: 'Failed to update status',
+      refresh: REFRESHED,
+    },
+  )
+  return (
+    <>
+      <DataTable
+        title="Franchisees"
+        columns={COLUMNS}
+        rows={data}
+        error={error}
+        onRetry={refetch}
+        onRowClick={mayChange ? ({ id }) => open(id) : undefined}
+        rowMenu={
+          mayChange
+            ? (franchisee) => [
+                { label: 'Manage Stores', onSelect: () => showStores(franchisee) },
+                { label: 'Edit', onSelect: () => open(franchisee.id) },
+                {
+                  label: franchisee.is_active ? 'Deactivate' : 'Activate',
+                  onSelect: () => toggle.mutate(franchisee),
+                },
+              ]
+            : undefined
+        }
+        actions={
+          mayChange && (
+            <Button onClick={openNew}>
+              <Plus /> Add Franchisee
+            </Button>
+          )
+        }
+        empty={{ title: 'No franchisees yet.', description: 'Add one to get started.' }}
+      />
+      {mayChange && (
+        <RecordDialog
+          name="franchisee"
+          queryKey={['franchisees', tenantId]}
+          read={async (id) => data?.find((franchisee) => franchisee.id === id) ?? null}
+        >
+          {(franchisee) => <FranchiseeForm tenantId={tenantId} franchisee={franchisee} />}
+        </RecordDialog>
+      )}
+      <FranchiseeStores tenantId={tenantId} franchisee={stores} onClose={() => showStores(null)} />
+    </>
+  )
+}
+
+function FranchiseeForm({ tenantId, franchisee }: { tenantId: string; franchisee: Franchisee | null }) {
+  const form = useRecordForm({
+    schema: franchiseeSchema,
+    record: franchisee ?? {},
+    save: saveRow('franchisees', { customer_id: tenantId }),
+    success: franchisee ? 'Franchisee updated' : 'Franchisee created',
+    refresh: REFRESHED,
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title={franchisee ? 'Edit Franchisee' : 'Add Franchisee'}
+      saveLabel={franchisee ? 'Update Franchisee' : 'Create Franchisee'}
+    >
+      <FormField control={control} name="name" label="Name" required>
+        {(field) => <Input {...field} autoComplete="off" placeholder="Franchisee name" />}
+      </FormField>
+      <FormField control={control} name="contact_email" label="Contact Email">
+        {(field) => <Input {...field} type="email" autoComplete="off" placeholder="owner@franchise.co.za" />}
+      </FormField>
+      <FormField control={control} name="contact_phone" label="Contact Phone">
+        {(field) => <Input {...field} type="tel" autoComplete="off" placeholder="+27..." />}
+      </FormField>
+      <FormField control={control} name="address" label="Address">
+        {(field) => <Textarea {...field} rows={2} placeholder="Physical address" />}
+      </FormField>
+    </RecordForm>
+  )
+}

@@ -194,9 +194,15 @@ revoke execute on function franchisee_administrators from public, anon;
 create function move_store(_branch_id uuid, _franchisee_id uuid default null, _administrators uuid[] default '{}') returns void
 language plpgsql volatile security definer set search_path = public as $$
 declare
-  _tenant_id constant uuid := (
-    select customer_id from branches where id = _branch_id and customer_id = any (access.tenants('admin', '{manage_branches}')));
+  _tenant_id uuid;
+  _before uuid;
+  -- Asked before the store changes hands: whoever runs it now would else count as the new one's.
+  _runs_it constant uuid[] := array(
+    select user_id from franchisee_administrators(_franchisee_id) where user_id = any (_administrators));
 begin
+  select customer_id, franchisee_id into _tenant_id, _before from branches
+  where id = _branch_id and customer_id = any (access.tenants('admin', '{manage_branches}'))
+  for no key update;
   if _tenant_id is null
     or _franchisee_id is not null and not exists (
       select from franchisees where id = _franchisee_id and customer_id = _tenant_id)
@@ -208,11 +214,10 @@ begin
     ownership_type = case when _franchisee_id is null then 'corporate' else 'franchised' end
   where id = _branch_id;
   delete from user_assignments
-  where branch_id = _branch_id and user_id <> all (_administrators)
+  where _before <> coalesce(_franchisee_id, _branch_id) and branch_id = _branch_id and user_id <> all (_runs_it)
     and user_id in (select user_id from user_roles where role = 'franchisee_admin');
   insert into user_assignments (user_id, customer_id, branch_id)
-  select user_id, _tenant_id, _branch_id from franchisee_administrators(_franchisee_id)
-  where user_id = any (_administrators)
+  select unnest(_runs_it), _tenant_id, _branch_id
   on conflict do nothing;
 end $$;
 revoke execute on function move_store from public, anon;

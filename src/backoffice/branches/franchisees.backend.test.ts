@@ -34,8 +34,8 @@ it('hands a store over with the access to it', async () => {
   expect(await administratorsQuery(next!.id).queryFn()).toEqual([])
 
   core.backendClient = await clientFor(backend, tenant.people.customer_admin)
-  await moveStore({ storeId: store, franchiseeId: old!.id, administrators: [] })
-  expect(await runs(seller)).toBe(false)
+  await moveStore({ storeId: store, franchiseeId: old!.id })
+  expect(await runs(seller)).toBe(true)
   const administrators = (await administratorsQuery(next!.id).queryFn()).map(({ user_id }) => user_id)
   expect(administrators).toEqual([buyer.id])
   await moveStore({ storeId: store, franchiseeId: next!.id, administrators: [...administrators, seller.id] })

@@ -69,3 +69,31 @@ language sql stable set search_path = public, pg_temp as $$
           select from branch_products l where l.product_id = p.id and l.branch_id = _branch_id and l.is_available)
         or not exists (select from branch_products l where l.product_id = p.id))))
 $$;
+
+-- The open stores that don't offer a combo, because they lack its goods. Combos that all stores offer are left out.
+create function stores_without_combos(_tenant_id uuid) returns table (combo_id uuid, stores text[])
+language sql stable security definer set search_path = public, pg_temp as $$
+  select c.id, array_agg(b.name order by b.name)
+  from combos c join branches b on b.customer_id = c.tenant_id and b.is_active
+  where c.tenant_id = _tenant_id
+    and access.serves_company(_tenant_id)
+    and not internal.offers_combo(b.id, c.id)
+  group by c.id
+$$;
+revoke execute on function stores_without_combos from public, anon;
+
+-- Two rows of a list that people put in order change places, both or neither. The caller needs the right to change them.
+create function exchange_places(_table text, _one uuid, _other uuid) returns void
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  _count integer;
+begin
+  execute format(
+    'update %1$I row set display_order = coalesce(neighbour.display_order, 0) from %1$I neighbour
+     where (row.id, neighbour.id) in (($1, $2), ($2, $1))', _table) using _one, _other;
+  get diagnostics _count = row_count;
+  if _count <> 2 then
+    raise exception 'Nothing was moved: you may not change this list, or one of the two is gone' using errcode = '42501';
+  end if;
+end $$;
+revoke execute on function exchange_places from public, anon;

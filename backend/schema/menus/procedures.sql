@@ -70,15 +70,27 @@ language sql stable set search_path = public, pg_temp as $$
         or not exists (select from branch_products l where l.product_id = p.id))))
 $$;
 
--- The open stores that don't offer a combo, because they lack its goods. Combos that all stores offer are left out.
+-- The open stores that don't offer a combo, by the rule above for all combos at once: asked one by one, sixty stores take
+-- seconds. Combos that all stores offer are left out.
 create function stores_without_combos(_tenant_id uuid) returns table (combo_id uuid, stores text[])
 language sql stable security definer set search_path = public, pg_temp as $$
-  select c.id, array_agg(b.name order by b.name)
-  from combos c join branches b on b.customer_id = c.tenant_id and b.is_active
-  where c.tenant_id = _tenant_id
-    and access.serves_company(_tenant_id)
-    and not internal.offers_combo(b.id, c.id)
-  group by c.id
+  with choice as materialized (
+    select g.id, g.combo_id, g.min_select, i.product_id,
+      exists (select from branch_products l where l.product_id = i.product_id) as is_listed
+    from combos c join combo_groups g on g.combo_id = c.id
+    left join (combo_group_items i join products p on p.id = i.product_id and p.is_active) on i.group_id = g.id
+    where c.tenant_id = _tenant_id and (select access.serves_company(_tenant_id))
+  ), step as materialized (
+    select combo_id, min_select - count(product_id) filter (where not is_listed) as needed,
+      array_agg(product_id) filter (where is_listed) as listed
+    from choice group by id, combo_id, min_select
+  )
+  select step.combo_id, array_agg(distinct b.name order by b.name)
+  from step join branches b on b.customer_id = _tenant_id and b.is_active
+  where step.needed > (
+    select count(*) from branch_products l
+    where l.branch_id = b.id and l.product_id = any (step.listed) and l.is_available)
+  group by step.combo_id
 $$;
 revoke execute on function stores_without_combos from public, anon;
 

@@ -7,48 +7,14 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { WEEKDAY_OPTIONS } from '@/dayend/tradingSchedule'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { AvailabilityTemplateForm } from './AvailabilityTemplateForm'
 import { type AvailabilityTemplate, slotsText, templatesQuery } from './availability'
-
-const dayNames = ({ days_of_week: days }: AvailabilityTemplate) =>
-  (days ?? []).map((day) => WEEKDAY_OPTIONS[day]?.short ?? '')
-
-const COLUMNS: DataColumn<AvailabilityTemplate>[] = [
-  { key: 'name', header: 'Name' },
-  {
-    key: 'days',
-    header: 'Days',
-    hideOnPhone: true,
-    width: 380,
-    value: (template) => dayNames(template).join(' '),
-    cell: (template) => (
-      <span className="flex flex-wrap gap-1">
-        {dayNames(template).map((name) => (
-          <Badge key={name} variant="outline">
-            {name}
-          </Badge>
-        ))}
-      </span>
-    ),
-    sortable: false,
-  },
-  {
-    key: 'slots',
-    header: 'Time Slots',
-    hideOnPhone: true,
-    value: ({ time_slots }) => slotsText(time_slots),
-    sortable: false,
-  },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-  },
-]
+import { ListSkeleton } from './ListSkeleton'
 
 export default function AvailabilityTemplatesPage() {
   const { tenantId } = usePortalContext().context
@@ -57,7 +23,7 @@ export default function AvailabilityTemplatesPage() {
 
 function TemplatesOf({ tenantId }: { tenantId: string }) {
   const { canEdit, guard, banner } = useHqEditGuard('Availability')
-  const { data, error, refetch } = useQuery(templatesQuery(tenantId))
+  const { data: templates, error, refetch } = useQuery(templatesQuery(tenantId))
   const [isAdding, setAdding] = useState(false)
   const add = () => guard('New availability template', () => setAdding(true))
   return (
@@ -72,21 +38,62 @@ function TemplatesOf({ tenantId }: { tenantId: string }) {
         }
       />
       {banner}
-      <DataTable
-        label="Availability templates"
-        columns={COLUMNS}
-        rows={data}
-        error={error}
-        onRetry={refetch}
-        empty={{
-          title: 'No availability templates.',
-          description: 'Create one to note when products are available.',
-          action: canEdit ? { label: 'New Template', onClick: add } : undefined,
-        }}
-      />
+      {error && !templates && <LoadError what="The availability templates" error={error} onRetry={refetch} />}
+      {!templates && !error && <ListSkeleton />}
+      {templates?.length === 0 && (
+        <EmptyState
+          title="No availability templates."
+          description="Create one to note when products are available."
+          action={canEdit ? { label: 'New Template', onClick: add } : undefined}
+        />
+      )}
+      {templates && templates.length > 0 && <Templates templates={templates} />}
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
         <AvailabilityTemplateForm tenantId={tenantId} />
       </FormDialog>
     </>
   )
 }
+
+function Templates({ templates }: { templates: readonly AvailabilityTemplate[] }) {
+  return (
+    <Table aria-label="Availability templates">
+      <TableHeader>
+        <TableRow>
+          <TableHead className="pl-0">Name</TableHead>
+          <TableHead className="max-sm:hidden">Days</TableHead>
+          <TableHead className="max-sm:hidden">Time Slots</TableHead>
+          <TableHead className="pr-0">Status</TableHead>
+        </TableRow>
+      </TableHeader>
+      <TableBody>
+        {templates.map((template) => (
+          <TableRow key={template.id}>
+            <TableCell className="wrap-anywhere pl-0 font-medium">
+              {template.name}
+              <div className="grid gap-1 py-1 font-normal text-muted-foreground text-xs sm:hidden">
+                <Days of={template} />
+                {slotsText(template.time_slots)}
+              </div>
+            </TableCell>
+            <TableCell className="max-sm:hidden">
+              <Days of={template} />
+            </TableCell>
+            <TableCell className="max-sm:hidden">{slotsText(template.time_slots)}</TableCell>
+            <TableCell className="w-px pr-0">{template.is_active ? 'Active' : 'Inactive'}</TableCell>
+          </TableRow>
+        ))}
+      </TableBody>
+    </Table>
+  )
+}
+
+const Days = ({ of: { days_of_week: days } }: { of: AvailabilityTemplate }) => (
+  <span className="flex flex-wrap gap-1">
+    {days?.map((day) => (
+      <Badge key={day} variant="outline">
+        {WEEKDAY_OPTIONS[day]?.short}
+      </Badge>
+    ))}
+  </span>
+)

@@ -36,7 +36,7 @@ const COLUMNS: DataColumn<MealType>[] = [
   {
     key: 'is_active',
     header: 'Status',
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     width: 130,
     value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
   },

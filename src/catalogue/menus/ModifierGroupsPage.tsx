@@ -50,8 +50,7 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
   return (
     <>
       <PageHeader
-        title="Modifier Groups"
-        subtitle={<span className="max-sm:hidden">Prep messages, in the order in which tills ask them</span>}
+        title="Modifier Groups (Prep Messages)"
         actions={
           <Button disabled={!canEdit} onClick={openNew}>
             <Plus /> New Group
@@ -67,6 +66,11 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
           description="Create one to manage prep messages centrally."
           action={canEdit ? { label: 'New Group', onClick: openNew } : undefined}
         />
+      )}
+      {groups && groups.length > 0 && (
+        <p className="text-muted-foreground">
+          Order matters — POS shows modifier groups in the order below. Use the arrows to rearrange.
+        </p>
       )}
       {groups && groups.length > 0 && (
         <ul aria-label="Modifier groups" className="divide-y divide-hairline border-y">

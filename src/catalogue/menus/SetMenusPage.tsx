@@ -42,7 +42,7 @@ function SetMenusOf({ tenantId }: { tenantId: string }) {
   return (
     <>
       <PageHeader
-        title="Set Menus"
+        title="Set Menus / Combos"
         subtitle={ONLY_ON_RECORD}
         actions={
           <Button disabled={!canEdit} onClick={openNew}>

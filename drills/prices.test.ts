@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import type { Row } from '@/core/writes'
 import { resolveRetailPrice } from '@/shared/prices'
 import { signInTerminal } from '@/testing/device'
 import {
@@ -54,8 +55,12 @@ const loadTill = async () => ({
   ...(await import('@/core/routes/queryClient')),
   ...(await import('@/pos/completion/submitPayment')),
   ...(await import('@/pos/grid/catalogueLine')),
+  ...(await import('@/pos/lines/chosenLine')),
+  ...(await import('@/pos/lines/combos')),
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/terminal/catalogue/freshCatalogue')),
+  ...(await import('@/terminal/catalogue/offlineExtras')),
+  ...(await import('@/terminal/catalogue/storedExtras')),
 })
 
 /** A page whose sockets break and come back with its line. */
@@ -84,6 +89,10 @@ async function openPage<More>(load: () => Promise<More>, random: Random) {
     disturb() {
       device.line = () => random.pick(LOST)
     },
+    /** Some of it gets through. */
+    weaken() {
+      device.line = () => (random.chance(0.5) ? 'answered' : random.pick(LOST))
+    },
     mend({ id }: Tab) {
       cutOff.delete(id)
       device.line = () => 'answered'
@@ -104,9 +113,14 @@ async function openTill(place: Tenant, random: Random) {
     const reads = tab.catalogueReads(queryClient, place.branchId, place.id)
     const stops = [
       new tab.QueriesObserver(queryClient, reads).subscribe(() => {}),
+      // The tiles of the combos.
+      new tab.QueriesObserver(queryClient, [
+        { queryKey: ['pos-combos', place.id], queryFn: () => Date.now() },
+      ]).subscribe(() => {}),
       tab.fetchNews(queryClient, place.branchId),
     ]
     await Promise.all(reads.map((read) => queryClient.fetchQuery({ ...read, staleTime: 0 })))
+    await tab.keepCombos(place.branchId, place.id)
     return () =>
       tab.run(async () => {
         for (const stop of stops) stop()
@@ -114,11 +128,14 @@ async function openTill(place: Tenant, random: Random) {
   })
   const shown = () => queryClient.getQueryData<Awaited<ReturnType<typeof stored.queryFn>>>(stored.queryKey)!
   const rungUp: string[] = []
+  const combos = () => tab.run(() => tab.readExtras<Row<'combos'>>('combos', place.id))
+  const groupsOf = (comboId: string) => tab.run(() => tab.readKeptGroups(comboId))
   return {
     ...place,
     rungUp,
     cut: () => page.cut(tab),
     disturb: page.disturb,
+    weaken: page.weaken,
     mend: () => page.mend(tab),
     prices: () => Object.fromEntries(shown().map(({ price, product }) => [product.sku, price])),
     ringUp() {
@@ -129,6 +146,16 @@ async function openTill(place: Tenant, random: Random) {
         .map(({ id, name }) => ({ modifierItemId: id, name, priceAdjustment: 0, quantity: 2 }))
       till.cart.addToCart({ ...tab.lineOf(row), ...(modifiers.length > 0 && { modifiers }) })
       rungUp.push(`${row.product.sku} ${row.price}`)
+    },
+    comboPrices: async () => Object.fromEntries((await combos()).map(({ name, price }) => [name, price])),
+    async ringUpCombo() {
+      const [combo] = await combos()
+      const groups = combo ? await groupsOf(combo.id) : []
+      if (!combo || groups.length === 0) return
+      const picks = Object.fromEntries(groups.map(({ id, items }) => [id, [random.pick(items).product_id]]))
+      const line = tab.comboLine({ ...combo, price: combo.price! }, tab.picksOf(groups, picks))
+      till.cart.addToCart(line)
+      rungUp.push(`${combo.name} ${line.price}`)
     },
     pay: () =>
       tab.run(async () => {
@@ -169,6 +196,15 @@ async function openCompany(): Promise<Tenant[]> {
        from generate_series(1, ${PRODUCTS}) n returning id, retail_incl)
      insert into branch_products (branch_id, product_id, price)
      select b.id, made.id, retail_incl from made, branches b where customer_id = $1`,
+    tenant.id,
+  )
+  await rows(
+    `with combo as (insert into combos (tenant_id, name, price) values ($1, 'Lunch', 80) returning id),
+       step as (
+         insert into combo_groups (combo_id, name, display_order)
+         select id, 'Step ' || n, n from combo, generate_series(1, 2) n returning id, display_order)
+     insert into combo_group_items (group_id, product_id, price_adjustment)
+     select step.id, p.id, 2.5 from step join products p on p.customer_id = $1 and mod(p.retail_incl::integer / 10, 2) = step.display_order - 1`,
     tenant.id,
   )
   const places = await rows<{ branchId: string; terminalId: string }>(
@@ -236,6 +272,14 @@ it.each(SEEDS)(
       },
       'price without VAT': () =>
         rows('update products set base_price = $2 where id = $1', random.pick(products).id, newPrice()),
+      combo: () => rows('update combos set price = $2 where tenant_id = $1', tenantId, newPrice()),
+      'choice of a combo': () =>
+        rows(
+          `update combo_group_items set price_adjustment = $2
+           where product_id = $1`,
+          random.pick(products).id,
+          random.upTo(1000) / 100,
+        ),
       'own price': () =>
         rows(
           'update branch_products set price = $3 where product_id = $1 and branch_id = $2',
@@ -246,12 +290,13 @@ it.each(SEEDS)(
     }
     for (let step = 0; step < STEPS; step++) {
       const till = random.pick(tills)
-      const trouble = random.pick(['cut', 'disturb', 'mend', 'mend'] as const)
+      const trouble = random.pick(['cut', 'disturb', 'weaken', 'mend', 'mend'] as const)
       till[trouble]()
       const name = random.pick(Object.keys(steps))
       story.push(`${trouble} at ${tills.indexOf(till)}, ${name}`)
       const change = random.chance(0.6) ? steps[name]!() : null
       for (const each of tills) if (random.chance(0.7)) each.ringUp()
+      if (random.chance(0.5)) await till.ringUpCombo()
       await Promise.all([change, random.chance(0.4) && till.pay()])
       await new Promise((resolve) => setTimeout(resolve, random.upTo(isLong ? 300 : 50)))
     }
@@ -259,7 +304,9 @@ it.each(SEEDS)(
     // What is asked for after the last change gets lost, and nobody tells of it a second time.
     tills[0]!.disturb()
     tills[1]!.cut()
+    tills[2]!.weaken()
     await steps.card!()
+    await steps.combo!()
     await new Promise((resolve) => setTimeout(resolve, 1500))
     for (const till of tills) till.mend()
     const since = performance.now()
@@ -273,14 +320,30 @@ it.each(SEEDS)(
         KNOWN_WITHIN_MS,
       )
     }
+    const [combo] = await rows<{ price: number }>('select price from combos where tenant_id = $1', tenantId)
+    for (const till of tills) {
+      // They change between two customers.
+      await till.pay()
+      await vi.waitFor(
+        async () =>
+          expect(
+            await till.comboPrices(),
+            `till ${tills.indexOf(till)}; ${story.slice(-10).join('\n')}`,
+          ).toEqual({
+            Lunch: combo!.price,
+          }),
+        KNOWN_WITHIN_MS,
+      )
+    }
     process.stdout.write(`Prices ${seed}: known after ${Math.round(performance.now() - since)} ms\n`)
 
     for (const till of tills) {
       await till.pay()
       await till.close()
       const sold = await rows<{ sku: string; price: number; quantity: number }>(
-        `select sku, unit_price as price, quantity from sale_items i join sales s on s.id = sale_id
-       join products p on p.id = product_id where s.branch_id = $1`,
+        `select coalesce(sku, i.product_name) as sku, unit_price as price, quantity
+         from sale_items i join sales s on s.id = sale_id left join products p on p.id = product_id
+         where s.branch_id = $1 and (combo_id is null or product_id is null)`,
         till.branchId,
       )
       const units = sold.flatMap(({ sku, price, quantity }) =>

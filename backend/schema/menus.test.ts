@@ -135,9 +135,74 @@ test('asks a question about whole departments and categories', async () => {
   expect((await asked()).sort()).toEqual([inMinor, inCategory].sort())
 })
 
+test('lets two neighbours of a list change places, or neither', async () => {
+  const add = (name: string, place: number | null) =>
+    insert('modifier_groups (tenant_id, name, display_order) values ($1, $2, $3)', tenant.id, name, place)
+  const [size, ice, gone] = [await add('Size', null), await add('Ice', 7), crypto.randomUUID()]
+  const places = async () =>
+    (
+      await rows<{ display_order: number }>(
+        'select display_order from modifier_groups where id = any($1) order by name desc',
+        [size, ice],
+      )
+    ).map((row) => row.display_order)
+  const exchange = (_other: string) =>
+    owner.rpc('exchange_places', { _table: 'modifier_groups', _one: size, _other })
+  expect((await exchange(ice)).error).toBeNull()
+  expect(await places()).toEqual([7, 0])
+  expect((await exchange(gone)).error?.message).toMatch(/Nothing was moved/)
+  expect(await places()).toEqual([7, 0])
+})
+
+test('names the stores whose tills don’t offer a combo, to its company alone', async () => {
+  const [here, everywhere, nowhere, old] = await Promise.all([1, 2, 3, 4].map(() => addProduct()))
+  await list(here!, tenant.branchId)
+  await list(everywhere!, tenant.branchId)
+  await list(everywhere!, airport)
+  await rows('update products set is_active = false where id = $1', old)
+  for (const [name, steps] of Object.entries({
+    one: [{ least: 1, of: [here] }],
+    'one of two': [{ least: 1, of: [here, everywhere] }],
+    both: [
+      { least: 2, of: [here, nowhere] },
+      { least: 1, of: [nowhere] },
+    ],
+    'out of sale': [
+      { least: 1, of: [everywhere] },
+      { least: 1, of: [old] },
+    ],
+    optional: [{ least: 0, of: [here] }],
+    empty: [],
+  })) {
+    const combo = await insert(`combos (tenant_id, name) values ($1, $2)`, tenant.id, name)
+    for (const { least, of } of steps) {
+      const group = await insert(`combo_groups (combo_id, min_select) values ($1, $2)`, combo, least)
+      for (const id of of) await insert('combo_group_items (group_id, product_id) values ($1, $2)', group, id)
+    }
+  }
+  const missing = async (client: Client) =>
+    (await client.rpc('stores_without_combos', { _tenant_id: tenant.id }).throwOnError()).data
+  const offeredByTills = await rows<{ combo_id: string; stores: string[] }>(
+    `select c.id as combo_id, array_agg(b.name order by b.name) as stores
+     from combos c join branches b on b.customer_id = c.tenant_id
+     where c.tenant_id = $1 and not internal.offers_combo(b.id, c.id) group by c.id`,
+    tenant.id,
+  )
+  const byCombo = (found: { combo_id: string }[]) =>
+    found.sort((one, other) => one.combo_id.localeCompare(other.combo_id))
+  expect(offeredByTills).toHaveLength(3)
+  expect(byCombo(await missing(owner))).toEqual(byCombo(offeredByTills))
+  const stranger = await clientFor(backend, (await newTenant(backend)).people.customer_admin)
+  expect(await missing(stranger)).toEqual([])
+})
+
 test('leaves what all stores share to who works for all of them', async () => {
   await rows(`update customers set menu_control_level = 'franchisor' where id = $1`, tenant.id)
   const group = await insert(`modifier_groups (tenant_id, name) values ($1, 'Milk')`, tenant.id)
+  const next = await insert(
+    `modifier_groups (tenant_id, name, display_order) values ($1, 'Sugar', 1)`,
+    tenant.id,
+  )
   const at = { tenantId: tenant.id, branchId: tenant.branchId }
   const tenant_id = tenant.id
   const writes = (client: Client) => ({
@@ -157,6 +222,9 @@ test('leaves what all stores share to who works for all of them', async () => {
         { onConflict: 'branch_id,modifier_group_id' },
       )
       .select('id'),
+    'the order of modifiers': client
+      .rpc('exchange_places', { _table: 'modifier_groups', _one: group, _other: next })
+      .select(),
     recipes: client.from('recipe_items').insert({ product_id: pie, component_id: pie, quantity: 1 }),
     combos: client.from('combos').insert({ tenant_id, name: 'Deal' }),
     departments: client.from('department_groups').insert({ tenant_id, name: 'Mine' }),

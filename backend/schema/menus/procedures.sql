@@ -69,3 +69,43 @@ language sql stable set search_path = public, pg_temp as $$
           select from branch_products l where l.product_id = p.id and l.branch_id = _branch_id and l.is_available)
         or not exists (select from branch_products l where l.product_id = p.id))))
 $$;
+
+-- The open stores that don't offer a combo, by the rule above for all combos at once: asked one by one, sixty stores take
+-- seconds. Combos that all stores offer are left out.
+create function stores_without_combos(_tenant_id uuid) returns table (combo_id uuid, stores text[])
+language sql stable security definer set search_path = public, pg_temp as $$
+  with choice as materialized (
+    select g.id, g.combo_id, g.min_select, i.product_id,
+      exists (select from branch_products l where l.product_id = i.product_id) as is_listed
+    from combos c join combo_groups g on g.combo_id = c.id
+    left join (combo_group_items i join products p on p.id = i.product_id and p.is_active) on i.group_id = g.id
+    where c.tenant_id = _tenant_id and (select access.serves_company(_tenant_id))
+  ), step as materialized (
+    select combo_id, min_select - count(product_id) filter (where not is_listed) as needed,
+      array_agg(product_id) filter (where is_listed) as listed
+    from choice group by id, combo_id, min_select
+  )
+  select step.combo_id, array_agg(distinct b.name order by b.name)
+  from step join branches b on b.customer_id = _tenant_id and b.is_active
+  where step.needed > (
+    select count(*) from branch_products l
+    where l.branch_id = b.id and l.product_id = any (step.listed) and l.is_available)
+  group by step.combo_id
+$$;
+revoke execute on function stores_without_combos from public, anon;
+
+-- Two rows of a list that people put in order change places, both or neither. The caller needs the right to change them.
+create function exchange_places(_table text, _one uuid, _other uuid) returns void
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  _count integer;
+begin
+  execute format(
+    'update %1$I row set display_order = coalesce(neighbour.display_order, 0) from %1$I neighbour
+     where (row.id, neighbour.id) in (($1, $2), ($2, $1))', _table) using _one, _other;
+  get diagnostics _count = row_count;
+  if _count <> 2 then
+    raise exception 'Nothing was moved: you may not change this list, or one of the two is gone' using errcode = '42501';
+  end if;
+end $$;
+revoke execute on function exchange_places from public, anon;

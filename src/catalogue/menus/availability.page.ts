@@ -7,4 +7,5 @@ export default officePage({
   icon: Timer,
   portals: ['branch', 'customer'],
   words: 'time of day hours schedule',
+  load: () => import('./AvailabilityTemplatesPage'),
 })

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'catalogue.combos',
   words: 'bundle meal deal',
+  load: () => import('./CombosPage'),
 })

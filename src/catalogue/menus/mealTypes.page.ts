@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'catalogue.meal_types',
   words: 'breakfast lunch dinner',
+  load: () => import('./MealTypesPage'),
 })

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'catalogue.modifiers',
   words: 'extras options add-ons',
+  load: () => import('./ModifierGroupsPage'),
 })

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'catalogue.set_menus',
   words: 'course buffet fixed price',
+  load: () => import('./SetMenusPage'),
 })

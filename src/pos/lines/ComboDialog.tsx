@@ -1,6 +1,7 @@
 import { Layers, Package } from 'lucide-react'
 import { useState } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
+import { pickRange } from '@/shared/pickRange'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -67,9 +68,7 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
               variant={hasEnough(group, picks) ? 'secondary' : 'warning'}
               className="ml-auto shrink-0 text-sm"
             >
-              {group.min_select === group.max_select
-                ? `Pick ${group.min_select}`
-                : `Pick ${group.min_select}–${group.max_select}`}
+              {pickRange(group)}
             </Badge>
           </p>
         )}

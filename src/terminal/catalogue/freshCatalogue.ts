@@ -99,7 +99,7 @@ async function takeOver(
   if (changedLists.includes('product_units')) for (const list of OF_UNITS) refresh(list)
   if (changedLists.includes('department_groups')) betweenCustomers(() => refresh('pos-departments-check'))
   const isChanged = (list: string) => changedLists.includes(list)
-  if (COMBO_TABLES.some(isChanged)) betweenCustomers(() => void renewCombos(queryClient, branchId, tenantId))
+  if (COMBO_TABLES.some(isChanged)) betweenCustomers(() => renewCombos(queryClient, branchId, tenantId))
   // A branch offers the combos whose goods it lists.
   else if (isChanged('branch_products')) betweenCustomers(() => refresh('pos-combos'))
   // A till that can't keep them still sells them.
@@ -108,12 +108,35 @@ async function takeOver(
   )
 }
 
+/** By branch. One after the other, or a late answer would bring back what the next one has replaced. */
+const renewals = new Map<string, Promise<void>>()
+const owedCombos = new Map<string, ReturnType<typeof setTimeout>>()
+
+const COMBOS_AGAIN_MS = 10_000
+
+function renewCombos(queryClient: QueryClient, branchId: string, tenantId: string): void {
+  const before = renewals.get(branchId) ?? Promise.resolve()
+  renewals.set(
+    branchId,
+    before.then(() => keepNewCombos(queryClient, branchId, tenantId)),
+  )
+}
+
 /** What a combo of one product holds is looked up on the device, so that copy is renewed too. */
-async function renewCombos(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
+async function keepNewCombos(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
   const isOffering = queryClient.getQueriesData({ queryKey: ['pos-combos'] }).length > 0
   if (!isOffering) return
-  await keepCombos(branchId, tenantId).catch((error) =>
-    logTerminalActivity('sync', 'The combos could not be kept on this device', error, 'warn'),
+  clearTimeout(owedCombos.get(branchId))
+  await keepCombos(branchId, tenantId).then(
+    () => owedCombos.delete(branchId),
+    (error) => {
+      if (!owedCombos.has(branchId)) {
+        logTerminalActivity('sync', 'The combos could not be kept on this device', error, 'warn')
+      }
+      // Nobody tells of the change a second time, and the till would go on selling at the old price.
+      const again = () => betweenCustomers(() => renewCombos(queryClient, branchId, tenantId))
+      owedCombos.set(branchId, setTimeout(again, COMBOS_AGAIN_MS))
+    },
   )
   for (const list of ['pos-combos', 'combo-groups']) {
     void queryClient.invalidateQueries({ queryKey: [list] })

@@ -19,13 +19,15 @@ export function modifierGroupsByProduct(catalog: ModifierCatalog): Map<string, M
       .flatMap(({ modifier_group_id }) => groups.get(modifier_group_id) ?? [])
       // Where all choices are off there is nothing to ask.
       .filter(({ items }) => items.length > 0)
-    if (offered.length > 0) byProduct.set(productId, offered.sort(byDisplayOrder))
+    if (offered.length > 0) byProduct.set(productId, offered.sort(inOrder))
   }
   return byProduct
 }
 
-const byDisplayOrder = (one: Ordered, other: Ordered) => (one.display_order ?? 0) - (other.display_order ?? 0)
-type Ordered = { display_order: number | null }
+/** As the office lists them: those that share a place go by their names. */
+const inOrder = (one: Ordered, other: Ordered) =>
+  (one.display_order ?? 0) - (other.display_order ?? 0) || one.name.localeCompare(other.name)
+type Ordered = { display_order: number | null; name: string }
 
 /** Products share their groups, which also lets the device store each one once. */
 function groupsAtBranch(catalog: ModifierCatalog): Map<string, ModifierGroup> {
@@ -45,7 +47,7 @@ function groupsAtBranch(catalog: ModifierCatalog): Map<string, ModifierGroup> {
     groups.get(item.group_id)?.items.push({ ...item, price_adjustment })
   }
   for (const { items } of groups.values()) {
-    items.sort((one, other) => byDisplayOrder(one, other) || one.name.localeCompare(other.name))
+    items.sort(inOrder)
   }
   return groups
 }

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { useTabOpener } from '@/backoffice/navigation/useNavigation'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { Badge } from '@/ui/Badge'
 import { Checkbox } from '@/ui/Checkbox'
@@ -21,16 +22,17 @@ export default function ModifiersCard({ product, readOnly }: StockCardTabProps) 
   const { mayManage } = useMayManage('manage_products', product.customer_id)
   const groups = useQuery(modifierGroupsQuery(product.customer_id))
   const attached = useQuery(attachedGroupsQuery(product.id))
+  const openModifiers = useTabOpener()('modifiers')
   const failed = [groups, attached].find(({ data, error }) => error && !data)
   if (failed) return <LoadError what="The modifiers" error={failed.error} onRetry={failed.refetch} />
   if (!groups.data || !attached.data) return <Skeleton className="h-40" aria-label="Loading…" />
   if (groups.data.length === 0) {
     return (
-      <EmptyState title="No modifier groups exist yet">
-        <p className="mt-1 text-muted-foreground">
-          Create one in <b>Products → Modifier Groups</b> first.
-        </p>
-      </EmptyState>
+      <EmptyState
+        title="No modifier groups exist yet"
+        description="Create one in Products → Modifier Groups first."
+        action={openModifiers && { label: 'Open Modifiers', onClick: openModifiers }}
+      />
     )
   }
   const ids = new Set(attached.data)

@@ -1,0 +1,52 @@
+import { saveRow } from '@/core/writes'
+import { FormField, FormSwitch } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { NumberField } from '@/ui/NumberField'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { groupSchema, NEW_GROUP } from './modifierGroups'
+
+interface ModifierGroupFormProps {
+  tenantId: string
+  /** How many groups there are. */
+  count: number
+}
+
+export function ModifierGroupForm({ tenantId, count }: ModifierGroupFormProps) {
+  const form = useRecordForm({
+    schema: groupSchema,
+    record: NEW_GROUP,
+    save: saveRow('modifier_groups', { tenant_id: tenantId, display_order: count }),
+    success: 'Modifier group created',
+    refresh: ['modifier_groups'],
+  })
+  const { control } = form
+  const asksInVain = form.watch('is_required') && !form.watch('min_select')
+  return (
+    <RecordForm
+      form={form}
+      title="New Modifier Group"
+      saveLabel="Create"
+      savingLabel="Creating..."
+      incomplete={!form.watch('name').trim()}
+    >
+      <FormField control={control} name="name" label="Name" required>
+        {(field) => <Input {...field} autoComplete="off" placeholder="e.g. Sugar, Milk, Size" />}
+      </FormField>
+      <FormSwitch
+        control={control}
+        name="is_required"
+        label="Required selection"
+        hint={asksInVain && 'With a minimum of 0, tills go on without a choice.'}
+      />
+      <div className="grid grid-cols-2 gap-4">
+        <FormField control={control} name="min_select" label="Min Select">
+          {(field) => <NumberField {...field} min={0} decimals={0} />}
+        </FormField>
+        <FormField control={control} name="max_select" label="Max Select">
+          {(field) => <NumberField {...field} min={0} decimals={0} />}
+        </FormField>
+      </div>
+    </RecordForm>
+  )
+}

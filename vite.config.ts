@@ -54,6 +54,9 @@ function backendStaysOut(): Plugin {
   }
 }
 
+/** Every device would keep them for a start without a network, and faces are looked up online. */
+const LEFT_OUT = /\/node_modules\/@vladmandic\/face-api\//
+
 /** Browsers ask for the worker at one address for good, so its name never changes. What it says names the build. */
 function serviceWorker(): Plugin {
   return {
@@ -62,7 +65,10 @@ function serviceWorker(): Plugin {
     generateBundle: {
       order: 'post',
       async handler(_options, bundle) {
-        const files = Object.keys(bundle).filter((file) => file.startsWith('assets/'))
+        const files = Object.values(bundle)
+          .filter((file) => !(file.type === 'chunk' && file.moduleIds.some((id) => LEFT_OUT.test(id))))
+          .map(({ fileName }) => fileName)
+          .filter((file) => file.startsWith('assets/'))
         const entry = source('core/serviceWorker/worker.ts')
         const results = (await build({
           configFile: false,

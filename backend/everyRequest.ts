@@ -111,6 +111,7 @@ const TEXTS: Record<string, string> = {
 /** What a field of this name must hold, or the request would end before anybody asks who sent it. */
 const BELIEVABLE: Record<string, unknown> = {
   branch_code: 'CPT',
+  embedding: Array(128).fill(0),
   mobileNumber: '0825550177',
   metrics: { status: 'healthy' },
   otp_code: '384216',

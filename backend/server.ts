@@ -47,6 +47,9 @@ export interface BackendOptions {
   say?: (line: string) => void
 }
 
+/** Browsers make passkeys for names alone, not for numbers. */
+const LOCAL_HOSTS = ['127.0.0.1', '0.0.0.0', '::']
+
 export interface Backend {
   url: string
   context: BackendContext
@@ -102,7 +105,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
       else api(request, response)
     })
     await listen(server, port, host)
-    url = `http://${host === '0.0.0.0' || host === '::' ? '127.0.0.1' : host}:${(server.address() as AddressInfo).port}`
+    url = `http://${LOCAL_HOSTS.includes(host) ? 'localhost' : host}:${(server.address() as AddressInfo).port}`
 
     let closing: Promise<void> | undefined
     const close = () => {

@@ -1,12 +1,14 @@
 /* Written by "npm run backend:types". Types only. */
 export interface ServerFunctions {
   'authenticate-terminal': typeof import('./authenticate-terminal').default
+  'biometric-signin': typeof import('./biometric-signin').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
   'checkout-result': typeof import('./checkout-result').default
   'check-signup-match': typeof import('./check-signup-match').default
   'close-day-end': typeof import('./close-day-end').default
   'confirm-email': typeof import('./confirm-email').default
+  'confirm-faces': typeof import('./confirm-faces').default
   'create-branch': typeof import('./create-branch').default
   'create-customer': typeof import('./create-customer').default
   'create-terminal': typeof import('./create-terminal').default
@@ -17,7 +19,10 @@ export interface ServerFunctions {
   'delete-user': typeof import('./delete-user').default
   'direct-signup': typeof import('./direct-signup').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
+  'enroll-face': typeof import('./enroll-face').default
+  'enroll-face-for-user': typeof import('./enroll-face-for-user').default
   'external-order-action': typeof import('./external-order-action').default
+  'face-signin': typeof import('./face-signin').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
   'generate-product-image': typeof import('./generate-product-image').default
   'invite-staff': typeof import('./invite-staff').default
@@ -42,6 +47,7 @@ export interface ServerFunctions {
   'qz-signing-key': typeof import('./qz-signing-key').default
   'recipe-import': typeof import('./recipe-import').default
   'reconcile-late-sales': typeof import('./reconcile-late-sales').default
+  'register-passkey': typeof import('./register-passkey').default
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default

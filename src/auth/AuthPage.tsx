@@ -60,7 +60,7 @@ export default function AuthPage() {
     setPhase((now) => (now === 'busy' ? 'idle' : now))
   }
 
-  async function arrive(isResumed = false) {
+  async function arrive({ isResumed = false, greeting = 'Signed in successfully' } = {}) {
     if (await owesCode()) {
       setIsResumed(isResumed)
       return setPhase('second factor')
@@ -70,7 +70,7 @@ export default function AuthPage() {
       notify.success("Welcome! Let's finish setting up your account.")
       return leaveFor('/onboarding')
     }
-    enter('Signed in successfully')
+    enter(greeting)
   }
 
   const enterAfterCode = () =>
@@ -93,7 +93,7 @@ export default function AuthPage() {
   // The page was left or reloaded before the code was entered.
   const resume = useEffectEvent(() => {
     if (user || !isArriving()) return
-    void during(() => arrive(true))
+    void during(() => arrive({ isResumed: true }))
   })
   useEffect(() => {
     if (!loading) resume()
@@ -125,7 +125,7 @@ export default function AuthPage() {
         email={confirmed}
         busy={phase === 'busy' || phase === 'leaving'}
         during={during}
-        onSignedIn={() => arrive()}
+        onSignedIn={(greeting) => arrive({ greeting })}
       />
       <p className="mt-4 text-center text-muted-foreground">
         Don't have an account?{' '}

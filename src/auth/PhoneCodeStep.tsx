@@ -11,21 +11,35 @@ interface PhoneCodeStepProps {
   sending: boolean
   onResend: () => void
   onBack: () => void
+  backLabel?: string
+  verify?: (code: string) => Promise<unknown>
   onVerified: () => void
 }
 
-export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }: PhoneCodeStepProps) {
+const verifyOwnPhone = (code: string) => verifyMobileCode(code, 'Invalid code')
+
+export function PhoneCodeStep({
+  sentTo,
+  sending,
+  onResend,
+  onBack,
+  backLabel = 'Change number',
+  verify = verifyOwnPhone,
+  onVerified,
+}: PhoneCodeStepProps) {
   const [code, setCode] = useState('')
   const [verifying, setVerifying] = useState(false)
   const [refusal, setRefusal] = useState<string>()
 
-  async function verify(event: FormEvent) {
+  async function submit(event: FormEvent) {
     event.preventDefault()
+    // The dialog may have been opened out of another form.
+    event.stopPropagation()
     if (code.length !== 6) return setRefusal('Enter the 6-digit code')
     setVerifying(true)
     clearProblem()
     try {
-      await verifyMobileCode(code, 'Invalid code')
+      await verify(code)
       onVerified()
     } catch (error) {
       if (isNoReply(error)) showProblem(error)
@@ -35,7 +49,7 @@ export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }:
   }
 
   return (
-    <form noValidate onSubmit={verify} className="grid">
+    <form noValidate onSubmit={submit} className="grid">
       <EntryField
         label={`Enter the 6-digit code sent to ${sentTo}.`}
         name="code"
@@ -53,7 +67,7 @@ export function PhoneCodeStep({ sentTo, sending, onResend, onBack, onVerified }:
       />
       <div className="grid grid-cols-2 gap-2">
         <Button variant="outline" size="lg" onClick={onBack} disabled={verifying}>
-          Change number
+          {backLabel}
         </Button>
         <SubmitButton busy={verifying} disabled={code.length !== 6}>
           {verifying ? 'Verifying' : 'Verify'}

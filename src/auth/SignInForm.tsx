@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react'
+import { type FormEvent, lazy, Suspense, useRef, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
@@ -12,13 +12,16 @@ import { UnconfirmedAddress } from './signup/UnconfirmedAddress'
 import { type TurnstileHandle, TurnstileWidget } from './TurnstileWidget'
 import { useFieldErrors } from './useFieldErrors'
 
+// The form is there first.
+const OtherWaysIn = lazy(() => import('./OtherWaysIn'))
+
 interface SignInFormProps {
   /** Known already, so that only the password is left to type. */
   email?: string
   busy: boolean
   /** Runs a request, during which the form waits; a failure is shown by its message. */
   during: (request: () => Promise<void>) => Promise<void>
-  onSignedIn: () => Promise<void>
+  onSignedIn: (greeting?: string) => Promise<void>
 }
 
 export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps) {
@@ -65,13 +68,20 @@ export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps)
     )
   }
 
-  async function sendResetLink() {
+  /** For what needs the address alone. */
+  function usableEmail(): string | undefined {
     if (!readEmail()) showProblem('Please enter your email address first')
     if (!hasUsableEmail()) return
     clear()
+    return readEmail()
+  }
+
+  async function sendResetLink() {
+    const email = usableEmail()
+    if (!email) return
     await during(async () => {
       const redirectTo = `${getPublicOrigin()}/reset-password`
-      const { error } = await backendClient.auth.resetPasswordForEmail(readEmail(), { redirectTo })
+      const { error } = await backendClient.auth.resetPasswordForEmail(email, { redirectTo })
       if (error) throw error
       notify.success('Password reset link sent! Check your email.')
     })
@@ -126,6 +136,11 @@ export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps)
         <SubmitButton busy={busy} disabled={needsToken && !token}>
           Sign In
         </SubmitButton>
+      </div>
+      <div className="mt-3 grid min-h-control-lg gap-2">
+        <Suspense>
+          <OtherWaysIn busy={busy} during={during} readEmail={usableEmail} onSignedIn={onSignedIn} />
+        </Suspense>
       </div>
     </form>
   )

@@ -3,6 +3,7 @@ import { hasPage } from '@/core/routes/routes'
 import { callServerFunction, type ServerFunctionError } from '@/core/serverFunctions'
 import { clearMfaVerified } from '@/core/session/mfaDevice'
 import { arrivingClient } from './arrival'
+import { confirmFacesOf } from './face/faceBrowser'
 import { logLoginAttempt, precheckLoginIp } from './loginAttempts'
 
 /** A refusal in words for the person; `hint` says more where the fixed text alone would mislead. */
@@ -44,6 +45,7 @@ export async function signInWithPassword(email: string, password: string): Promi
     throw new SignInRefusal(error.message, error.code)
   }
   await logLoginAttempt(email, true)
+  await confirmFacesOf(email)
 }
 
 /** For whom the backend has recognised by something else than his password. The second factor is asked for all the same. */

@@ -1653,6 +1653,7 @@ export type Database = {
       ]>
       face_credentials: Table<{
         browser_digest: string | null
+        confirmed_at: string | null
         created_at: string
         device_label: string | null
         embedding: Json

@@ -82,6 +82,17 @@ create trigger end_trust_in_browsers after update on profiles
 create trigger end_trust_in_browsers after insert or update or delete on user_mfa_settings
   for each row execute function end_trust_in_browsers();
 
+-- Whoever has lost his computer chooses another password, and means to shut it out. A face would go on opening it.
+create function forget_faces() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from face_credentials where user_id = new.id;
+  return null;
+end $$;
+create trigger forget_faces after update on auth.users
+  for each row when (old.encrypted_password is distinct from new.encrypted_password)
+  execute function forget_faces();
+
 -- The switch in somebody's profile and his legal record say the same. What he consents to when he signs up is recorded
 -- there, together with all else that he accepts.
 create function record_marketing_consent() returns trigger

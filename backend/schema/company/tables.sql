@@ -190,6 +190,7 @@ create table face_credentials (
   user_id uuid not null,
   embedding jsonb not null,
   browser_digest text,
+  confirmed_at timestamptz,
   sample_count integer,
   device_label text,
   user_agent text,
@@ -198,6 +199,7 @@ create table face_credentials (
 );
 
 comment on column face_credentials.browser_digest is 'Of the secret that was left in the browser where the face was enrolled: it opens no other.';
+comment on column face_credentials.confirmed_at is 'When the person has shown that it is his own. One that an administrator has enrolled waits for his password.';
 
 create table biometric_audit_log (
   id uuid primary key default gen_random_uuid(),

@@ -39,7 +39,7 @@ create table internal.sign_ups (
 create index on internal.sign_ups (customer_id);
 create index on internal.sign_ups (expires_at) where confirmed_at is null;
 
--- Each is good for one passkey to sign, made for an address that may be nobody's: the reply doesn't tell.
+-- Each is good for one passkey to sign.
 create table internal.passkey_challenges (
   challenge text primary key,
   email text not null,

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { UserPlus, Zap } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { lazy, Suspense, useMemo, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { readRow } from '@/core/writes'
@@ -15,7 +15,7 @@ import { AddUser } from './AddUser'
 import { EditUser } from './EditUser'
 import { InviteStaffDialog } from './InviteStaff'
 import { NotifyMissingPhone } from './NotifyMissingPhone'
-import { type Member, membersOf, nameOf } from './people'
+import { hasMailbox, type Member, membersOf, nameOf } from './people'
 import { QuickCashier } from './QuickCashier'
 import { RoleDialog } from './RoleSelect'
 import { StaffCodeDialog } from './StaffCodeView'
@@ -24,6 +24,9 @@ import type { UserPart } from './UserEditor'
 import { usePeopleRights } from './usePeopleRights'
 import { columnsOf, filtersOf, type Listed } from './userColumns'
 import { useUserActions } from './useUserActions'
+
+// It brings 8 MB along.
+const EnrolFace = lazy(() => import('./EnrolFace'))
 
 const LISTS = ['profiles']
 
@@ -34,6 +37,7 @@ export function UserList() {
   const [adding, setAdding] = useState<'staff' | 'cashier' | 'user' | null>(null)
   const [code, showCode] = useState<StaffCode | null>(null)
   const [promoted, promote] = useState<Member | null>(null)
+  const [enrolled, enrol] = useState<Member | null>(null)
   const { open } = useOpenRecord()
   const openPart = useOpenPart()
   const { givePin, resend, isSending, verify, remove } = useUserActions(showCode)
@@ -68,6 +72,9 @@ export function UserList() {
       phone && { label: 'Change Role', onSelect: () => promote(member) },
       qr,
       { label: pin ? 'Reset PIN' : 'Assign PIN', onSelect: () => givePin(member) },
+      isVerified &&
+        hasMailbox(member) &&
+        member.role !== 'global_admin' && { label: 'Enrol Face ID', onSelect: () => enrol(member) },
       !isVerified && { label: 'Verify Manually', onSelect: () => verify(member) },
       !isVerified && {
         label: isSending(member) ? 'Sending...' : 'Resend Invitation',
@@ -135,6 +142,11 @@ export function UserList() {
           <AddUser />
         )}
       </FormDialog>
+      {enrolled && (
+        <Suspense>
+          <EnrolFace member={enrolled} onClose={() => enrol(null)} />
+        </Suspense>
+      )}
       <StaffCodeDialog staff={code} onClose={() => showCode(null)} />
       <RoleDialog
         member={members?.find(({ id }) => id === promoted?.id)}

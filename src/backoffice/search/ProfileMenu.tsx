@@ -1,17 +1,15 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { Camera, Fingerprint, ScanFace, Settings, UserRound } from 'lucide-react'
-import { useEffect, useRef } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
-import { failureText } from '@/shared/failures/failures'
 import { Avatar } from '@/ui/Avatar'
 import { cn } from '@/ui/cn'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
-import { notify } from '@/ui/toast'
 import { useCanOpen } from '../navigation/useNavigation'
 import { hasSettingsSection } from '../settings/settingsSections'
 import { tabPath } from '../tabs/officePage'
-import { PROFILE_UPDATED, profileInitials, readProfile, uploadProfilePhoto } from './profile'
+import { profileInitials } from './profile'
+import { useOwnProfile } from './useOwnProfile'
+import { usePhotoUpload } from './usePhotoUpload'
 
 const SETTINGS = tabPath('settings')
 
@@ -31,16 +29,8 @@ const SETTINGS_LINKS = [
 export function ProfileMenu() {
   const { user } = useAuth()
   const hasSettings = useCanOpen()(SETTINGS)
-  const { data: profile, isPending } = useProfile(user?.id)
-  const fileChooser = useRef<HTMLInputElement>(null)
-  const upload = useMutation({
-    mutationFn: (file: File) => uploadProfilePhoto(user!.id, file),
-    onSuccess() {
-      notify.success('Profile photo updated')
-      window.dispatchEvent(new Event(PROFILE_UPDATED))
-    },
-    onError: (error) => notify.error(failureText(error, 'Upload failed')),
-  })
+  const { data: profile, isPending } = useOwnProfile(user?.id)
+  const { isUploading, choose, chooser } = usePhotoUpload(user?.id)
   const name = profile?.full_name || 'Account'
   const photo = {
     name,
@@ -55,11 +45,11 @@ export function ProfileMenu() {
         <MenuTrigger
           aria-label={`Account of ${name}`}
           className="focus-ring touch-area shrink-0 rounded-full"
-          aria-busy={upload.isPending}
+          aria-busy={isUploading}
         >
           <Avatar
             {...photo}
-            className={cn('size-7 bg-foreground/7 text-foreground', upload.isPending && 'animate-pulse')}
+            className={cn('size-7 bg-foreground/7 text-foreground', isUploading && 'animate-pulse')}
           />
         </MenuTrigger>
         <MenuContent align="end" className="w-64">
@@ -71,7 +61,7 @@ export function ProfileMenu() {
             </div>
           </div>
           <MenuSeparator />
-          <MenuItem disabled={upload.isPending} onSelect={() => fileChooser.current?.click()}>
+          <MenuItem disabled={isUploading} onSelect={choose}>
             <Camera /> Change profile photo
           </MenuItem>
           {hasSettings &&
@@ -89,33 +79,7 @@ export function ProfileMenu() {
             ))}
         </MenuContent>
       </Menu>
-      <input
-        ref={fileChooser}
-        type="file"
-        accept="image/*"
-        aria-label="Profile photo"
-        hidden
-        onChange={({ target }) => {
-          const file = target.files?.[0]
-          if (file && user) upload.mutate(file)
-          // The same file can be chosen again.
-          target.value = ''
-        }}
-      />
+      {chooser}
     </>
   )
-}
-
-function useProfile(userId?: string) {
-  const queryClient = useQueryClient()
-  useEffect(() => {
-    const reload = () => void queryClient.invalidateQueries({ queryKey: ['own-profile'] })
-    window.addEventListener(PROFILE_UPDATED, reload)
-    return () => window.removeEventListener(PROFILE_UPDATED, reload)
-  }, [queryClient])
-  return useQuery({
-    queryKey: ['own-profile', userId],
-    queryFn: () => readProfile(userId!),
-    enabled: Boolean(userId),
-  })
 }

@@ -13,6 +13,11 @@ export interface SettingsSection {
 /** In the order of their tabs. */
 export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
   {
+    sub: 'profile',
+    label: 'My Profile',
+    load: () => import('./profile/ProfileSettings'),
+  },
+  {
     sub: 'company',
     label: 'Company Details',
     ofCompany: true,
@@ -29,6 +34,17 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
     label: 'Menu Control',
     ofCompany: true,
     load: () => import('./MenuControlSettings'),
+  },
+  {
+    sub: 'biometric',
+    label: 'Biometric Sign-in',
+    load: () => import('./biometric/BiometricSettings'),
+  },
+  {
+    sub: 'trusted-devices',
+    label: 'Trusted Devices',
+    ofCompany: true,
+    load: () => import('./devices/TrustedDevicesSettings'),
   },
   { sub: 'legal', label: 'Legal & Consent', load: () => import('./LegalConsentSettings') },
 ]

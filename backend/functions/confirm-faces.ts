@@ -1,0 +1,13 @@
+import { z } from 'zod'
+import { browserSecret, confirmFaces } from './biometrics/faces'
+import { serverFunction } from './runtime/define'
+
+/** Asked right after the password: a face saves its owner nothing else, and his second factor is still to come. */
+export default serverFunction({
+  access: 'arriving',
+  input: z.object({ browser_secret: browserSecret }),
+  async run({ sql, caller, input }) {
+    await confirmFaces(sql, caller.userId!, input.browser_secret)
+    return { success: true }
+  },
+})

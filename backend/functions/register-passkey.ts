@@ -1,0 +1,28 @@
+import { z } from 'zod'
+import { deviceOf } from './biometrics/device'
+import { asStored, keyToCheckBy } from './biometrics/publicKeys'
+import { Refusal, serverFunction } from './runtime/define'
+
+/** Keeps the public half of a key that the caller's device has just made. Nobody vouches for such a device, so it isn't asked to sign. */
+export default serverFunction({
+  access: 'signed-in',
+  input: z.object({
+    credential_id: z.base64url().min(1).max(1400),
+    public_key: z.base64url().min(1).max(2000),
+  }),
+  async run({ sql, caller, request, input }) {
+    const [credentialId, publicKey] = [input.credential_id, input.public_key].map(asStored) as [
+      string,
+      string,
+    ]
+    await keyToCheckBy(publicKey)
+    const { userAgent, isMobile } = deviceOf(request)
+    const { rows } = await sql.query(
+      `insert into webauthn_credentials (user_id, credential_id, public_key, device_name, user_agent)
+       values ($1, $2, $3, $4, $5) on conflict (credential_id) do nothing returning id`,
+      [caller.userId, credentialId, publicKey, isMobile ? 'Mobile Device' : 'Desktop', userAgent],
+    )
+    if (!rows.length) throw new Refusal('This passkey is registered already.')
+    return { success: true }
+  },
+})

@@ -1,0 +1,31 @@
+import { callServerFunction } from '@/core/serverFunctions'
+import { arrivingClient } from '../arrival'
+
+/*
+ * A face opens only the browser in which it was enrolled. The backend knows it by a secret that was left here, one for each
+ * person.
+ */
+
+const secretKey = (email: string) => `face_browser_v1:${email.toLowerCase()}`
+const waitingKey = (email: string) => `face_waiting_v1:${email.toLowerCase()}`
+
+export const faceSecretOf = (email: string): string | undefined =>
+  localStorage.getItem(secretKey(email)) ?? undefined
+
+/** `isWaiting` for a face that somebody else has enrolled: it counts from its owner's next password on. */
+export function keepFaceSecret(email: string, secret: string, isWaiting = false): void {
+  localStorage.setItem(secretKey(email), secret)
+  if (isWaiting) localStorage.setItem(waitingKey(email), 'true')
+}
+
+/** Its owner has just entered his password. */
+export async function confirmFacesOf(email: string): Promise<void> {
+  const browser_secret = faceSecretOf(email)
+  if (!browser_secret || !localStorage.getItem(waitingKey(email))) return
+  try {
+    await callServerFunction('confirm-faces', { browser_secret }, { client: arrivingClient() })
+    localStorage.removeItem(waitingKey(email))
+  } catch {
+    // Nothing is lost: the next password does it.
+  }
+}

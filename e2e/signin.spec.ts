@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
+import { turnOn } from '../backend/functions/codes/secondFactor'
 import { type Backend, messagesTo, newTenant, type Person, startTestBackend } from '../backend/testing'
 
 let backend: Backend
@@ -177,4 +178,40 @@ test('an invitation lets the invited person in, and nobody through an old one', 
   // Somebody is signed in here, and must not be greeted as the invited person.
   await page.goto(link)
   await expect(page.getByRole('heading', { name: 'Invalid or Expired Link' })).toBeVisible()
+})
+
+test('a passkey that was made in the settings signs in, and the second factor is still asked for', async ({
+  page,
+  context,
+}) => {
+  const device = await context.newCDPSession(page)
+  await device.send('WebAuthn.enable')
+  await device.send('WebAuthn.addVirtualAuthenticator', {
+    options: {
+      protocol: 'ctap2',
+      transport: 'internal',
+      hasUserVerification: true,
+      isUserVerified: true,
+      automaticPresenceSimulation: true,
+    },
+  })
+  await page.goto(
+    `${backend.url}/auth?returnTo=${encodeURIComponent('/dashboard?tab=settings&sub=biometric')}`,
+  )
+  await signIn(page)
+  await page.getByRole('button', { name: 'Enrol this device' }).click()
+  await expect(page.getByText('Face ID / Windows Hello enrolled')).toBeVisible()
+  await dashboard(page).click()
+
+  const enter = async () => {
+    await page.getByLabel('Email').fill(person.email)
+    await page.getByRole('button', { name: 'Sign in with Face ID / Windows Hello' }).click()
+  }
+  await enter()
+  await expect(dashboard(page)).toBeVisible()
+  await dashboard(page).click()
+
+  await turnOn({ sql: backend.context.db }, person.id)
+  await enter()
+  await expect(page.getByRole('dialog', { name: 'Two-Step Verification' })).toBeVisible()
 })

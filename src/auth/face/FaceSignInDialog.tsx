@@ -31,7 +31,7 @@ export default function FaceSignInDialog({ email, onClose, onSuccess }: FaceSign
         <DialogHeader>
           <DialogTitle>Sign in with Face Recognition</DialogTitle>
           <DialogDescription>
-            Centre your face in the frame for <b className="break-all">{email}</b> and press Sign In.
+            Centre your face in the frame for <b className="wrap-anywhere">{email}</b> and press Sign In.
           </DialogDescription>
         </DialogHeader>
         <DialogBody>
@@ -79,7 +79,7 @@ function Recognition({ email, phase, setPhase, onClose, onSuccess }: Recognition
         note="Anti-spoofing active. A static photo will be rejected."
         progress={phase === 'liveness' ? progress : undefined}
       />
-      <div className="grid grid-cols-2 gap-2">
+      <div className="grid grid-cols-[auto_1fr] gap-2">
         <Button variant="outline" size="lg" disabled={isBusy} onClick={onClose}>
           Cancel
         </Button>

@@ -38,7 +38,7 @@ const COLUMNS: DataColumn<TrustedDevice>[] = [
   {
     key: 'last_seen_at',
     header: 'Last seen',
-    width: 160,
+    width: 200,
     hideOnPhone: true,
     cell: ({ last_seen_at }) => formatDistanceToNow(last_seen_at, { addSuffix: true }),
   },

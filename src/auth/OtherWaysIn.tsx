@@ -2,7 +2,7 @@ import { Fingerprint, ScanFace } from 'lucide-react'
 import { lazy, Suspense, use, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { faceSecretOf } from './face/faceBrowser'
+import { faceSecretOf, isFaceWaiting } from './face/faceBrowser'
 import { logLoginAttempt } from './loginAttempts'
 import { canUsePasskeys, signInWithPasskey } from './passkeys/passkeys'
 import { showProblem } from './problem'
@@ -38,6 +38,9 @@ export default function OtherWaysIn({ busy, during, readEmail, onSignedIn }: Oth
   }
 
   function openCamera(email: string) {
+    if (isFaceWaiting(email)) {
+      return showProblem('Sign in with your password once. From then on your face opens this browser.')
+    }
     if (faceSecretOf(email)) return setFaceOf(email)
     showProblem('No face is enrolled for this address in this browser.', {
       description: 'Sign in with your password, then enrol your face in Settings, Biometric Sign-in.',

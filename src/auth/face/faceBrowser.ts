@@ -18,10 +18,12 @@ export function keepFaceSecret(email: string, secret: string, isWaiting = false)
   if (isWaiting) localStorage.setItem(waitingKey(email), 'true')
 }
 
+export const isFaceWaiting = (email: string): boolean => localStorage.getItem(waitingKey(email)) !== null
+
 /** Its owner has just entered his password. */
 export async function confirmFacesOf(email: string): Promise<void> {
   const browser_secret = faceSecretOf(email)
-  if (!browser_secret || !localStorage.getItem(waitingKey(email))) return
+  if (!browser_secret || !isFaceWaiting(email)) return
   try {
     await callServerFunction('confirm-faces', { browser_secret }, { client: arrivingClient() })
     localStorage.removeItem(waitingKey(email))

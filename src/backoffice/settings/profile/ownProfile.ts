@@ -1,10 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { reachedRow, saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
+import { ACCEPTED_DOCUMENTS } from '@/site/legal/acceptedDocuments'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-
-/** Of the text beside the switch. Whoever consents does so to this one. */
-const MARKETING_TEXT_VERSION = '1.0'
 
 export const profileSchema = z.object({
   full_name: z.string(),
@@ -44,7 +42,9 @@ export async function saveProfile(
 ): Promise<object> {
   const { phone, ...rest } = changes
   const { phone: _, ...seenRest } = seen
-  const consent = rest.marketing_consent ? { marketing_consent_version: MARKETING_TEXT_VERSION } : {}
+  const consent = rest.marketing_consent
+    ? { marketing_consent_version: ACCEPTED_DOCUMENTS.marketing.version }
+    : {}
   if (!provePhone || phone === undefined)
     return save({ ...record, changes: { ...changes, ...consent }, seen })
   const proved = { phone: await provePhone(phone ?? '') }

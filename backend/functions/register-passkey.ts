@@ -3,18 +3,19 @@ import { deviceOf } from './biometrics/device'
 import { asStored, keyToCheckBy } from './biometrics/publicKeys'
 import { Refusal, serverFunction } from './runtime/define'
 
-/** Keeps the public half of a key that the caller's device has just made. Nobody vouches for such a device, so it isn't asked to sign. */
+/**
+ * Keeps the public half of a key that the caller's device has just made. Nobody vouches for such a device, so it isn't
+ * asked to sign.
+ */
 export default serverFunction({
   access: 'signed-in',
   input: z.object({
     credential_id: z.base64url().min(1).max(1400),
     public_key: z.base64url().min(1).max(2000),
   }),
-  async run({ sql, caller, request, input }) {
-    const [credentialId, publicKey] = [input.credential_id, input.public_key].map(asStored) as [
-      string,
-      string,
-    ]
+  async run({ sql, caller, request, input, accounts, sendEmail, pageUrl }) {
+    const credentialId = asStored(input.credential_id)
+    const publicKey = asStored(input.public_key)
     await keyToCheckBy(publicKey)
     const { userAgent, isMobile } = deviceOf(request)
     const { rows } = await sql.query(
@@ -23,6 +24,17 @@ export default serverFunction({
       [caller.userId, credentialId, publicKey, isMobile ? 'Mobile Device' : 'Desktop', userAgent],
     )
     if (!rows.length) throw new Refusal('This passkey is registered already.')
+    const account = await accounts.find('id', caller.userId!)
+    if (account?.email) {
+      await sendEmail({
+        to: account.email,
+        subject: 'A new passkey opens your Tillora account',
+        text: [
+          'Somebody who was signed in with your account has enrolled a device, which can now sign in without your password.',
+          `If it was not you, remove it and change your password:\n${pageUrl('/dashboard?tab=settings&sub=biometric')}`,
+        ].join('\n\n'),
+      })
+    }
     return { success: true }
   },
 })

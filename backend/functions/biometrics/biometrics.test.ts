@@ -1,5 +1,13 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { type Backend, clientFor, newPerson, newTenant, type Person, startTestBackend } from '../../testing'
+import {
+  type Backend,
+  clientFor,
+  messagesTo,
+  newPerson,
+  newTenant,
+  type Person,
+  startTestBackend,
+} from '../../testing'
 import { softwareKey } from './softwareKey'
 
 let backend: Backend
@@ -49,6 +57,8 @@ describe('a passkey', () => {
       person.id,
     )
     expect(rows).toEqual([{ counter: 1, used: true }])
+    // A thief would else keep his own key after the password was changed.
+    expect((await messagesTo(backend, person.email))[0]?.subject).toContain('passkey')
   })
 
   it('opens nothing by an answer that is old, copied, or made elsewhere or by somebody else', async () => {

@@ -11,6 +11,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { isOperatorRole } from '../navigation/navigation'
 import { AddUser } from './AddUser'
 import { EditUser } from './EditUser'
 import { InviteStaffDialog } from './InviteStaff'
@@ -74,7 +75,7 @@ export function UserList() {
       { label: pin ? 'Reset PIN' : 'Assign PIN', onSelect: () => givePin(member) },
       isVerified &&
         hasMailbox(member) &&
-        member.role !== 'global_admin' && { label: 'Enrol Face ID', onSelect: () => enrol(member) },
+        !isOperatorRole(member.role) && { label: 'Enrol Face ID', onSelect: () => enrol(member) },
       !isVerified && { label: 'Verify Manually', onSelect: () => verify(member) },
       !isVerified && {
         label: isSending(member) ? 'Sending...' : 'Resend Invitation',

@@ -6,6 +6,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
+import { isOperatorRole } from '../../navigation/navigation'
 import { WaysIn } from './WaysIn'
 import { enrolFace, hasCamera, readFaces, readPasskeys } from './waysIn'
 
@@ -13,12 +14,18 @@ import { enrolFace, hasCamera, readFaces, readPasskeys } from './waysIn'
 const FaceEnrolmentDialog = lazy(() => import('@/auth/face/FaceEnrolmentDialog'))
 
 export default function BiometricSettings() {
-  const { user } = useAuth()
+  const { user, userRole } = useAuth()
   if (!user?.email) return null
-  return <OfPerson userId={user.id} email={user.email} />
+  return <OfPerson userId={user.id} email={user.email} mayUseFace={!isOperatorRole(userRole)} />
 }
 
-function OfPerson({ userId, email }: { userId: string; email: string }) {
+interface OfPersonProps {
+  userId: string
+  email: string
+  mayUseFace: boolean
+}
+
+function OfPerson({ userId, email, mayUseFace }: OfPersonProps) {
   const { data: device } = useQuery({
     queryKey: ['biometric-device'],
     queryFn: async () => ({ makesPasskeys: await canUsePasskeys(), hasCamera: await hasCamera() }),
@@ -59,14 +66,17 @@ function OfPerson({ userId, email }: { userId: string; email: string }) {
           title="Face Recognition (Camera)"
           note="Capture your face via the camera. Only a mathematical template is stored — never a photo. Works on terminals without Face ID. Your face opens only the browser in which you enrol it, until you change your password."
           action={
-            device && (
+            device &&
+            (!mayUseFace ? (
+              <p className="text-muted-foreground">Not for accounts of the platform's staff</p>
+            ) : (
               <div className="flex flex-wrap items-center gap-3">
                 <Button variant="outline" onClick={() => setEnrolling(true)}>
                   {device.hasCamera ? 'Enrol face' : 'Try camera enrolment'}
                 </Button>
                 {!device.hasCamera && <p className="text-muted-foreground">No camera detected</p>}
               </div>
-            )
+            ))
           }
           table="face_credentials"
           userId={userId}
@@ -74,7 +84,7 @@ function OfPerson({ userId, email }: { userId: string; email: string }) {
           empty="No face profiles enrolled."
         />
       </div>
-      {isEnrolling && (
+      {isEnrolling && mayUseFace && (
         <Suspense>
           <FaceEnrolmentDialog
             title="Enrol Face Recognition"

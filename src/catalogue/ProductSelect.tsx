@@ -1,6 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import type { ComponentProps } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { money } from '@/shared/officeText'
+import { resolveRetailPrice } from '@/shared/prices'
 import { LookupField } from '@/ui/LookupField'
 import { type ProductChoice, readProductChoice, searchProducts } from './productChoices'
 
@@ -11,12 +13,19 @@ interface ProductSelectProps
   onValueChange: (id: string) => void
   /** For what else the product brings along, such as its cost. */
   onProduct?: (product: ProductChoice) => void
+  /** Shows what tills ask for each, in place of its code. */
+  priced?: boolean
 }
 
 const choiceKey = (id: string | null | undefined) => ['products', 'choice', id]
 
+const tillPrice = (product: ProductChoice) => money(resolveRetailPrice(product))
+
+const nameOf = (product: ProductChoice, priced?: boolean) =>
+  priced ? `${product.name} — ${tillPrice(product)}` : product.name
+
 /** One of the company's products, found by name, code or barcode. */
-export function ProductSelect({ value, onValueChange, onProduct, ...props }: ProductSelectProps) {
+export function ProductSelect({ value, onValueChange, onProduct, priced, ...props }: ProductSelectProps) {
   const { tenantId = '' } = usePortalContext().context
   const client = useQueryClient()
   const { data: chosen } = useQuery({
@@ -29,14 +38,14 @@ export function ProductSelect({ value, onValueChange, onProduct, ...props }: Pro
     <LookupField
       placeholder="Name, code or barcode"
       {...props}
-      shown={value ? (chosen?.name ?? '…') : ''}
+      shown={value ? (chosen ? nameOf(chosen, priced) : '…') : ''}
       queryKey={['products', 'search', tenantId]}
       search={async (text) => {
         const products = await searchProducts(tenantId, text)
         return products.map((product) => ({
           value: product.id,
           label: product.name,
-          detail: product.sku,
+          detail: priced ? tillPrice(product) : product.sku,
           product,
         }))
       }}

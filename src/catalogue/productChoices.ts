@@ -3,7 +3,7 @@ import { backendClient } from '@/core/backendClient'
 /** As many as a list under a field shows without scrolling. */
 const CHOICES = 8
 
-const COLUMNS = 'id, name, sku, barcode, unit, cost_excl, base_price, retail_incl' as const
+const COLUMNS = 'id, name, sku, barcode, unit, cost_excl, base_price, retail_incl, vat_type' as const
 
 const readChoices = () => backendClient.from('products').select(COLUMNS)
 

@@ -36,8 +36,8 @@ const COLUMNS: LineColumn<Item>[] = [
   { label: 'Price now', width: 90, numeric: true, text: ({ asked }) => asked !== null && money(asked) },
   {
     name: 'new_price',
-    label: 'New price (incl VAT)',
-    width: 130,
+    label: 'New price',
+    width: 110,
     numeric: true,
     field: (field) => <NumberField {...field} min={0} placeholder="Price" />,
   },
@@ -95,7 +95,10 @@ export function BatchForm({ tenantId, batch, mayChange }: BatchFormProps) {
       </FormField>
       <div>
         <div className="flex items-center justify-between">
-          <h3 className="font-semibold">Changes</h3>
+          <h3>
+            <span className="font-semibold">Changes</span>{' '}
+            <span className="text-muted-foreground text-xs">prices incl VAT</span>
+          </h3>
           <ChooseProducts
             tenantId={tenantId}
             has={(productId) => items.some(({ product_id }) => product_id === productId)}

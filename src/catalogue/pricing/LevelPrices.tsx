@@ -54,6 +54,7 @@ export function LevelPrices({ level, readOnly }: LevelPricesProps) {
         error={error}
         onRetry={refetch}
         onRowClick={readOnly ? undefined : (price) => setOpened([price])}
+        markedActions={readOnly ? undefined : [{ label: 'Change prices', onSelect: setOpened }]}
         toolbar={
           !readOnly && (
             <Button size="sm" variant="outline" onClick={() => setOpened([])}>
@@ -104,6 +105,7 @@ interface LevelPricesFormProps {
 }
 
 function LevelPricesForm({ level, known, opened }: LevelPricesFormProps) {
+  const priceOf = (productId: string) => known.find(({ product }) => product.id === productId)?.price ?? null
   const [record] = useState(() => ({
     items: opened.map(({ id, product, price }) => ({
       id,
@@ -115,7 +117,11 @@ function LevelPricesForm({ level, known, opened }: LevelPricesFormProps) {
   const form = useRecordForm({
     schema: levelPricesSchema,
     record,
-    save: ({ values }) => setLevelPrices(level, values.items),
+    save: ({ values }) =>
+      setLevelPrices(
+        level,
+        values.items.filter(({ product_id, price }) => price !== priceOf(product_id)),
+      ),
     success: 'Prices saved: tills ask them as soon as the customer is chosen',
     refresh: ['product_price_level_prices', 'price_change_queue'],
   })
@@ -135,7 +141,7 @@ function LevelPricesForm({ level, known, opened }: LevelPricesFormProps) {
                   id: newId(),
                   product_id: product.id,
                   asked: resolveRetailPrice(product),
-                  price: known.find((price) => price.product.id === product.id)?.price ?? null,
+                  price: priceOf(product.id),
                 })),
               ],
               { shouldDirty: true },

@@ -40,6 +40,13 @@ export const stockGroupSchema = z.object({
   ticks: z.array(z.object({ id: z.string(), isHere: z.boolean() })),
 })
 
+async function readMembers(groupId: string): Promise<string[]> {
+  const products = await readAllPages((from, to) =>
+    backendClient.from('products').select('id').eq('product_group_id', groupId).order('id').range(from, to),
+  )
+  return products.map(({ id }) => id)
+}
+
 /** Products may come out of another group: each is in one at most. */
 export const saveStockGroup =
   (tenantId: string) =>
@@ -53,7 +60,9 @@ export const saveStockGroup =
     const here = { product_group_id: change.id }
     const idsOf = (isHere: boolean) => ticks.filter((tick) => tick.isHere === isHere).map(({ id }) => id)
     await updateEach('products', idsOf(true), {}, here)
-    // Whoever has moved one elsewhere meanwhile keeps it there.
-    await updateEach('products', idsOf(false), here, { product_group_id: null })
+    // Whoever has moved one elsewhere meanwhile keeps it there, and a first try may have taken some out already.
+    const members = new Set(await readMembers(change.id))
+    const leaving = idsOf(false).filter((id) => members.has(id))
+    await updateEach('products', leaving, here, { product_group_id: null })
     return group!
   }

@@ -6,7 +6,8 @@ import { ProductSelect } from '@/catalogue/ProductSelect'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Facts } from '@/ui/Facts'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
@@ -20,24 +21,25 @@ import { State } from '@/ui/State'
 import { priceLevelsQuery } from './priceLevels'
 import {
   cancelScheduledPrice,
+  readScheduledPrice,
   SCOPES,
+  type ScheduledPrice,
   scheduledPriceSchema,
   scheduledPricesOf,
   schedulePrice,
+  scopeText,
 } from './scheduledPrices'
-
-type Change = RowOf<ReturnType<typeof scheduledPricesOf>>
 
 const STATUSES = ['pending', 'applied', 'failed', 'cancelled'].map((value) => ({ value, label: value }))
 
-const COLUMNS: DataColumn<Change>[] = [
+const COLUMNS: DataColumn<ScheduledPrice>[] = [
   { key: 'product', header: 'Product', sortable: false, cell: ({ product }) => product?.name ?? '—' },
   {
     key: 'scope',
     header: 'Scope',
     sortable: false,
     hideOnPhone: true,
-    cell: ({ scope, level }) => (scope === 'base' ? 'Base price' : `Level: ${level?.name ?? '—'}`),
+    cell: scopeText,
   },
   {
     key: 'new_price',
@@ -62,13 +64,7 @@ const COLUMNS: DataColumn<Change>[] = [
     hideOnPhone: true,
     cell: ({ status }) => <State needs={status === 'failed' ? 'now' : undefined}>{status}</State>,
   },
-  {
-    key: 'error',
-    header: 'What went wrong',
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ error }) => error && <span title={error}>{error}</span>,
-  },
+  { key: 'error', header: 'What went wrong', sortable: false, hideOnPhone: 'entirely' },
 ]
 
 const REFRESHED = ['price_change_queue']
@@ -80,8 +76,8 @@ export default function ScheduledPricesPage() {
 
 function ScheduledPrices({ tenantId }: { tenantId: string }) {
   const { forCompany: mayChange } = useMayDecide(tenantId)
-  const { openNew } = useOpenRecord()
-  const cancellation = useSave(({ id }: Change) => cancelScheduledPrice(id), {
+  const { open, openNew } = useOpenRecord()
+  const cancellation = useSave(({ id }: ScheduledPrice) => cancelScheduledPrice(id), {
     success: 'Cancelled',
     refresh: REFRESHED,
   })
@@ -97,6 +93,7 @@ function ScheduledPrices({ tenantId }: { tenantId: string }) {
         ]}
         // What is still to come stands first: prices of levels are entered here by the hundred, each due at once.
         defaultSort={{ key: 'effective_at', direction: 'desc' }}
+        onRowClick={({ id }) => open(id)}
         rowMenu={(change) =>
           mayChange && change.status === 'pending'
             ? [{ label: 'Cancel', onSelect: () => cancellation.mutate(change), destructive: true }]
@@ -111,22 +108,27 @@ function ScheduledPrices({ tenantId }: { tenantId: string }) {
         }
         empty={{ title: 'No scheduled changes', description: 'Queue your next price update' }}
       />
-      {mayChange && (
-        <RecordDialog
-          name="scheduled change"
-          queryKey={['price_change_queue', tenantId]}
-          read={async () => null}
-        >
-          {() => <ScheduledPriceForm tenantId={tenantId} />}
-        </RecordDialog>
-      )}
+      <RecordDialog
+        name="scheduled change"
+        queryKey={['price_change_queue', tenantId]}
+        read={(id) => readScheduledPrice(tenantId, id)}
+      >
+        {(change) => <ScheduledPriceForm tenantId={tenantId} change={change} readOnly={!mayChange} />}
+      </RecordDialog>
     </>
   )
 }
 
 const NEW_CHANGE = { scope: 'base' }
 
-function ScheduledPriceForm({ tenantId }: { tenantId: string }) {
+interface ScheduledPriceFormProps {
+  tenantId: string
+  change: ScheduledPrice | null
+  readOnly: boolean
+}
+
+/** A change is read-only from its creation on. */
+function ScheduledPriceForm({ tenantId, change, readOnly }: ScheduledPriceFormProps) {
   const { data: levels = [] } = useQuery(priceLevelsQuery(tenantId))
   const form = useRecordForm({
     schema: scheduledPriceSchema,
@@ -136,8 +138,23 @@ function ScheduledPriceForm({ tenantId }: { tenantId: string }) {
     refresh: ['price_change_queue', 'products', 'product_price_level_prices'],
   })
   const { control } = form
+  if (change) {
+    return (
+      <RecordForm form={form} title={change.product?.name ?? 'Price change'} readOnly>
+        <Facts
+          facts={[
+            { label: 'Scope', value: scopeText(change) },
+            { label: 'New price', value: money(change.new_price) },
+            { label: 'Effective', value: dateTime(change.effective_at) },
+            { label: 'Status', value: change.status },
+            ...(change.error ? [{ label: 'What went wrong', value: change.error }] : []),
+          ]}
+        />
+      </RecordForm>
+    )
+  }
   return (
-    <RecordForm form={form} title="Schedule a price change" saveLabel="Schedule">
+    <RecordForm form={form} title="Schedule a price change" saveLabel="Schedule" readOnly={readOnly}>
       <FormField control={control} name="product_id" label="Product" required>
         {(field) => <ProductSelect {...field} priced />}
       </FormField>

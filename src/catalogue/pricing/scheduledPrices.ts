@@ -12,6 +12,17 @@ export const scheduledPricesOf = (tenantId: string) => () =>
     )
     .eq('tenant_id', tenantId)
 
+/** Null for that of another company. */
+export async function readScheduledPrice(tenantId: string, id: string) {
+  const { data } = await scheduledPricesOf(tenantId)().eq('id', id).maybeSingle().throwOnError()
+  return data
+}
+
+export type ScheduledPrice = NonNullable<Awaited<ReturnType<typeof readScheduledPrice>>>
+
+export const scopeText = ({ scope, level }: Pick<ScheduledPrice, 'scope' | 'level'>) =>
+  scope === 'base' ? 'Base price' : `Level: ${level?.name ?? '—'}`
+
 export const SCOPES = [
   { value: 'base', label: 'Base price (all customers)' },
   { value: 'price_level', label: 'Specific price level' },
@@ -36,12 +47,13 @@ export const scheduledPriceSchema = z
     }),
   )
 
-type ScheduledPrice = Row<'price_change_queue'>
-
 /** What is due already is applied at once, and the row that comes back says how that went. */
 export const schedulePrice =
   (tenantId: string) =>
-  async ({ id, values }: RecordChange<z.output<typeof scheduledPriceSchema>>): Promise<ScheduledPrice> => {
+  async ({
+    id,
+    values,
+  }: RecordChange<z.output<typeof scheduledPriceSchema>>): Promise<Row<'price_change_queue'>> => {
     const change = {
       ...values,
       tenant_id: tenantId,

@@ -84,7 +84,7 @@ const line = z
     }),
   )
 
-export type BatchLine = z.output<typeof line>
+type BatchLine = z.output<typeof line>
 
 export const batchSchema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),

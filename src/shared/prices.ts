@@ -25,6 +25,11 @@ export function withoutVat(amountIncl: number, vatType: string | null | undefine
   return roundCents(amountIncl / (1 + vatRateOf(vatType)))
 }
 
+/** To four places: from two, R45.50 would come back as R45.51. For who writes the price without VAT alone. */
+export function priceToStore(priceIncl: number, vatType: string | null | undefined): number {
+  return Math.round((priceIncl / (1 + vatRateOf(vatType))) * 10_000) / 10_000
+}
+
 /** The VAT that an amount contains. */
 export function vatWithin(amountIncl: number, vatType: string | null | undefined): number {
   return roundCents(amountIncl - amountIncl / (1 + vatRateOf(vatType)))

@@ -7,4 +7,5 @@ export default officePage({
   icon: Lock,
   portals: ['customer'],
   words: 'price rules locked prices',
+  load: () => import('./PriceGovernancePage'),
 })

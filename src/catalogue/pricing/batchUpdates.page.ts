@@ -7,4 +7,5 @@ export default officePage({
   icon: RefreshCw,
   portals: ['branch'],
   words: 'bulk price change edit many',
+  load: () => import('./BatchUpdatesPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Tags,
   portals: ['customer'],
   words: 'price list wholesale staff price',
+  load: () => import('./PriceLevelsPage'),
 })

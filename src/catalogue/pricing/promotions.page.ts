@@ -7,4 +7,5 @@ export default officePage({
   icon: Megaphone,
   portals: ['branch', 'customer'],
   words: 'specials discount happy hour',
+  load: () => import('./PromotionsPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: CalendarClock,
   portals: ['customer'],
   words: 'price change future price',
+  load: () => import('./ScheduledPricesPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Layers,
   portals: ['customer'],
   words: 'departments categories',
+  load: () => import('./StockGroupsPage'),
 })

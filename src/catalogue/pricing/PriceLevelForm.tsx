@@ -1,0 +1,69 @@
+import { useState } from 'react'
+import { saveRow } from '@/core/writes'
+import { FormField, FormSwitch } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { NumberField } from '@/ui/NumberField'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { LevelPrices } from './LevelPrices'
+import { type PriceLevel, priceLevelSchema } from './priceLevels'
+
+interface PriceLevelFormProps {
+  tenantId: string
+  level: PriceLevel | null
+  readOnly: boolean
+}
+
+const NEW_LEVEL = { is_active: true, default_discount_percent: 0 }
+
+export function PriceLevelForm({ tenantId, level, readOnly }: PriceLevelFormProps) {
+  const [tab, setTab] = useState('level')
+  const form = useRecordForm({
+    schema: priceLevelSchema,
+    record: level ?? NEW_LEVEL,
+    save: saveRow('price_levels', { tenant_id: tenantId }),
+  })
+  const { control } = form
+  return (
+    <Tabs value={tab} onValueChange={setTab} className="contents">
+      <RecordForm
+        form={form}
+        title={level ? (readOnly ? level.name : 'Edit Price Level') : 'New Price Level'}
+        readOnly={readOnly}
+        tabs={
+          level && (
+            <TabsList>
+              <TabsTrigger value="level">Level</TabsTrigger>
+              <TabsTrigger value="prices">Own prices</TabsTrigger>
+            </TabsList>
+          )
+        }
+        instead={
+          level &&
+          tab === 'prices' && (
+            <TabsContent value="prices">
+              <LevelPrices level={level} readOnly={readOnly} />
+            </TabsContent>
+          )
+        }
+      >
+        <FormField control={control} name="name" label="Name" required>
+          {(field) => <Input {...field} autoComplete="off" placeholder="e.g. Wholesale" />}
+        </FormField>
+        <FormField control={control} name="description" label="Description">
+          {(field) => <Input {...field} autoComplete="off" />}
+        </FormField>
+        <FormField
+          control={control}
+          name="default_discount_percent"
+          label="Default discount % (applied if no per-product price)"
+        >
+          {(field) => <NumberField {...field} className="w-32" />}
+        </FormField>
+        <FormSwitch control={control} name="is_default" label="Default level for new customers" />
+        <FormSwitch control={control} name="is_active" label="Active" />
+      </RecordForm>
+    </Tabs>
+  )
+}

@@ -160,7 +160,7 @@ const MAY: Record<string, string> = {
     branch_online_order_settings branch_payment_methods branch_trading_hours catalogue_versions
     company_options customer_app_settings day_end_closure_tombstones discount_rules drawer_payouts
     empties_returns external_order_items external_orders grv_line_units kitchen_events loyalty_stamp_cards
-    loyalty_transactions platform_order_items platform_orders print_jobs product_price_level_prices profiles
+    loyalty_transactions platform_order_items platform_orders print_jobs profiles
     refund_lines refunds regions stock_movements tax_codes terminal_floats units_of_measure user_assignments
     voucher_redemptions waiter_tips woocommerce_order_items yoco_config zapper_config`,
   'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
@@ -176,6 +176,7 @@ const MAY: Record<string, string> = {
   'staff read; managers add': `
     cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides voids`,
   'staff read; owner change': 'customers',
+  'staff read; owner remove': 'product_price_level_prices',
   'staff read; managers change': 'woocommerce_stores',
   'staff read; managers add, change': `
     cash_register_sessions hdc_sessions petty_cash_accounts staff_attendance terminal_shift_closures`,

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { ProductSelect } from '@/catalogue/ProductSelect'
+import { deleteRow } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { money } from '@/shared/officeText'
 import { resolveRetailPrice } from '@/shared/prices'
@@ -12,6 +13,7 @@ import { FormLines, type LineColumn } from '@/ui/record/FormLines'
 import type { FormValues } from '@/ui/record/formValues'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
 import { ChooseProducts } from './ChooseProducts'
 import {
   type LevelPrice,
@@ -44,6 +46,10 @@ interface LevelPricesProps {
 export function LevelPrices({ level, readOnly }: LevelPricesProps) {
   const { data, error, refetch } = useQuery(levelPricesQuery(level.id))
   const [opened, setOpened] = useState<readonly LevelPrice[]>()
+  const removal = useSave(({ id }: LevelPrice) => deleteRow('product_price_level_prices', id), {
+    success: (_, { product }) => `${product.name} follows the discount of the level again`,
+    refresh: ['product_price_level_prices'],
+  })
   return (
     <>
       <DataTable
@@ -54,6 +60,11 @@ export function LevelPrices({ level, readOnly }: LevelPricesProps) {
         error={error}
         onRetry={refetch}
         onRowClick={readOnly ? undefined : (price) => setOpened([price])}
+        rowMenu={
+          readOnly
+            ? undefined
+            : (price) => [{ label: 'Remove', onSelect: () => removal.mutate(price), destructive: true }]
+        }
         markedActions={readOnly ? undefined : [{ label: 'Change prices', onSelect: setOpened }]}
         toolbar={
           !readOnly && (

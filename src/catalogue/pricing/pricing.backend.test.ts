@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { deleteRow } from '@/core/writes'
 import {
   type Backend,
   clientFor,
@@ -160,7 +161,10 @@ it('sets hundreds of prices of a level at once, free ones too, and knows whom it
   ])
   const prices = await levelPricesQuery(level).queryFn()
   expect(prices).toHaveLength(251)
-  expect(prices.find(({ product }) => product.id === pie)?.price).toBe(0)
+  const free = prices.find(({ product }) => product.id === pie)!
+  expect(free.price).toBe(0)
+  await deleteRow('product_price_level_prices', free.id)
+  expect(await levelPricesQuery(level).queryFn()).toHaveLength(250)
 
   await rows(
     `insert into patrons (customer_id, name, phone_number, price_level_id) values ($1, 'Sipho', '1', $2)`,

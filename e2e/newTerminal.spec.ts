@@ -93,6 +93,7 @@ test('head office registers a terminal in a branch, and a till sells that signed
   // As a name would that some list shows without care.
   const name = '<img src="x" onerror="document.title = 0">'
   await office.evaluate((html) => document.body.insertAdjacentHTML('beforeend', html), name)
-  await expect.poll(() => breaches).toEqual([expect.stringContaining('inline event handler')])
+  // Once for each policy that the page has.
+  await expect.poll(() => breaches[0]).toContain('inline event handler')
   expect(await office.title()).not.toBe('0')
 })

@@ -16,7 +16,7 @@ import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { StoreMatrix } from './StoreMatrix'
 import { StorePicker } from './StorePicker'
 import { type Distribution, distributionQuery } from './stockDistribution'
-import { UnsavedTicks } from './UnsavedTicks'
+import { UnsavedBar } from './UnsavedBar'
 import { useTicks } from './useTicks'
 
 export default function StockDistribution() {
@@ -142,9 +142,13 @@ function Views({ tenantId, distribution, closed }: ViewsProps) {
           closed={closed}
         />
       )}
-      <UnsavedTicks
-        ticks={open}
+      <UnsavedBar
+        changes={open.count}
+        saved={open.saved}
         saveLabel={view === 'matrix' ? 'Save changes' : `Save (${count(open.count)})`}
+        isSaving={open.isSaving}
+        onDiscard={open.discard}
+        onSave={open.save}
       />
     </>
   )

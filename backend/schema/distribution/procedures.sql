@@ -85,6 +85,9 @@ language plpgsql set search_path = public as $$
 declare
   _before branch_products;
 begin
+  if not access.is_server() and not coalesce(_branch_id = any (access.branches('manager', '{manage_products}')), false) then
+    raise exception 'You have no right to list products at this branch' using errcode = '42501';
+  end if;
   delete from branch_products where product_id = _product_id and branch_id = _branch_id returning * into _before;
   if not found then
     return false;
@@ -101,6 +104,12 @@ revoke execute on function reset_listing from public, anon;
 create function change_branch_modifiers(_modifier_group_id uuid, _items jsonb, _groups jsonb) returns void
 language plpgsql set search_path = public as $$
 begin
+  if not access.is_server() and not exists (
+    select from modifier_groups
+    where id = _modifier_group_id and tenant_id = any (access.tenants('office', '{manage_menu_distribution}'))
+  ) then
+    raise exception 'Only head office decides what branches offer of a modifier group' using errcode = '42501';
+  end if;
   insert into branch_modifier_items (branch_id, modifier_item_id)
   select (item ->> 'branch_id')::uuid, (item ->> 'modifier_item_id')::uuid from jsonb_array_elements(_items) item
   on conflict (branch_id, modifier_item_id) do nothing;

@@ -101,14 +101,16 @@ function Views({ tenantId, distribution, closed }: ViewsProps) {
   const open = view === 'matrix' ? matrix : picker
   return (
     <>
-      <Alert title="How it works" className="max-sm:hidden">
-        <p>
-          Tick a branch for an item to make it available there (master record from HQ, quantities stay
-          per-branch). Untick to hide it from that branch entirely. Use the <b>Per-product matrix</b> when
-          deciding distribution one item at a time, or <b>Per-branch picker</b> when setting up a single
-          store's catalogue.
-        </p>
-      </Alert>
+      {!closed && (
+        <Alert title="How it works" className="max-sm:hidden">
+          <p>
+            Tick a branch for an item to make it available there (master record from HQ, quantities stay
+            per-branch). Untick to hide it from that branch entirely. Use the <b>Per-product matrix</b> when
+            deciding distribution one item at a time, or <b>Per-branch picker</b> when setting up a single
+            store's catalogue.
+          </p>
+        </Alert>
+      )}
       <div className="flex flex-wrap items-center gap-2">
         <Tabs value={view} onValueChange={setView} className="max-sm:basis-full">
           <TabsList>

@@ -90,7 +90,7 @@ export function BranchModifierTable({ group, branches, onDirty }: BranchModifier
           {data.items.length} items × {branches.length} branches
         </p>
       </div>
-      <Table className="max-sm:min-w-[40rem]">
+      <Table>
         <TableHeader>
           <TableRow>
             <TableHead>Branch</TableHead>

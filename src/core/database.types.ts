@@ -6031,9 +6031,9 @@ export type Database = {
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
+      distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       exchange_places: { Args: { _table: string; _one: string; _other: string }; Returns: undefined }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
-      distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }

@@ -74,7 +74,7 @@ export function BranchModifierTable({ group, branches, onDirty }: BranchModifier
     const isAgreed =
       without.length === 0 ||
       (await confirm({
-        title: `Leave nothing to choose in ${group.name}?`,
+        title: `Leave nothing to choose for “${group.name}”?`,
         consequence: `${without.map(({ name }) => name).join(', ')}: tills there go on selling what asks for it, and no longer ask.`,
         action: 'Save all the same',
       }))

@@ -6019,6 +6019,8 @@ export type Database = {
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
+      change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
+      change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
@@ -6029,6 +6031,7 @@ export type Database = {
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
+      distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       exchange_places: { Args: { _table: string; _one: string; _other: string }; Returns: undefined }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
@@ -6058,6 +6061,7 @@ export type Database = {
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
+      product_distribution: { Args: { _customer_id: string }; Returns: Json }
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
       reactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
@@ -6068,6 +6072,7 @@ export type Database = {
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
+      reset_listing: { Args: { _product_id: string; _branch_id: string }; Returns: boolean }
       rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }

@@ -13,6 +13,8 @@ export interface SearchOption<V extends string = string> {
   detail?: string
   /** The same, but not searched. */
   note?: string
+  /** Searched, and not shown. */
+  words?: string
   disabled?: boolean
 }
 
@@ -37,7 +39,11 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
   const list = useRef<HTMLDivElement>(null)
   const [search, setSearch] = useState(firstKey)
   const searchable = useMemo(
-    () => options.map((option) => ({ option, text: plainText(`${option.label} ${option.detail ?? ''}`) })),
+    () =>
+      options.map((option) => ({
+        option,
+        text: plainText(`${option.label} ${option.detail ?? ''} ${option.words ?? ''}`),
+      })),
     [options],
   )
   const found = useMemo(() => {

@@ -84,7 +84,10 @@ function MenuControlForm({ company, mayChange }: { company: Row<'customers'>; ma
       </FormField>
       {chosen === 'franchisor' && saved !== 'franchisor' && (
         <Alert variant="destructive" title="Branches will lose edit access">
-          All branches will become read-only for products, prices, availability and POS button layouts.
+          <p>
+            All branches will become read-only for products, prices, availability and POS button layouts. Use{' '}
+            <b>Menus</b> to push changes from Head Office.
+          </p>
         </Alert>
       )}
       {chosen === 'branch' && saved === 'franchisor' && (

@@ -1,6 +1,8 @@
 import { Megaphone } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
+const load = () => import('./MenusConsole')
+
 export default [
   officePage({
     key: 'menus',
@@ -9,6 +11,7 @@ export default [
     portals: ['customer'],
     menuOption: 'ops.menus_distribution',
     words: 'publish share branches',
+    load,
   }),
   officePage({
     key: 'menu-distribution',
@@ -16,5 +19,6 @@ export default [
     icon: Megaphone,
     portals: ['customer'],
     words: 'publish share branches',
+    load,
   }),
 ]

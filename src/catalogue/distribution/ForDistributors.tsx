@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+import { usePermission } from '@/backoffice/permissions/usePermissions'
+import { useMenuLock } from '@/catalogue/products/useMenuLock'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { Alert } from '@/ui/Alert'
+
+interface ForDistributorsProps {
+  tenantId: string
+  /** Why there is nothing here while branches keep their menus themselves. */
+  whenOff: string
+  children: ReactNode
+}
+
+/**
+ * For who decides for all branches what they sell. Each branch's manager holds the right too, from his template, but he
+ * doesn't work for the others.
+ */
+export function ForDistributors({ tenantId, whenOff, children }: ForDistributorsProps) {
+  const { hasPermission, isLoading } = usePermission('manage_menu_distribution', tenantId)
+  const menu = useMenuLock(tenantId)
+  if (isLoading || menu.isLoading) return <PageSkeleton />
+  if (!hasPermission || !menu.isFranchisor) {
+    return (
+      <Alert variant="destructive" title="Access denied">
+        You need the Manage Menu Distribution permission for all branches to view this screen.
+      </Alert>
+    )
+  }
+  if (menu.controlLevel !== 'franchisor') return <Alert title="Not enabled">{whenOff}</Alert>
+  return children
+}

@@ -4,8 +4,8 @@ export interface ServerFunctions {
   'biometric-signin': typeof import('./biometric-signin').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
-  'checkout-result': typeof import('./checkout-result').default
   'check-signup-match': typeof import('./check-signup-match').default
+  'checkout-result': typeof import('./checkout-result').default
   'close-day-end': typeof import('./close-day-end').default
   'confirm-email': typeof import('./confirm-email').default
   'confirm-faces': typeof import('./confirm-faces').default
@@ -50,6 +50,7 @@ export interface ServerFunctions {
   'register-passkey': typeof import('./register-passkey').default
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
+  'sales-documents': typeof import('./sales-documents').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
   'send-lead': typeof import('./send-lead').default
   'send-welcome-email': typeof import('./send-welcome-email').default

@@ -882,11 +882,13 @@ export type Database = {
       credit_notes: Table<{
         amount: number
         book_id: string
+        branch_id: string | null
         created_at: string
         created_by: string | null
         credit_date: string
         credit_note_number: string | null
         customer_id: string | null
+        goods_came_back: boolean
         id: string
         journal_entry_id: string | null
         notes: string | null
@@ -898,6 +900,7 @@ export type Database = {
         voided_by: string | null
       }, 'book_id', never, [
         Link<'credit_notes_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
+        Link<'credit_notes_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'credit_notes_created_by_fkey', ['created_by'], 'profiles', ['id']>,
         Link<'credit_notes_customer_id_fkey', ['customer_id'], 'fin_customers', ['id']>,
         Link<'credit_notes_journal_entry_id_fkey', ['journal_entry_id'], 'journal_entries', ['id']>,
@@ -4270,6 +4273,7 @@ export type Database = {
       ]>
       sales_invoice_lines: Table<{
         created_at: string
+        delivery_note_item_id: string | null
         description: string | null
         discount_percent: number
         id: string
@@ -4284,6 +4288,7 @@ export type Database = {
         vat_amount: number | null
         vat_rate: number | null
       }, 'invoice_id' | 'tenant_id', never, [
+        Link<'sales_invoice_lines_delivery_note_item_id_fkey', ['delivery_note_item_id'], 'delivery_note_items', ['id']>,
         Link<'sales_invoice_lines_invoice_id_fkey', ['invoice_id'], 'sales_invoices', ['id']>,
         Link<'sales_invoice_lines_product_id_fkey', ['product_id'], 'products', ['id']>,
         Link<'sales_invoice_lines_sales_order_line_id_fkey', ['sales_order_line_id'], 'sales_order_lines', ['id']>,
@@ -4294,6 +4299,7 @@ export type Database = {
         amount_paid: number
         book_id: string
         branch_id: string | null
+        client_sale_id: string | null
         created_at: string
         created_by: string | null
         customer_id: string | null
@@ -6021,6 +6027,7 @@ export type Database = {
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
       change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
+      check_client_credit: { Args: { p_customer_id: string; p_document_total: number; p_order_id?: string | null }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
@@ -6033,6 +6040,7 @@ export type Database = {
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       exchange_places: { Args: { _table: string; _one: string; _other: string }; Returns: undefined }
+      fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }

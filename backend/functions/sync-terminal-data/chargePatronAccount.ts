@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
+import { chargeClient } from './chargeClient'
 import { refusePaidSale } from './refusePaidSale'
 
 interface Account {
@@ -11,10 +12,13 @@ interface Account {
   charged: number | null
 }
 
+/** Tills name a debtor of the company's books by this and his id. */
+const DEBTOR = 'fc:'
+
 /** A refusal over the limit also has `balance` and `creditLimit`. */
 export default terminalAction({
   fields: z.object({
-    accountId: z.uuid(),
+    accountId: z.union([z.uuid(), z.templateLiteral([DEBTOR, z.uuid()])]),
     amount: z.number().positive(),
     clientChargeId: z.string().min(1),
     saleClientId: z.string().nullish(),
@@ -23,6 +27,8 @@ export default terminalAction({
   }),
   async run({ sql, fields, place }) {
     const { accountId, amount, clientChargeId } = fields
+    if (accountId.startsWith(DEBTOR))
+      return chargeClient(sql, place, { ...fields, clientId: accountId.slice(DEBTOR.length) })
     // Locked before anything is read: a second till that sends the same charge must find the first.
     await sql.query('select from patron_accounts where id = $1 for no key update', [accountId])
     const { rows } = await sql.query<Account>(

@@ -62,7 +62,7 @@ $$;
 create function internal.refuse_own_source(_source_module text) returns void
 language plpgsql set search_path = public as $$
 begin
-  if _source_module in ('pos', 'cash_banking', 'stock') then
+  if _source_module in ('pos', 'cash_banking', 'stock', 'sales') then
     raise exception 'permission denied: journals of "%" are posted by the system alone', _source_module
       using errcode = '42501';
   end if;

@@ -399,6 +399,37 @@ begin
       join products product on product.id = ingredient.product_id
       where batch.id = p_id and batch.status = 'completed';
 
+  elsif p_source = 'sales_order' then
+    -- Goods leave once, with the note or with the invoice, whichever comes first.
+    return query
+      select sold.branch_id, part.product_id, -part.quantity, null::numeric
+      from sales_orders sold
+      join sales_order_lines line on line.sales_order_id = sold.id
+      cross join greatest(line.quantity_delivered, line.quantity_invoiced) as gone
+      cross join internal.stock_sold_with(sold.branch_id, line.product_id, gone) part
+      where sold.id = p_id and sold.branch_id is not null and line.product_id is not null and gone > 0;
+
+  elsif p_source in ('delivery_note', 'sales_invoice', 'credit_note') then
+    return query
+      select document.branch_id, part.product_id, document.sign * part.quantity, document.unit_cost
+      from (
+        select note.branch_id, item.product_id, item.quantity, -1 as sign, null::numeric as unit_cost
+        from delivery_notes note join delivery_note_items item on item.delivery_note_id = note.id
+        where p_source = 'delivery_note' and note.id = p_id and note.voided_at is null and item.sales_order_line_id is null
+        union all
+        select invoice.branch_id, line.product_id, line.quantity, -1, null
+        from sales_invoices invoice join sales_invoice_lines line on line.invoice_id = invoice.id
+        where p_source = 'sales_invoice' and invoice.id = p_id and invoice.voided_at is null
+          and line.sales_order_line_id is null and line.delivery_note_item_id is null
+        union all
+        select credit.branch_id, item.product_id, item.quantity, 1,
+          internal.cost_moved('sales_invoice', credit.original_invoice_id, item.product_id)
+        from credit_notes credit join credit_note_items item on item.credit_note_id = credit.id
+        where p_source = 'credit_note' and credit.id = p_id and credit.status = 'posted' and credit.goods_came_back
+      ) document
+      cross join internal.stock_sold_with(document.branch_id, document.product_id, document.quantity, document.sign < 0) part
+      where document.branch_id is not null and document.product_id is not null and document.quantity > 0;
+
   else
     raise exception 'No stock rule for "%"', p_source;
   end if;
@@ -456,7 +487,7 @@ begin
       -- What a till sells without the branch keeping stock of it stays without; deliveries begin a stock.
       coalesce(
         moved.on_hand,
-        p_source not in ('sale', 'refund') or exists (
+        p_source not in ('sale', 'refund', 'sales_order', 'delivery_note', 'sales_invoice', 'credit_note') or exists (
           select from branch_stock stock
           where stock.branch_id = branches.id and stock.product_id = products.id
         )
@@ -474,6 +505,10 @@ begin
       step.branch_id, step.product_id, step.quantity,
       case p_source
         when 'refund' then 'sale'
+        when 'sales_order' then 'sale'
+        when 'delivery_note' then 'sale'
+        when 'sales_invoice' then 'sale'
+        when 'credit_note' then 'sale'
         when 'stock_issue' then 'adjustment'
         when 'transfer' then case when step.quantity > 0 then 'transfer_in' else 'transfer_out' end
         else p_source

@@ -103,6 +103,7 @@ declare
   _charge record;
 begin
   select * into _sale from sales where id = _sale_id for no key update;
+  perform internal.follow_client_sale(_sale, _tenant_id);
   if _sale.patron_id is null then
     return;
   end if;

@@ -144,8 +144,10 @@ alter table sales_invoice_lines
   add foreign key (tenant_id) references customers on delete cascade,
   add foreign key (invoice_id) references sales_invoices on delete cascade,
   add foreign key (sales_order_line_id) references sales_order_lines on delete set null,
+  add foreign key (delivery_note_item_id) references delivery_note_items on delete set null,
   add foreign key (product_id) references products on delete set null;
 create index on sales_invoice_lines (tenant_id);
+create index on sales_invoice_lines (delivery_note_item_id);
 create index on sales_invoice_lines (invoice_id, line_no);
 create index on sales_invoice_lines (sales_order_line_id);
 create index on sales_invoice_lines (product_id);
@@ -170,12 +172,14 @@ create index on payment_allocations (invoice_id);
 
 alter table credit_notes
   add foreign key (book_id) references accounting_books on delete cascade,
+  add foreign key (branch_id) references branches on delete set null,
   add foreign key (customer_id) references fin_customers,
   add foreign key (original_invoice_id) references sales_invoices on delete set null,
   add foreign key (journal_entry_id) references journal_entries on delete set null,
   add foreign key (created_by) references profiles on delete set null,
   add foreign key (voided_by) references profiles on delete set null;
 create index on credit_notes (book_id, credit_date desc);
+create index on credit_notes (branch_id);
 create index on credit_notes (customer_id);
 create index on credit_notes (original_invoice_id);
 create index on credit_notes (journal_entry_id);

@@ -21,37 +21,53 @@ create trigger tag_sandbox_row before insert on sales_orders
   for each row execute function tag_sandbox_row();
 
 -- Serial units on documents. Only sales orders and delivery notes hold a unit, as long as they are open: the
--- same unit comes back after a return and is sold again.
+-- same unit comes back after a return and is sold again. What an order holds may stand on its own notes and invoices, and
+-- what a note holds on the invoice for it.
 create function refuse_reserved_unit() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  invoiced_order uuid;
+  _unit stock_units;
+  _order_id uuid;
+  _note_id uuid;
 begin
   -- Two documents that pick the unit at the same moment take their turns.
-  perform from stock_units
+  select * into _unit from stock_units
   where id = new.unit_id and access.serves_company(tenant_id)
   for no key update;
   if not found then return new; end if;
 
-  if new.doc_type = 'invoice' then
-    select sales_order_id into invoiced_order
-    from sales_invoice_lines join sales_order_lines on sales_order_lines.id = sales_order_line_id
-    where sales_invoice_lines.id = new.doc_line_id;
+  if new.doc_type = 'sales_order' then
+    _order_id := new.doc_id;
+  elsif new.doc_type = 'delivery_note' then
+    select sales_order_id into _order_id
+    from delivery_note_items join sales_order_lines on sales_order_lines.id = sales_order_line_id
+    where delivery_note_items.id = new.doc_line_id;
+    if _order_id is null and _unit.status <> 'in_stock' then
+      raise exception 'Serial % is no longer in stock', _unit.serial_number using errcode = 'check_violation';
+    end if;
+  elsif new.doc_type = 'invoice' then
+    select sales_order_id, delivery_note_id into _order_id, _note_id
+    from sales_invoice_lines as line
+    left join sales_order_lines on sales_order_lines.id = line.sales_order_line_id
+    left join delivery_note_items on delivery_note_items.id = line.delivery_note_item_id
+    where line.id = new.doc_line_id;
   end if;
 
   if exists (
     select from document_line_units as other join sales_orders on sales_orders.id = other.doc_id
     where other.unit_id = new.unit_id
       and other.doc_type = 'sales_order'
-      and other.doc_id <> new.doc_id
-      and other.doc_id is distinct from invoiced_order
+      and sales_orders.id is distinct from _order_id
       and voided_at is null
       and status not in ('invoiced', 'closed', 'delivered', 'cancelled', 'voided')
   ) or exists (
     select from document_line_units as other join delivery_notes on delivery_notes.id = other.doc_id
+    left join delivery_note_items as item on item.id = other.doc_line_id
+    left join sales_order_lines as line on line.id = item.sales_order_line_id
     where other.unit_id = new.unit_id
       and other.doc_type = 'delivery_note'
-      and other.doc_id <> new.doc_id
+      and other.doc_id not in (new.doc_id, coalesce(_note_id, new.doc_id))
+      and (_order_id is null or line.sales_order_id is distinct from _order_id)
       and voided_at is null
       and status not in ('delivered', 'cancelled', 'voided')
   ) then
@@ -61,6 +77,21 @@ begin
 end $$;
 create trigger refuse_reserved_unit before insert on document_line_units
   for each row when (new.unit_id is not null) execute function refuse_reserved_unit();
+
+-- What stands on a note has left the shelf.
+create function pick_unit_of_note() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.move_units(
+    array(select id from stock_units where id = new.unit_id and status in ('in_stock', 'allocated')),
+    '{"status": "picked"}',
+    jsonb_build_object(
+      'event_type', 'picked', 'source_type', 'delivery_note', 'source_id', new.doc_id, 'source_line_id', new.doc_line_id,
+      'actor_id', auth.uid()));
+  return null;
+end $$;
+create trigger pick_unit_of_note after insert on document_line_units
+  for each row when (new.doc_type = 'delivery_note' and new.unit_id is not null) execute function pick_unit_of_note();
 
 create function release_document_units() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -78,6 +109,100 @@ create trigger release_units after delete on sales_invoices
   for each row execute function release_document_units('invoice');
 create trigger release_units after delete on credit_notes
   for each row execute function release_document_units('credit_note');
+
+-- A client on hold is written by one page as a status and read by others as a mark.
+create function keep_hold_equal() returns trigger language plpgsql as $$
+begin
+  if tg_op = 'INSERT' then
+    new.is_on_hold := new.is_on_hold or coalesce(new.credit_status = 'hold', false);
+  elsif new.is_on_hold = old.is_on_hold then
+    new.is_on_hold := coalesce(new.credit_status = 'hold', false);
+  end if;
+  new.credit_status := case
+    when new.is_on_hold then 'hold'
+    when new.credit_status = 'hold' then 'ok'
+    else new.credit_status
+  end;
+  return new;
+end $$;
+create trigger keep_hold_equal before insert or update of is_on_hold, credit_status on fin_customers
+  for each row execute function keep_hold_equal();
+
+create function settle_allocated_invoice() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.settle_invoice(case when tg_op = 'DELETE' then old.invoice_id else new.invoice_id end);
+  return null;
+end $$;
+create trigger settle_invoice after insert or delete or update of amount on payment_allocations
+  for each row execute function settle_allocated_invoice();
+
+-- A note that was made by hand takes its goods when it is written. Those of an order leave with the order.
+create function settle_delivery_items() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.settle_stock('delivery_note', delivery_note_id, auth.uid())
+  from (select distinct delivery_note_id from changed where sales_order_line_id is null order by 1) as note;
+  return null;
+end $$;
+create trigger settle_new_items after insert on delivery_note_items
+  referencing new table as changed for each statement execute function settle_delivery_items();
+create trigger settle_changed_items after update on delivery_note_items
+  referencing new table as changed for each statement execute function settle_delivery_items();
+create trigger settle_removed_items after delete on delivery_note_items
+  referencing old table as changed for each statement execute function settle_delivery_items();
+
+-- Once a document was sent, confirmed or dispatched it says what it said. The argument names the columns that still move.
+create function guard_sent_document() returns trigger language plpgsql as $$
+declare
+  _moving constant text[] := tg_argv[0]::text[];
+begin
+  if to_jsonb(old) - _moving is distinct from to_jsonb(new) - _moving then
+    raise exception 'This document is % already: void, credit or duplicate it', replace(old.status, '_', ' ')
+      using errcode = 'check_violation';
+  end if;
+  return new;
+end $$;
+create trigger guard_sent before update on quotes
+  for each row when (old.status <> 'draft' and current_user in ('authenticated', 'anon'))
+  execute function guard_sent_document('{status,converted_sale_id,voided_at,voided_by,void_reason}');
+create trigger guard_sent before update on delivery_notes
+  for each row when (old.status <> 'created' and current_user in ('authenticated', 'anon'))
+  execute function guard_sent_document('{status,delivered_at,delivered_by,recipient_name,signature_data}');
+-- Whatever moves goods or money goes through the server.
+create trigger guard_sent before update on sales_orders
+  for each row when (old.status <> 'draft' and current_user in ('authenticated', 'anon'))
+  execute function guard_sent_document('{}');
+create trigger guard_sent before update on credit_notes
+  for each row when (old.status <> 'draft' and current_user in ('authenticated', 'anon'))
+  execute function guard_sent_document('{}');
+create trigger guard_status before insert or delete or update of status on sales_orders
+  for each row when (current_user in ('authenticated', 'anon')) execute function guard_stock_document('^$');
+create trigger guard_status before insert or delete or update of status on credit_notes
+  for each row when (current_user in ('authenticated', 'anon')) execute function guard_stock_document('^$');
+
+create trigger guard_lines before insert or update or delete on quote_items
+  for each row when (current_user in ('authenticated', 'anon')) execute function guard_booked_lines('quotes', 'quote_id');
+create trigger guard_lines before insert or update or delete on sales_order_lines
+  for each row when (current_user in ('authenticated', 'anon'))
+  execute function guard_booked_lines('sales_orders', 'sales_order_id');
+create trigger guard_lines before insert or update or delete on credit_note_items
+  for each row when (current_user in ('authenticated', 'anon'))
+  execute function guard_booked_lines('credit_notes', 'credit_note_id');
+
+create function guard_note_items() returns trigger language plpgsql as $$
+declare
+  _item constant delivery_note_items := case when tg_op = 'DELETE' then old else new end;
+  _status text;
+begin
+  select status into _status from delivery_notes where id = _item.delivery_note_id for share;
+  if _status <> 'created' or _item.sales_order_line_id is not null then
+    raise exception 'The goods of this note have left already: void it and make another' using errcode = 'check_violation';
+  end if;
+  return _item;
+end $$;
+create trigger guard_items before insert or update or delete on delivery_note_items
+  for each row when (current_user in ('authenticated', 'anon')) execute function guard_note_items();
 
 -- A payment to a supplier names no invoice: it pays the oldest ones.
 create function pay_oldest_purchase_invoices() returns trigger

@@ -1,7 +1,745 @@
--- What a client owes on his open invoices, with VAT.
+-- Quotes, orders, deliveries, invoices and money of a company's clients. What moves goods or money is written here, each
+-- step whole or not at all, and called by the server function `sales-documents`, which knows who may.
+--
+-- All of these lock in one order: the client, the order, serial units, invoices, the counter of their numbers, accounts.
+
+-- What a client owes: his invoices, less what he has paid and what posted credit notes give back. Below zero his money lies
+-- with the company.
 create function internal.client_outstanding(_client_id uuid) returns numeric
 language sql stable set search_path = public as $$
-  select coalesce(sum(total_amount - amount_paid), 0)
-  from sales_invoices
-  where customer_id = _client_id and voided_at is null and total_amount > amount_paid
+  select
+    coalesce((select sum(total_amount) from sales_invoices where customer_id = _client_id and voided_at is null), 0)
+    - coalesce((select sum(amount) from payments_received where customer_id = _client_id), 0)
+    - coalesce((select sum(amount) from credit_notes where customer_id = _client_id and status = 'posted'), 0)
 $$;
+
+-- What he was promised and has no invoice for.
+create function internal.client_ordered(_client_id uuid, _except_order uuid default null) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(round(sum(
+    (line_total_excl + line.vat_amount) * (quantity_ordered - quantity_cancelled - quantity_invoiced) / quantity_ordered), 2), 0)
+  from sales_orders join sales_order_lines as line on sales_order_id = sales_orders.id
+  where client_id = _client_id and sales_orders.id is distinct from _except_order and not is_sandbox
+    and status not in ('draft', 'closed', 'cancelled') and quantity_ordered > 0
+$$;
+
+-- Whether a document may go to a client. What other orders promise him counts, or ten of R900 would pass a limit of R1,000.
+-- A limit of 0 is none.
+create function internal.client_credit(_client fin_customers, _total numeric, _order_id uuid default null) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_strip_nulls(jsonb_build_object(
+    'allowed', code is null,
+    'code', code,
+    'reason', case code when 'on_hold' then _client.hold_reason end,
+    'client_name', _client.name,
+    'outstanding', outstanding,
+    'credit_limit', most,
+    'document_total', _total,
+    'new_balance', outstanding + _total,
+    'excess', case code when 'credit_limit' then outstanding + _total - most end))
+  from (
+    select
+      outstanding, most,
+      case when _client.is_on_hold then 'on_hold' when most > 0 and outstanding + _total > most then 'credit_limit' end as code
+    from (values (
+      internal.client_outstanding(_client.id) + internal.client_ordered(_client.id, _order_id),
+      coalesce(_client.credit_limit, 0))) as account(outstanding, most)
+  ) as decided
+$$;
+
+create function check_client_credit(p_customer_id uuid, p_document_total numeric, p_order_id uuid default null) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  _client fin_customers;
+begin
+  select * into _client from fin_customers where id = p_customer_id;
+  if not access.serves_company(_client.tenant_id) then
+    raise exception 'permission denied for this client' using errcode = '42501';
+  end if;
+  return internal.client_credit(_client, coalesce(p_document_total, 0), p_order_id);
+end $$;
+revoke execute on function check_client_credit from public, anon;
+
+-- Orders
+
+-- Serial units that a document names must still be there for it: a till may have sold one since it was picked.
+create function internal.refuse_missing_units(_units uuid[]) returns void
+language plpgsql set search_path = public as $$
+declare
+  _gone text;
+begin
+  perform from stock_units where id = any (_units) order by id for no key update;
+  select string_agg(coalesce(serial_number, unit_number), ', ') into _gone
+  from stock_units where id = any (_units) and status not in ('in_stock', 'allocated', 'picked');
+  if _gone is not null then
+    raise exception 'No longer in stock: %', _gone using errcode = 'check_violation';
+  end if;
+end $$;
+
+-- Sets aside for an order what hasn't left for it yet, in place of what was set aside before.
+create function internal.set_aside(_order sales_orders, _reason text) returns void
+language sql set search_path = public as $$
+  update stock_allocations set released = true, released_at = now(), release_reason = _reason
+  where source_id = _order.id and not released;
+  with line as (
+    select
+      id, product_id, quantity_ordered - quantity_cancelled - greatest(quantity_delivered, quantity_invoiced) as quantity
+    from sales_order_lines
+    where sales_order_id = _order.id and product_id is not null and _order.status not in ('draft', 'closed', 'cancelled')
+  ), unit as (
+    select line.id as line_id, picked.unit_id
+    from line
+    join document_line_units as picked on doc_type = 'sales_order' and doc_line_id = line.id
+    join stock_units on stock_units.id = unit_id and status in ('allocated', 'picked')
+    where not exists (
+      select from document_line_units as sent join delivery_notes on delivery_notes.id = sent.doc_id
+      where sent.unit_id = picked.unit_id and sent.doc_type = 'delivery_note' and voided_at is null)
+  )
+  insert into stock_allocations (
+    tenant_id, branch_id, product_id, unit_id, quantity, source_type, source_id, source_line_id, is_sandbox)
+  select
+    _order.tenant_id, _order.branch_id, line.product_id, part.unit_id, part.quantity, 'sales_order', _order.id, line.id,
+    _order.is_sandbox
+  from line
+  cross join lateral (
+    select unit_id, 1 as quantity from unit where line_id = line.id
+    union all
+    select null, line.quantity - (select count(*) from unit where line_id = line.id)
+  ) as part(unit_id, quantity)
+  where part.quantity > 0 and line.quantity > 0
+$$;
+
+-- After each step: where the order stands now, what it still needs from the shelf, and what has left the shelf for it.
+create function internal.follow_order(_order_id uuid, _person uuid, _reason text) returns void
+language plpgsql set search_path = public as $$
+declare
+  _order sales_orders;
+begin
+  update sales_orders set status = coalesce(progress.status, 'confirmed')
+  from (
+    select case
+      when bool_and(quantity_invoiced >= wanted) then 'invoiced'
+      when bool_and(quantity_delivered >= wanted) then 'delivered'
+      when bool_or(quantity_delivered > 0) then 'part_delivered'
+      when bool_and(quantity_picked >= wanted) then 'picked'
+      when bool_or(quantity_picked > 0) then 'picking'
+    end as status
+    from (
+      select *, quantity_ordered - quantity_cancelled as wanted from sales_order_lines where sales_order_id = _order_id
+    ) as line
+    where wanted > 0
+  ) as progress
+  where id = _order_id and voided_at is null
+  returning sales_orders.* into _order;
+  if not found then
+    select * into _order from sales_orders where id = _order_id;
+  end if;
+  perform internal.set_aside(_order, _reason);
+  perform internal.settle_stock('sales_order', _order_id, _person, _order.is_sandbox);
+end $$;
+
+create function internal.confirm_order(_order sales_orders, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _units constant uuid[] := array(
+    select unit_id from document_line_units where doc_type = 'sales_order' and doc_id = _order.id and unit_id is not null);
+begin
+  perform internal.refuse_missing_units(_units);
+  perform internal.move_units(
+    _units, '{"status": "allocated"}',
+    jsonb_build_object(
+      'event_type', 'allocated', 'source_type', 'sales_order', 'source_id', _order.id, 'actor_id', _person));
+  update sales_order_lines set quantity_allocated = quantity_ordered - quantity_cancelled where sales_order_id = _order.id;
+  perform internal.follow_order(_order.id, _person, 'confirmed');
+end $$;
+
+-- What is to be moved of each line of an order: all that is left of it, or as much as was asked for by line id.
+create function internal.order_parts(_order_id uuid, _done text, _wanted jsonb)
+returns table (line_id uuid, place bigint, done numeric, quantity numeric)
+language plpgsql stable set search_path = public as $$
+declare
+  _refused text;
+begin
+  select string_agg(format('Only %s of %s is left', trim_scale(greatest(line.rest, 0)), line.description), '. ') into _refused
+  from (
+    select id, description,
+      quantity_ordered - quantity_cancelled - case _done when 'delivered' then quantity_delivered else quantity_invoiced end as rest
+    from sales_order_lines where sales_order_id = _order_id
+  ) as line
+  where (_wanted ->> line.id::text)::numeric > line.rest;
+  if _refused is not null then raise exception '%', _refused using errcode = 'check_violation'; end if;
+  return query
+    select * from (
+      select
+        id, row_number() over (order by line_no, created_at, id),
+        case _done when 'delivered' then quantity_delivered else quantity_invoiced end as before,
+        case when _wanted is not null then coalesce((_wanted ->> id::text)::numeric, 0)
+          else quantity_ordered - quantity_cancelled
+            - case _done when 'delivered' then quantity_delivered else quantity_invoiced end
+        end as part
+      from sales_order_lines where sales_order_id = _order_id
+    ) as line
+    where part > 0;
+  if not found then
+    raise exception 'Nothing left to % on this order', case _done when 'delivered' then 'deliver' else 'invoice' end
+      using errcode = 'check_violation';
+  end if;
+end $$;
+
+-- A line is worth what it was sold for, also in parts: they end where the worth of all up to them does.
+create function internal.part_of(_amount numeric, _whole numeric, _before numeric, _part numeric) returns numeric
+language sql immutable as $$
+  select round(_amount * (_before + _part) / _whole, 2) - round(_amount * _before / _whole, 2)
+$$;
+
+-- Carries the serial units of an order over to its note or invoice: those first that the warehouse has picked.
+create function internal.carry_units(_doc_type text, _doc_id uuid, _doc_line_id uuid, _order_line_id uuid, _quantity numeric)
+returns void language sql set search_path = public as $$
+  insert into document_line_units (tenant_id, doc_type, doc_id, doc_line_id, unit_id, is_sandbox)
+  select picked.tenant_id, _doc_type, _doc_id, _doc_line_id, unit_id, picked.is_sandbox
+  from document_line_units as picked join stock_units on stock_units.id = unit_id
+  where picked.doc_type = 'sales_order' and doc_line_id = _order_line_id
+    and not exists (
+      select from document_line_units as other
+      left join delivery_notes on delivery_notes.id = other.doc_id
+      left join sales_invoices on sales_invoices.id = other.doc_id
+      where other.unit_id = picked.unit_id and other.doc_type = _doc_type
+        and coalesce(delivery_notes.voided_at, sales_invoices.voided_at) is null)
+  order by
+    exists (select from document_line_units as sent where sent.unit_id = picked.unit_id and doc_type = 'delivery_note') desc,
+    stock_units.status = 'picked' desc, picked.created_at, picked.id
+  limit _quantity
+$$;
+
+create function internal.deliver_order(_order sales_orders, _note_id uuid, _wanted jsonb, _person uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _part record;
+  _number text;
+begin
+  insert into delivery_notes (id, tenant_id, branch_id, customer_name, created_by)
+  values (
+    _note_id, _order.tenant_id, _order.branch_id,
+    coalesce((select name from fin_customers where id = _order.client_id), 'Customer'), _person);
+  for _part in select * from internal.order_parts(_order.id, 'delivered', _wanted) loop
+    insert into delivery_note_items (
+      tenant_id, delivery_note_id, sales_order_line_id, line_no, product_id, description, quantity, quantity_ordered,
+      quantity_picked, unit_price_excl, vat_rate, line_total_excl, picked_by, picked_at)
+    select
+      tenant_id, _note_id, id, _part.place, product_id, description, _part.quantity, _part.quantity, _part.quantity,
+      coalesce(line_total_excl / nullif(quantity_ordered, 0), unit_price_excl), vat_rate,
+      internal.part_of(line_total_excl, quantity_ordered, _part.done, _part.quantity), _person, now()
+    from sales_order_lines where id = _part.line_id;
+    update sales_order_lines set quantity_delivered = quantity_delivered + _part.quantity where id = _part.line_id;
+    perform internal.carry_units('delivery_note', _note_id, delivery_note_items.id, _part.line_id, _part.quantity)
+    from delivery_note_items where delivery_note_id = _note_id and sales_order_line_id = _part.line_id;
+  end loop;
+  perform internal.follow_order(_order.id, _person, 'delivered');
+  _number := next_document_number(_order.tenant_id, _order.branch_id, 'delivery_note', 'DN');
+  update delivery_notes set note_number = _number where id = _note_id;
+  return _number;
+end $$;
+
+-- Invoices
+
+-- What a document says in the ledger: its worth without VAT by tax code, and the VAT. `_sign` is 1 for an invoice and -1 for a
+-- credit note. `_lines` are {product_id, vat_rate, vat_amount, line_total_excl}.
+create function internal.journal_of_document(_lines jsonb, _sign integer) returns jsonb
+language sql stable set search_path = public as $$
+  with line as (
+    select
+      -- Somebody may sell at 0% what has VAT at the till, to a client abroad.
+      case
+        when vat_rate > 0 then 'STD'
+        when internal.tax_code_of(vat_type) = 'EXM' then 'EXM'
+        else 'ZER'
+      end as code, line_total_excl, vat_amount
+    from jsonb_to_recordset(_lines) as given(product_id uuid, vat_rate numeric, vat_amount numeric, line_total_excl numeric)
+    left join products on products.id = product_id
+  )
+  select internal.merged_lines(
+    jsonb_build_array(
+      jsonb_build_object('account', '1300', 'amount', _sign * sum(line_total_excl + vat_amount)),
+      jsonb_build_object('account', '2200', 'tax_code', 'STD', 'amount', -_sign * sum(vat_amount)))
+    || jsonb_agg(jsonb_build_object('account', '4100', 'tax_code', code, 'amount', -_sign * line_total_excl)))
+  from line
+$$;
+
+-- Makes an invoice of lines that are worked out to the cent, and all that follows from it. `_lines` have the columns of
+-- sales_invoice_lines and `unit_ids`, `batch_id`. Its number comes last: the counter is held from then on, and a refusal
+-- leaves no gap.
+create function internal.issue_invoice(_given jsonb, _lines jsonb, _person uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _invoice sales_invoices := jsonb_populate_record(null::sales_invoices, _given);
+  _tenant_id constant uuid := (select customer_id from accounting_books where id = _invoice.book_id);
+  _order_id uuid;
+  _units uuid[];
+begin
+  if exists (select from jsonb_array_elements(_lines) as line where (line ->> 'vat_rate')::numeric not in (0, 15)) then
+    raise exception 'VAT is 15%% or 0%%: correct the lines first' using errcode = 'check_violation';
+  end if;
+  select sum((line ->> 'line_total_excl')::numeric), sum((line ->> 'vat_amount')::numeric)
+  into _invoice.subtotal, _invoice.vat_amount
+  from jsonb_array_elements(_lines) as line;
+  insert into sales_invoices (
+    id, book_id, branch_id, customer_id, invoice_date, due_date, delivery_date, delivery_address, subtotal, vat_amount,
+    total_amount, created_by)
+  select
+    _invoice.id, _invoice.book_id, _invoice.branch_id, _invoice.customer_id, day,
+    coalesce(_invoice.due_date, day + nullif(client.payment_terms_days, 0)), _invoice.delivery_date,
+    _invoice.delivery_address, _invoice.subtotal, _invoice.vat_amount, _invoice.subtotal + _invoice.vat_amount, _person
+  from coalesce(_invoice.invoice_date, internal.day_of(now())) as day
+  left join fin_customers as client on client.id = _invoice.customer_id
+  returning * into _invoice;
+
+  with line as (
+    select given.*, gen_random_uuid() as new_id, entry -> 'unit_ids' as unit_ids, (entry ->> 'batch_id')::uuid as batch_id, place
+    from jsonb_array_elements(_lines) with ordinality as listed(entry, place)
+    cross join jsonb_populate_record(null::sales_invoice_lines, entry) as given
+  ), written as (
+    insert into sales_invoice_lines (
+      id, tenant_id, invoice_id, sales_order_line_id, delivery_note_item_id, line_no, product_id, description, quantity,
+      unit_price_excl, discount_percent, vat_rate, vat_amount, line_total_excl)
+    select
+      new_id, _tenant_id, _invoice.id, sales_order_line_id, delivery_note_item_id, place, product_id, description, quantity,
+      unit_price_excl, coalesce(discount_percent, 0), vat_rate, vat_amount, line_total_excl
+    from line
+  )
+  insert into document_line_units (tenant_id, doc_type, doc_id, doc_line_id, unit_id, batch_id, quantity)
+  select _tenant_id, 'invoice', _invoice.id, new_id, unit_id::uuid, null::uuid, 1
+  from line cross join jsonb_array_elements_text(nullif(unit_ids, 'null')) as unit_id
+  union all
+  select _tenant_id, 'invoice', _invoice.id, new_id, null, batch_id, quantity from line where batch_id is not null;
+
+  perform internal.carry_units('invoice', _invoice.id, id, sales_order_line_id, quantity)
+  from sales_invoice_lines where invoice_id = _invoice.id and sales_order_line_id is not null;
+  _units := array(
+    select unit_id from document_line_units where doc_type = 'invoice' and doc_id = _invoice.id and unit_id is not null);
+  perform internal.refuse_missing_units(_units);
+  if _units <> '{}' and _invoice.customer_id is null then
+    raise exception
+      'Cannot mark serial units sold: the invoice has no client. Assign a client on the invoice first.'
+      using errcode = 'check_violation';
+  end if;
+
+  for _order_id in
+    with invoiced as (
+      update sales_order_lines set quantity_invoiced = quantity_invoiced + line.quantity
+      from sales_invoice_lines as line
+      where line.invoice_id = _invoice.id and sales_order_lines.id = line.sales_order_line_id
+      returning sales_order_id
+    )
+    select distinct sales_order_id from invoiced order by sales_order_id
+  loop
+    perform internal.follow_order(_order_id, _person, 'invoiced');
+  end loop;
+  perform internal.settle_stock('sales_invoice', _invoice.id, _person);
+  perform internal.move_units(
+    _units,
+    jsonb_build_object('status', 'sold', 'sold_at', now(), 'sale_id', _invoice.id, 'client_id', _invoice.customer_id),
+    jsonb_build_object(
+      'event_type', 'sold', 'source_type', 'invoice', 'source_id', _invoice.id, 'actor_id', _person,
+      'notes', 'Sold via invoice ' || _invoice.id));
+
+  _invoice.invoice_number := next_document_number(_tenant_id, _invoice.branch_id, 'tax_invoice', 'INV');
+  update sales_invoices set invoice_number = _invoice.invoice_number where id = _invoice.id;
+  perform internal.write_journal(
+    _invoice.book_id,
+    jsonb_build_object(
+      'branch_id', _invoice.branch_id, 'entry_date', _invoice.invoice_date,
+      'description', 'Invoice ' || _invoice.invoice_number, 'reference', _invoice.invoice_number,
+      'source_module', 'sales', 'source_type', 'sales_invoice', 'source_id', _invoice.id, 'created_by', _person),
+    internal.journal_of_document(_lines, 1));
+  return _invoice.invoice_number;
+end $$;
+
+create function internal.invoice_order(_order sales_orders, _invoice_id uuid, _wanted jsonb, _person uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _lines jsonb;
+begin
+  if _order.book_id is null then
+    raise exception 'Sales order has no accounting book; open the order and set a book first.' using errcode = 'check_violation';
+  elsif _order.is_sandbox then
+    raise exception 'This order was made in test mode and can''t be invoiced' using errcode = 'check_violation';
+  end if;
+  select jsonb_agg(jsonb_build_object(
+    'sales_order_line_id', id, 'product_id', product_id, 'description', description, 'quantity', part.quantity,
+    'unit_price_excl', unit_price_excl, 'discount_percent', discount_percent, 'vat_rate', coalesce(vat_rate, 15),
+    'vat_amount', internal.part_of(vat_amount, quantity_ordered, part.done, part.quantity),
+    'line_total_excl', internal.part_of(line_total_excl, quantity_ordered, part.done, part.quantity)
+  ) order by part.place)
+  into _lines
+  from internal.order_parts(_order.id, 'invoiced', _wanted) as part join sales_order_lines on id = part.line_id;
+  return internal.issue_invoice(
+    jsonb_build_object(
+      'id', _invoice_id, 'book_id', _order.book_id, 'branch_id', _order.branch_id, 'customer_id', _order.client_id),
+    _lines, _person);
+end $$;
+
+-- What payments and posted credit notes have settled of an invoice, credit notes first. Money beyond its total is free for
+-- others again.
+create function internal.settle_invoice(_invoice_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _invoice sales_invoices;
+  _open numeric;
+  _paid numeric;
+begin
+  select * into _invoice from sales_invoices where id = _invoice_id for no key update;
+  select case when _invoice.voided_at is null then _invoice.total_amount - coalesce(sum(amount), 0) else 0 end into _open
+  from credit_notes where original_invoice_id = _invoice_id and status = 'posted';
+  update payment_allocations set amount = kept
+  from (
+    select id, greatest(least(amount, _open - (sum(amount) over (order by created_at, id) - amount)), 0) as kept
+    from payment_allocations where invoice_id = _invoice_id
+  ) as share
+  where payment_allocations.id = share.id and amount <> kept;
+  delete from payment_allocations where invoice_id = _invoice_id and amount = 0;
+  select coalesce(sum(amount), 0) into _paid from payment_allocations where invoice_id = _invoice_id;
+  update sales_invoices set
+    amount_paid = case when voided_at is null then total_amount - _open + _paid else 0 end,
+    status = case
+      when voided_at is not null then 'cancelled'
+      when _paid >= _open then 'paid'
+      when _paid > 0 or _open < total_amount then 'partial'
+      else 'issued'
+    end
+  where id = _invoice_id;
+end $$;
+
+-- Money received, spread over the client's invoices: first what lay on his account already. `_parts` are {invoiceId, amount}.
+-- Without new money `_amount` is 0.
+create function internal.receive_payment(_given jsonb, _parts jsonb, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _payment payments_received := jsonb_populate_record(null::payments_received, _given);
+  _tenant_id constant uuid := (select customer_id from accounting_books where id = _payment.book_id);
+  _part record;
+  _source record;
+  _taken numeric;
+begin
+  if _payment.amount > 0 then
+    insert into payments_received (id, book_id, customer_id, amount, method, reference, payment_date, created_by)
+    values (
+      _payment.id, _payment.book_id, _payment.customer_id, _payment.amount, _payment.method, _payment.reference,
+      coalesce(_payment.payment_date, internal.day_of(now())), _person);
+  end if;
+  for _part in
+    select invoice.*, part.amount as wanted
+    from jsonb_to_recordset(_parts) as part("invoiceId" uuid, amount numeric)
+    left join sales_invoices as invoice on invoice.id = "invoiceId" and customer_id = _payment.customer_id and voided_at is null
+    order by "invoiceId"
+  loop
+    if _part.id is null or _part.wanted <= 0 or _part.wanted > _part.total_amount - _part.amount_paid then
+      raise exception 'Invoice % can''t take R%: it was paid, credited or voided meanwhile. Look at it again.',
+        coalesce(_part.invoice_number, ''), _part.wanted using errcode = 'check_violation';
+    end if;
+    for _source in
+      select id, amount - coalesce((select sum(amount) from payment_allocations where payment_id = payments_received.id), 0) as free
+      from payments_received where customer_id = _payment.customer_id
+      order by id = _payment.id, payment_date, created_at, id
+    loop
+      _taken := least(_source.free, _part.wanted);
+      continue when _taken <= 0;
+      insert into payment_allocations (tenant_id, payment_id, invoice_id, amount)
+      values (_tenant_id, _source.id, _part.id, _taken);
+      _part.wanted := _part.wanted - _taken;
+      exit when _part.wanted = 0;
+    end loop;
+    if _part.wanted > 0 then
+      raise exception 'Allocated exceeds payment amount' using errcode = 'check_violation';
+    end if;
+  end loop;
+  if _payment.amount > 0 then
+    perform internal.write_journal(
+      _payment.book_id,
+      jsonb_build_object(
+        'entry_date', _payment.payment_date, 'description', 'Payment from ' || client.name, 'reference', _payment.reference,
+        'source_module', 'sales', 'source_type', 'payment', 'source_id', _payment.id, 'created_by', _person),
+      jsonb_build_array(
+        jsonb_build_object('account', internal.account_of_tender(_payment.method), 'amount', _payment.amount),
+        jsonb_build_object('account', '1300', 'amount', -_payment.amount)))
+    from fin_customers as client where client.id = _payment.customer_id;
+  end if;
+end $$;
+
+-- Credit notes
+
+-- Posts a draft: it counts, has its number and stands in the ledger from now on.
+create function fn_post_credit_note(p_credit_note_id uuid) returns text
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _note credit_notes;
+  _tenant_id uuid;
+  _invoice sales_invoices;
+  _lines jsonb;
+  _units uuid[];
+begin
+  select customer_id into _tenant_id from accounting_books
+  where id = (select book_id from credit_notes where id = p_credit_note_id)
+    and (access.is_server() or customer_id = any (access.tenants('manager', '{manage_finance}')));
+  if not found then raise exception 'permission denied for this credit note' using errcode = '42501'; end if;
+  perform from fin_customers where id = (select customer_id from credit_notes where id = p_credit_note_id) for no key update;
+  select * into _note from credit_notes where id = p_credit_note_id for no key update;
+  if _note.status = 'posted' then return _note.credit_note_number; end if;
+  if _note.status <> 'draft' then
+    raise exception 'This credit note is % already', _note.status using errcode = 'check_violation';
+  end if;
+
+  select jsonb_agg(jsonb_build_object(
+    'product_id', product_id, 'vat_rate', vat_rate, 'vat_amount', vat_amount, 'line_total_excl', line_total_excl))
+  into _lines from credit_note_items where credit_note_id = _note.id;
+  select sum(line_total_excl + vat_amount), sum(vat_amount) into _note.amount, _note.vat_amount
+  from credit_note_items where credit_note_id = _note.id;
+  if _note.amount > 0 is not true then
+    raise exception 'This credit note gives nothing back' using errcode = 'check_violation';
+  end if;
+  if _note.original_invoice_id is not null then
+    select * into _invoice from sales_invoices where id = _note.original_invoice_id for no key update;
+    if _invoice.customer_id is distinct from _note.customer_id or _invoice.voided_at is not null then
+      raise exception 'Invoice % is void, or another client''s', _invoice.invoice_number using errcode = 'check_violation';
+    elsif _note.amount > _invoice.total_amount - (
+      select coalesce(sum(amount), 0) from credit_notes where original_invoice_id = _invoice.id and status = 'posted') then
+      raise exception 'Invoice % is credited beyond its total of R%', _invoice.invoice_number, _invoice.total_amount
+        using errcode = 'check_violation';
+    end if;
+  end if;
+
+  _note.credit_note_number := next_document_number(_tenant_id, _note.branch_id, 'credit_note', 'CRN');
+  update credit_notes set
+    status = 'posted', credit_note_number = _note.credit_note_number, amount = _note.amount, vat_amount = _note.vat_amount,
+    journal_entry_id = internal.write_journal(
+      _note.book_id,
+      jsonb_build_object(
+        'branch_id', _note.branch_id, 'entry_date', _note.credit_date,
+        'description', 'Credit note ' || _note.credit_note_number, 'reference', _note.credit_note_number,
+        'source_module', 'sales', 'source_type', 'credit_note', 'source_id', _note.id, 'created_by', _note.created_by),
+      internal.journal_of_document(_lines, -1))
+  where id = _note.id;
+  if _note.original_invoice_id is not null then perform internal.settle_invoice(_note.original_invoice_id); end if;
+
+  if _note.goods_came_back then
+    _units := array(
+      select unit_id from document_line_units where doc_type = 'credit_note' and doc_id = _note.id and unit_id is not null);
+    if exists (
+      select from stock_units where id = any (_units) and (status <> 'sold' or client_id is distinct from _note.customer_id)) then
+      raise exception 'A serial unit of this credit note wasn''t sold to this client' using errcode = 'check_violation';
+    end if;
+    perform internal.move_units(
+      _units, jsonb_build_object('status', 'in_stock', 'branch_id', _note.branch_id, 'sale_id', null, 'client_id', null),
+      jsonb_build_object('event_type', 'returned', 'source_type', 'credit_note', 'source_id', _note.id));
+    perform internal.settle_stock('credit_note', _note.id, _note.created_by);
+  end if;
+  return _note.credit_note_number;
+end $$;
+revoke execute on function fn_post_credit_note from public, anon;
+
+-- Void: everything that the document did is undone, and it keeps its number.
+
+create function internal.void_order(_order sales_orders, _reason text, _person uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  if exists (
+    select from sales_order_lines where sales_order_id = _order.id and (quantity_delivered > 0 or quantity_invoiced > 0)) then
+    raise exception 'Goods of this order were delivered or invoiced: void its notes and invoices first'
+      using errcode = 'check_violation';
+  end if;
+  update sales_orders set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason
+  where id = _order.id;
+  update picking_slips set status = 'cancelled', cancelled_at = now(), cancelled_by = _person, cancel_reason = _reason
+  where sales_order_id = _order.id and status = 'open';
+  perform internal.free_units('sales_order', _order.id, _person);
+  perform internal.follow_order(_order.id, _person, 'cancelled');
+end $$;
+
+-- The units of a document that is no more: back on the shelf, or set aside for the order that it came from.
+create function internal.free_units(_doc_type text, _doc_id uuid, _person uuid) returns void
+language sql set search_path = public as $$
+  select internal.move_units(
+    array_agg(unit_id),
+    jsonb_build_object('status', status, 'sale_id', null, 'client_id', null, 'sold_at', null),
+    jsonb_build_object('source_type', _doc_type, 'source_id', _doc_id, 'actor_id', _person, 'notes', 'Document voided'))
+  from (
+    select unit.id as unit_id, case when exists (
+        select from document_line_units as other join sales_orders on sales_orders.id = other.doc_id
+        where other.unit_id = unit.id and other.doc_type = 'sales_order' and sales_orders.voided_at is null
+          and sales_orders.status not in ('draft', 'closed')
+      ) then 'allocated' else 'in_stock' end as status
+    from document_line_units as named join stock_units as unit on unit.id = unit_id
+    where doc_type = _doc_type and doc_id = _doc_id
+      and (unit.status in ('allocated', 'picked') or unit.status = 'sold' and unit.sale_id = _doc_id)
+  ) as unit
+  group by status
+$$;
+
+create function internal.void_delivery(_note delivery_notes, _reason text, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _order_id uuid;
+begin
+  update delivery_notes set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason
+  where id = _note.id;
+  perform internal.free_units('delivery_note', _note.id, _person);
+  for _order_id in
+    with returned as (
+      update sales_order_lines set quantity_delivered = quantity_delivered - item.quantity
+      from delivery_note_items as item
+      where item.delivery_note_id = _note.id and sales_order_lines.id = item.sales_order_line_id
+      returning sales_order_id
+    )
+    select distinct sales_order_id from returned order by sales_order_id
+  loop
+    perform internal.follow_order(_order_id, _person, 'delivery voided');
+  end loop;
+  perform internal.settle_stock('delivery_note', _note.id, _person);
+end $$;
+
+create function internal.void_invoice(_invoice sales_invoices, _reason text, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _order_id uuid;
+begin
+  if _invoice.client_sale_id is not null then
+    raise exception 'This was sold at a till: void or refund the sale there' using errcode = 'check_violation';
+  elsif exists (select from credit_notes where original_invoice_id = _invoice.id and status = 'posted') then
+    raise exception 'Void the credit notes of this invoice first' using errcode = 'check_violation';
+  end if;
+  update sales_invoices set voided_at = now(), voided_by = _person, void_reason = _reason where id = _invoice.id;
+  -- What was paid for it lies on the client's account again.
+  delete from payment_allocations where invoice_id = _invoice.id;
+  perform internal.settle_invoice(_invoice.id);
+  perform internal.free_units('invoice', _invoice.id, _person);
+  for _order_id in
+    with returned as (
+      update sales_order_lines set quantity_invoiced = quantity_invoiced - line.quantity
+      from sales_invoice_lines as line
+      where line.invoice_id = _invoice.id and sales_order_lines.id = line.sales_order_line_id
+      returning sales_order_id
+    )
+    select distinct sales_order_id from returned order by sales_order_id
+  loop
+    perform internal.follow_order(_order_id, _person, 'invoice voided');
+  end loop;
+  perform internal.settle_stock('sales_invoice', _invoice.id, _person);
+  perform internal.reverse_journals('sales', _invoice.id::text, _person);
+end $$;
+
+create function internal.void_credit_note(_note credit_notes, _reason text, _person uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  update credit_notes set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason
+  where id = _note.id;
+  if _note.original_invoice_id is not null then perform internal.settle_invoice(_note.original_invoice_id); end if;
+  if _note.goods_came_back then
+    perform internal.refuse_missing_units(array(
+      select unit_id from document_line_units where doc_type = 'credit_note' and doc_id = _note.id and unit_id is not null));
+    perform internal.move_units(
+      array(select unit_id from document_line_units where doc_type = 'credit_note' and doc_id = _note.id and unit_id is not null),
+      jsonb_build_object('status', 'sold', 'sale_id', _note.original_invoice_id, 'client_id', _note.customer_id),
+      jsonb_build_object('source_type', 'credit_note', 'source_id', _note.id, 'actor_id', _person, 'notes', 'Document voided'));
+    perform internal.settle_stock('credit_note', _note.id, _person);
+  end if;
+  perform internal.reverse_journals('sales', _note.id::text, _person);
+end $$;
+
+-- Clients at the till
+
+create function internal.book_of(_branch_id uuid) returns uuid
+language sql stable set search_path = public as $$
+  select coalesce(
+    book_id, (select id from accounting_books as book where book.customer_id = branches.customer_id order by created_at, id limit 1))
+  from branches where id = _branch_id
+$$;
+
+-- Writes on a client's account what he is about to take at a till, as long as his credit lasts. Two tills take their turns.
+-- The same charge counts once. The sale confirms it when it arrives.
+create function internal.charge_client(
+  _client_id uuid, _tenant_id uuid, _branch_id uuid, _client_sale_id text, _amount numeric
+) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  _client fin_customers;
+  _charged numeric;
+  _owed numeric;
+begin
+  select * into _client from fin_customers where id = _client_id and tenant_id = _tenant_id for no key update;
+  _owed := internal.client_outstanding(_client.id);
+  select total_amount into _charged from sales_invoices
+  where client_sale_id = _client_sale_id and customer_id = _client.id and voided_at is null;
+  if found then
+    return case _charged when _amount then jsonb_build_object('newBalance', _owed, 'duplicate', true)
+      else jsonb_build_object('refused', format('This sale was charged before, with R%s', _charged)) end;
+  end if;
+  if _client.is_active is not true or _client.is_on_hold or coalesce(_client.credit_limit, 0) <= 0 then
+    return jsonb_build_object('refused', 'This client buys nothing on account');
+  end if;
+  if _owed + _amount > _client.credit_limit then
+    return jsonb_build_object('refused', format('Over credit limit (R%s)', _client.credit_limit), 'isOverLimit', true,
+      'balance', _owed, 'creditLimit', _client.credit_limit);
+  end if;
+  insert into sales_invoices (book_id, branch_id, customer_id, client_sale_id, total_amount, subtotal, due_date)
+  values (
+    internal.book_of(_branch_id), _branch_id, _client_id, _client_sale_id, _amount, _amount,
+    internal.day_of(now()) + nullif(_client.payment_terms_days, 0));
+  return jsonb_build_object('newBalance', _owed + _amount, 'duplicate', false);
+end $$;
+
+-- What a client took on account at a till is an invoice, and what he was given back there a credit note on it. Called
+-- whenever the sale's payment may have changed; the sale itself moved the goods and stands in the ledger.
+create function internal.follow_client_sale(_sale sales, _tenant_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _client fin_customers;
+  _invoice sales_invoices;
+  _due numeric;
+  _credited numeric;
+begin
+  if _sale.is_sandbox or _sale.is_historical then return; end if;
+  select * into _client from fin_customers
+  where tenant_id = _tenant_id and id = coalesce(
+    (select customer_id from sales_invoices where client_sale_id = _sale.client_sale_id), _sale.patron_id)
+  for no key update;
+  if not found then return; end if;
+  _due := greatest(internal.paid_by(_sale.id, 'account'), 0);
+  select * into _invoice from sales_invoices where client_sale_id = _sale.client_sale_id for no key update;
+  if _invoice.invoice_number is null then
+    -- He may have paid in another way after all.
+    if _due = 0 then
+      delete from sales_invoices where id = _invoice.id;
+      return;
+    end if;
+    insert into sales_invoices (
+      book_id, branch_id, customer_id, client_sale_id, invoice_number, invoice_date, due_date, subtotal, vat_amount,
+      total_amount, created_by)
+    select
+      internal.book_of(_sale.branch_id), _sale.branch_id, _client.id, _sale.client_sale_id,
+      coalesce(_sale.invoice_number, _sale.order_number), _sale.trading_date,
+      _sale.trading_date + nullif(_client.payment_terms_days, 0), _due - vat, vat, _due, _sale.user_id
+    from round(_sale.tax_amount * _due / _sale.total_amount, 2) as vat
+    on conflict (client_sale_id) do update set
+      invoice_number = excluded.invoice_number, invoice_date = excluded.invoice_date, due_date = excluded.due_date,
+      subtotal = excluded.subtotal, vat_amount = excluded.vat_amount, total_amount = excluded.total_amount,
+      created_by = excluded.created_by
+    returning * into _invoice;
+    perform internal.settle_invoice(_invoice.id);
+    return;
+  end if;
+
+  select coalesce(sum(amount), 0) into _credited from credit_notes where original_invoice_id = _invoice.id and status = 'posted';
+  if _credited = _invoice.total_amount - _due then return; end if;
+  -- A correction may be corrected again: what was given back stands as one credit, with the last change.
+  update credit_notes set status = 'cancelled', voided_at = now()
+  where original_invoice_id = _invoice.id and status = 'posted' and _invoice.total_amount - _due < _credited;
+  if found then _credited := 0; end if;
+  insert into credit_notes (
+    book_id, branch_id, customer_id, original_invoice_id, credit_note_number, status, amount, vat_amount, notes)
+  select
+    _invoice.book_id, _invoice.branch_id, _client.id, _invoice.id, _sale.order_number, 'posted', back,
+    round(_invoice.vat_amount * back / _invoice.total_amount, 2),
+    case when _sale.payment_status = 'voided' then 'Sale voided' else 'Given back at the till' end
+  from (values (_invoice.total_amount - _due - _credited)) as given(back)
+  where back > 0;
+  perform internal.settle_invoice(_invoice.id);
+end $$;

@@ -75,7 +75,7 @@ create table sales_orders (
   client_id uuid,
   quote_id uuid,
   order_number text,
-  order_date date not null default current_date,
+  order_date date not null default internal.day_of(now()),
   required_date date,
   client_reference text,
   status text not null default 'draft',
@@ -218,7 +218,7 @@ create table sales_invoices (
   branch_id uuid,
   customer_id uuid,
   invoice_number text,
-  invoice_date date not null default current_date,
+  invoice_date date not null default internal.day_of(now()),
   due_date date,
   delivery_date date,
   delivery_address text,
@@ -228,11 +228,14 @@ create table sales_invoices (
   total_amount numeric(14,2) not null default 0,
   amount_paid numeric(14,2) not null default 0,
   created_by uuid,
+  client_sale_id text unique,
   voided_at timestamptz,
   voided_by uuid,
   void_reason text,
   created_at timestamptz not null default now()
 );
+comment on column sales_invoices.client_sale_id is 'The sale of a till that the client took on account. It has moved the goods and written the journal';
+comment on column sales_invoices.amount_paid is 'What payments and posted credit notes have settled of it';
 comment on column sales_invoices.customer_id is 'The finance client (fin_customers), not the tenant: the book names the tenant';
 
 create table sales_invoice_lines (
@@ -240,6 +243,7 @@ create table sales_invoice_lines (
   tenant_id uuid not null,
   invoice_id uuid not null,
   sales_order_line_id uuid,
+  delivery_note_item_id uuid,
   line_no integer,
   product_id uuid,
   description text,
@@ -260,7 +264,7 @@ create table payments_received (
   amount numeric(14,2) not null,
   method text,
   reference text,
-  payment_date date not null default current_date,
+  payment_date date not null default internal.day_of(now()),
   created_by uuid,
   created_at timestamptz not null default now()
 );
@@ -275,18 +279,20 @@ create table payment_allocations (
   created_at timestamptz not null default now()
 );
 
--- A credit note is a draft until its journal entry is linked.
+-- A credit note counts once it is posted, and has its number from then on.
 create table credit_notes (
   id uuid primary key default gen_random_uuid(),
   book_id uuid not null,
+  branch_id uuid,
   customer_id uuid,
   original_invoice_id uuid,
   credit_note_number text,
-  credit_date date not null default current_date,
+  credit_date date not null default internal.day_of(now()),
   status text not null default 'draft',
   amount numeric(14,2) not null default 0,
   vat_amount numeric(14,2) not null default 0,
   notes text,
+  goods_came_back boolean not null default false,
   journal_entry_id uuid,
   created_by uuid,
   voided_at timestamptz,
@@ -316,7 +322,7 @@ create table client_statements (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null,
   debtor_id uuid not null,
-  statement_date date not null default current_date,
+  statement_date date not null default internal.day_of(now()),
   opening_balance numeric(14,2) not null default 0,
   total_invoiced numeric(14,2) not null default 0,
   total_paid numeric(14,2) not null default 0,
@@ -331,7 +337,7 @@ create table purchase_invoices (
   book_id uuid not null,
   supplier_id uuid,
   invoice_number text,
-  invoice_date date not null default current_date,
+  invoice_date date not null default internal.day_of(now()),
   total_cost numeric(14,2) not null default 0,
   vat_amount numeric(14,2) not null default 0,
   tax_code text,
@@ -348,7 +354,7 @@ create table creditor_payments (
   amount numeric(14,2) not null,
   method text,
   reference text,
-  payment_date date not null default current_date,
+  payment_date date not null default internal.day_of(now()),
   created_by uuid,
   created_at timestamptz not null default now()
 );

@@ -26,6 +26,10 @@ language sql stable as $$
       when 'transfer' then (select transfer_number from transfer_headers where transfer_headers.id = change.reference_id)
       when 'stock_issue' then (select issue_number from stock_issues where stock_issues.id = change.reference_id)
       when 'stocktake' then (select stocktake_number from stocktakes where stocktakes.id = change.reference_id)
+      when 'sales_order' then (select order_number from sales_orders where sales_orders.id = change.reference_id)
+      when 'delivery_note' then (select note_number from delivery_notes where delivery_notes.id = change.reference_id)
+      when 'sales_invoice' then (select invoice_number from sales_invoices where sales_invoices.id = change.reference_id)
+      when 'credit_note' then (select credit_note_number from credit_notes where credit_notes.id = change.reference_id)
       when 'production' then (select batch_number from production_batches where production_batches.id = change.reference_id)
     end,
     coalesce(

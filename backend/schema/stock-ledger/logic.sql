@@ -34,7 +34,11 @@ end $$;
 
 -- The other side of what documents move. Deliveries are owed until their invoice is there.
 create function internal.account_of_movement(_reference_type text) returns text language sql immutable as $$
-  select case _reference_type when 'grv' then '2400' when 'transfer' then '5100' else '5110' end
+  select case
+    when _reference_type = 'grv' then '2400'
+    when _reference_type in ('transfer', 'sales_order', 'delivery_note', 'sales_invoice', 'credit_note') then '5100'
+    else '5110'
+  end
 $$;
 
 -- Posts what a document has moved since it posted last, one journal for each book: so a void stands beside the receipt, on

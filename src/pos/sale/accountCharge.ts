@@ -8,6 +8,7 @@ export interface AccountCharge {
   /** "chg_" and the client sale id. */
   clientChargeId: string
   saleClientId: string
+  /** Of a debtor "fc:" and his id. */
   accountId: string
   branchId: string
   amount: number
@@ -72,7 +73,8 @@ export async function chargeAccountOnline(
   isSignedIn: boolean,
   viaProxy: ChargeAccountViaProxy,
 ): Promise<void> {
-  if (isSignedIn) {
+  // A debtor's invoices are the server's own to write.
+  if (isSignedIn && !charge.accountId.startsWith('fc:')) {
     try {
       return await insertCharge(charge)
     } catch (error) {
@@ -84,7 +86,7 @@ export async function chargeAccountOnline(
     throw new ChargeError(answer.error || 'Failed to charge account', answer.unanswered === true)
 }
 
-/** For what no server can check in time: debtors, and everybody while there is no network. */
+/** For what no server can check in time: everybody while there is no network. */
 export function checkCreditLimit(
   account: Pick<TillPatronAccount, 'balance' | 'credit_limit' | 'kind'>,
   amount: number,

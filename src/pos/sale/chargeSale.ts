@@ -12,7 +12,7 @@ import {
   type ProxyAnswer,
 } from './accountCharge'
 import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
-import { isDebtor, type SaleSnapshot, type TillAppWallet } from './saleSnapshot'
+import type { SaleSnapshot, TillAppWallet } from './saleSnapshot'
 import { dueNow } from './splitSale'
 import { amountLeft } from './tender'
 
@@ -110,8 +110,6 @@ async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: C
   try {
     const waiting = queuedFor(account.id, charge.clientChargeId)
     checkCreditLimit({ ...account, balance: account.balance + waiting }, charge.amount)
-    // The sale itself, on account and in his name, is what a debtor owes.
-    if (account.kind === 'debtor' || isDebtor(patron)) return
     await holding(cart, 'account', async () => {
       if (isOnline() && (await isAnswered(charge, roads))) return
       // A charge that got no answer may stand already. Sent again under its id it still counts once.

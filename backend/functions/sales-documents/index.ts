@@ -1,0 +1,201 @@
+import { computeDocumentTotals, computeLineTotals } from '../../../src/sales-documents/lines/lineTotals'
+import { type FunctionCall, Refusal, serverFunction } from '../runtime/define'
+import { refusalOf } from '../runtime/refusalOf'
+import { type Request, type RequestOf, request } from './input'
+import { demandCredit, demandFinance, holdOrder } from './rights'
+
+type Call = Pick<FunctionCall<unknown>, 'sql' | 'caller'>
+
+interface Done {
+  /** Of the document that was made; empty where none was. */
+  number?: string | null
+}
+
+/** What a request has made before, whose answer was lost. */
+async function madeBefore({ sql }: Call, table: string, column: string, id: string): Promise<Done | null> {
+  const { rows } = await sql.query<Done>(`select ${column} as number from ${table} where id = $1`, [id])
+  return rows[0] ?? null
+}
+
+async function confirm(call: Call, { orderId, override }: RequestOf<'confirm'>): Promise<Done> {
+  const order = await holdOrder(call.sql, orderId)
+  if (order.status === 'cancelled') throw new Refusal('This order was cancelled.')
+  if (order.status !== 'draft') return {}
+  await demandCredit(call, { ...order, orderId, documentType: 'sales_order', override })
+  await call.sql.query('select internal.confirm_order(o, $2) from sales_orders o where id = $1', [
+    orderId,
+    call.caller.userId,
+  ])
+  return {}
+}
+
+const CLOSED = ['draft', 'cancelled', 'closed']
+
+async function deliver(call: Call, input: RequestOf<'deliver'>): Promise<Done> {
+  const { orderId, noteId, quantities } = input
+  const order = await holdOrder(call.sql, orderId)
+  const made = await madeBefore(call, 'delivery_notes', 'note_number', noteId)
+  if (made) return made
+  if (CLOSED.includes(order.status)) throw new Refusal(`This order is ${order.status}.`)
+  const { rows } = await call.sql.query<Done>(
+    'select internal.deliver_order(o, $2, $3, $4) as number from sales_orders o where id = $1',
+    [orderId, noteId, quantities ? JSON.stringify(quantities) : null, call.caller.userId],
+  )
+  return rows[0]!
+}
+
+async function invoiceOrder(call: Call, input: RequestOf<'invoice_order'>): Promise<Done> {
+  const { orderId, invoiceId, quantities, override } = input
+  const order = await holdOrder(call.sql, orderId)
+  const made = await madeBefore(call, 'sales_invoices', 'invoice_number', invoiceId)
+  if (made) return made
+  if (CLOSED.includes(order.status)) throw new Refusal(`This order is ${order.status}.`)
+  await demandCredit(call, { ...order, orderId, documentType: 'tax_invoice', override })
+  const { rows } = await call.sql.query<Done>(
+    'select internal.invoice_order(o, $2, $3, $4) as number from sales_orders o where id = $1',
+    [orderId, invoiceId, quantities ? JSON.stringify(quantities) : null, call.caller.userId],
+  )
+  return rows[0]!
+}
+
+async function ownBook({ sql }: Call, bookId: string): Promise<string> {
+  const { rows } = await sql.query<{ tenantId: string }>(
+    'select customer_id as "tenantId" from accounting_books where id = $1',
+    [bookId],
+  )
+  await demandFinance(sql, rows[0]?.tenantId)
+  return rows[0]!.tenantId
+}
+
+async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
+  const { invoiceId, bookId, branchId, clientId, lines, override } = input
+  const tenantId = await ownBook(call, bookId)
+  const total = computeDocumentTotals(lines).incl
+  await demandCredit(call, { tenantId, branchId, clientId, total, documentType: 'tax_invoice', override })
+  const made = await madeBefore(call, 'sales_invoices', 'invoice_number', invoiceId)
+  if (made) return made
+  const { rows } = await call.sql.query<Done>(
+    `select internal.issue_invoice($1, $2, $3) as number
+     where $4::uuid is null or exists (select from branches where id = $4 and customer_id = $5)`,
+    [
+      JSON.stringify({
+        id: invoiceId,
+        book_id: bookId,
+        branch_id: branchId,
+        customer_id: clientId,
+        invoice_date: input.invoiceDate,
+        due_date: input.dueDate,
+        delivery_date: input.deliveryDate,
+        delivery_address: input.deliveryAddress,
+      }),
+      JSON.stringify(
+        lines.map((line) => {
+          const { excl, vat } = computeLineTotals(line)
+          return { ...line, line_total_excl: excl, vat_amount: vat }
+        }),
+      ),
+      call.caller.userId,
+      branchId ?? null,
+      tenantId,
+    ],
+  )
+  if (!rows[0]) throw new Refusal('This branch belongs to another company.')
+  return rows[0]
+}
+
+async function receiveMoney(call: Call, input: RequestOf<'receive_money'>): Promise<Done> {
+  const { paymentId, bookId, clientId, amount, allocations } = input
+  const tenantId = await ownBook(call, bookId)
+  if (amount === 0 && allocations.length === 0) throw new Refusal('Amount must be > 0')
+  const { rows } = await call.sql.query(
+    'select from fin_customers where id = $1 and tenant_id = $2 for no key update',
+    [clientId, tenantId],
+  )
+  if (!rows[0]) throw new Refusal('This client no longer exists.')
+  if (await madeBefore(call, 'payments_received', 'reference', paymentId)) return {}
+  await call.sql.query('select internal.receive_payment($1, $2, $3)', [
+    JSON.stringify({
+      id: paymentId,
+      book_id: bookId,
+      customer_id: clientId,
+      amount,
+      method: input.method,
+      reference: input.reference || null,
+      payment_date: input.date,
+    }),
+    JSON.stringify(allocations),
+    call.caller.userId,
+  ])
+  return {}
+}
+
+/** The table of each document, the path to its company, its client, and the procedure that undoes it. */
+const VOIDABLE = {
+  sales_order: ['sales_orders', 'tenant_id', 'client_id', 'void_order'],
+  delivery_note: ['delivery_notes', 'tenant_id', 'null::uuid', 'void_delivery'],
+  invoice: [
+    'sales_invoices',
+    '(select b.customer_id from accounting_books b where b.id = book_id)',
+    'customer_id',
+    'void_invoice',
+  ],
+  credit_note: [
+    'credit_notes',
+    '(select b.customer_id from accounting_books b where b.id = book_id)',
+    'customer_id',
+    'void_credit_note',
+  ],
+} as const
+
+async function voidDocument(call: Call, { document, id, reason }: RequestOf<'void'>): Promise<Done> {
+  const { sql, caller } = call
+  const [table, tenant, client, procedure] = VOIDABLE[document]
+  const found = await sql.query<{ tenantId: string; clientId: string | null }>(
+    `select ${tenant} as "tenantId", ${client} as "clientId" from ${table} where id = $1`,
+    [id],
+  )
+  await demandFinance(sql, found.rows[0]?.tenantId)
+  await sql.query('select from fin_customers where id = $1 for no key update', [found.rows[0]!.clientId])
+  const { rows } = await sql.query<{ isVoid: boolean }>(
+    `select voided_at is not null as "isVoid" from ${table} where id = $1 for no key update`,
+    [id],
+  )
+  if (!rows[0]!.isVoid)
+    await sql.query(`select internal.${procedure}(d, $2, $3) from ${table} d where id = $1`, [
+      id,
+      reason,
+      caller.userId,
+    ])
+  return {}
+}
+
+/** What moves the goods and the money of a company's clients: each step whole, once, and one after the other. */
+export default serverFunction({
+  access: 'signed-in',
+  input: request,
+  async run({ input, sql, caller }): Promise<Done & { ok: true }> {
+    const call = { sql, caller }
+    try {
+      return { ok: true, ...(await act(call, input)) }
+    } catch (error) {
+      throw refusalOf(error)
+    }
+  },
+})
+
+function act(call: Call, input: Request): Promise<Done> {
+  switch (input.action) {
+    case 'confirm':
+      return confirm(call, input)
+    case 'deliver':
+      return deliver(call, input)
+    case 'invoice_order':
+      return invoiceOrder(call, input)
+    case 'invoice':
+      return invoice(call, input)
+    case 'receive_money':
+      return receiveMoney(call, input)
+    case 'void':
+      return voidDocument(call, input)
+  }
+}

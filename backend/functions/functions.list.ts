@@ -4,8 +4,8 @@ export interface ServerFunctions {
   'biometric-signin': typeof import('./biometric-signin').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
-  'checkout-result': typeof import('./checkout-result').default
   'check-signup-match': typeof import('./check-signup-match').default
+  'checkout-result': typeof import('./checkout-result').default
   'close-day-end': typeof import('./close-day-end').default
   'confirm-email': typeof import('./confirm-email').default
   'confirm-faces': typeof import('./confirm-faces').default
@@ -56,6 +56,7 @@ export interface ServerFunctions {
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default
   'smsportal-balance': typeof import('./smsportal-balance').default
+  'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default
   'terminal-bootstrap-data': typeof import('./terminal-bootstrap-data').default
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default

@@ -68,7 +68,10 @@ language sql stable set search_path = public as $$
   )
   select product_id, on_hand, coming, min_level, a_day, needed
   from shelf cross join lateral (
-    select ceil(least(greatest(wanted - on_hand - coming, reorder_qty), max_level - on_hand - coming)) as needed
+    select ceil(least(
+      greatest(wanted - on_hand - coming, reorder_qty),
+      case when max_level > min_level then max_level - on_hand - coming end
+    )) as needed
   ) as purchase
   where wanted > on_hand + coming and needed > 0
 $$;
@@ -96,10 +99,11 @@ begin
     ), (select supplier_id from products join fin_suppliers on fin_suppliers.id = supplier_id where products.id = needed.product_id)),
     on_hand, min_level, sold_a_day, quantity,
     concat_ws(', ',
-      case when on_hand <= min_level and min_level > 0 then 'Below its minimum' end,
-      case when sold_a_day > 0 then
-        case when on_hand + coming = 0 then 'Sold out' else
-          format('Lasts %s more days', floor((on_hand + coming) / sold_a_day)) end
+      case
+        when on_hand + coming = 0 then 'Sold out'
+        when on_hand + coming <= min_level then 'Below its minimum'
+        else format('%s in %s days', case when min_level > 0 then 'At its minimum' else 'Sold out' end,
+          floor((on_hand + coming - min_level) / sold_a_day))
       end,
       case when coming > 0 then format('%s on the way', trim_scale(coming)) end)
   from internal.needed_goods(_branch_id, _lookback_days, _cover_days) as needed;

@@ -52,7 +52,7 @@ export function OrderDetails({ order }: { order: PurchaseOrder }) {
           </TableBody>
         </Table>
       </DialogBody>
-      <DialogFooter>
+      <DialogFooter className="empty:hidden">
         <OrderSteps order={order} variant="outline" />
       </DialogFooter>
     </>

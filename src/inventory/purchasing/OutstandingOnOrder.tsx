@@ -83,7 +83,7 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
     key: 'outstanding',
     header: 'Outstanding',
     numeric: true,
-    width: 110,
+    width: 125,
     cell: ({ outstanding }) => figure(outstanding),
   },
   {
@@ -107,7 +107,7 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
   {
     key: 'backorder_closed_at',
     header: 'Action',
-    width: 150,
+    width: 170,
     sortable: false,
     cell: (line) =>
       line.backorder_closed_at ? (

@@ -119,7 +119,7 @@ export function PurchaseOrderForm() {
     record: {},
     save: createPurchaseOrder(context, user?.id),
     success: 'Purchase order created',
-    refresh: ['outstanding_on_order', 'purchase_order_suggestions'],
+    refresh: ['purchase_orders', 'outstanding_on_order', 'purchase_order_suggestions'],
   })
   return (
     <RecordForm form={form} title="New Purchase Order" saveLabel="Create PO" savingLabel="Creating...">

@@ -142,7 +142,7 @@ const COLUMNS: DataColumn<Suggestion>[] = [
     key: 'current_stock',
     header: 'On Hand',
     numeric: true,
-    width: 90,
+    width: 100,
     hideOnPhone: 'entirely',
     cell: (row) => figure(row.current_stock ?? 0),
   },
@@ -173,7 +173,7 @@ const COLUMNS: DataColumn<Suggestion>[] = [
   {
     key: 'dismiss',
     header: '',
-    width: 56,
+    width: 64,
     sortable: false,
     csv: false,
     cell: (row) => <Dismiss suggestion={row} />,

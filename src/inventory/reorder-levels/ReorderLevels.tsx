@@ -72,7 +72,7 @@ function columnsFor(changes: LevelChanges, onChange: Change | null): DataColumn<
     key,
     header,
     numeric: true,
-    width: 110,
+    width: 120,
     cell: (row) =>
       onChange ? (
         <NumberField

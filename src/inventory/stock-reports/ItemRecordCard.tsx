@@ -153,7 +153,7 @@ const COLUMNS: ReportColumn<Movement>[] = [
     accessor: (row) => (row.isUnapplied ? `${row.balance} *` : row.balance),
     render: (row) => figure(row.balance) + (row.isUnapplied ? ' *' : ''),
     align: 'right',
-    width: 140,
+    width: 170,
   },
   { key: 'reference_type', label: 'Reference', accessor: (row) => row.reference_type ?? '—', width: 130 },
   { key: 'notes', label: 'Notes', accessor: (row) => row.notes ?? '—' },

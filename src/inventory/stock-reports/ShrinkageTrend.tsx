@@ -76,7 +76,7 @@ const COLUMNS: ReportColumn<PostedCount>[] = [
     label: 'Variance Lines',
     accessor: (row) => `${row.variance_lines} / ${row.lines}`,
     align: 'right',
-    width: 130,
+    width: 155,
   },
   { key: 'loss', label: 'Loss', accessor: (row) => row.loss, currency: true, width: 120 },
   { key: 'gain', label: 'Gain', accessor: (row) => row.gain, currency: true, width: 120 },

@@ -87,7 +87,7 @@ const COLUMNS: ReportColumn<Variance>[] = [
     width: 110,
   },
   { key: 'system', label: 'System Qty', accessor: (row) => row.system, numeric: true, width: 120 },
-  { key: 'counted', label: 'Counted Qty', accessor: (row) => row.counted, numeric: true, width: 120 },
+  { key: 'counted', label: 'Counted Qty', accessor: (row) => row.counted, numeric: true, width: 140 },
   {
     key: 'variance',
     label: 'Variance',
@@ -104,7 +104,7 @@ const COLUMNS: ReportColumn<Variance>[] = [
     key: 'percent',
     label: 'Variance %',
     accessor: (row) => Number(row.percent.toFixed(1)),
-    render: (row) => `${row.percent.toFixed(1)}%`,
+    render: (row) => `${row.percent < 0 ? '−' : ''}${Math.abs(row.percent).toFixed(1)}%`,
     numeric: true,
     width: 120,
   },

@@ -50,5 +50,5 @@ const COLUMNS: ReportColumn<Loss>[] = [
   { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—', width: 130 },
   { key: 'occurrences', label: 'Counts', accessor: (row) => row.occurrences, numeric: true, width: 100 },
   { key: 'shortage', label: 'Shortage Qty', accessor: (row) => row.shortage, numeric: true, width: 130 },
-  { key: 'loss', label: 'Cumulative Loss', accessor: (row) => row.loss, currency: true, width: 150 },
+  { key: 'loss', label: 'Cumulative Loss', accessor: (row) => row.loss, currency: true, width: 175 },
 ]

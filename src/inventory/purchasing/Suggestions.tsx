@@ -34,7 +34,11 @@ export default function PoSuggestionsPage() {
     <>
       <PageHeader
         title="PO Suggestions"
-        subtitle={<span className="max-sm:hidden">By sales velocity and current stock</span>}
+        subtitle={
+          <span className="max-sm:hidden">
+            Auto-suggested orders based on sales velocity vs current stock
+          </span>
+        }
         actions={
           <Button disabled={isPending || !branchId} onClick={() => mutate()}>
             <RefreshCw className={cn(isPending && 'animate-spin')} />

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { ReportColumn } from '@/reports/output/DataTableReport'
-import { counted } from '@/shared/counted'
 import { dateTime, figure, money } from '@/shared/officeText'
 import { Field } from '@/ui/Field'
 import { LookupField } from '@/ui/LookupField'
@@ -18,7 +17,7 @@ import {
 type Movement = Awaited<ReturnType<ReturnType<typeof recordCard>['queryFn']>>['movements'][number]
 
 const UNAPPLIED =
-  'Rows marked * were never applied to on-hand stock: the branch kept no stock of the product then.'
+  'Rows marked * were written to the ledger but never applied to on-hand stock (no stock record existed at the time), so they do not affect the current on-hand figure.'
 
 /** Why a product's stock is what it is, movement by movement. */
 export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
@@ -43,7 +42,7 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
         { label: 'Movements', value: String(movements.length) },
         { label: 'Net movement (period)', value: figure(movements.at(-1)?.balance ?? 0) },
         { label: 'On hand now', value: onHand === null ? 'No stock record' : figure(onHand) },
-        ...(unapplied > 0 ? [{ label: 'Ledger only', value: counted(unapplied, 'row') }] : []),
+        ...(unapplied > 0 ? [{ label: 'Ledger-only rows', value: String(unapplied) }] : []),
       ]}
       columns={COLUMNS}
       rows={product ? data?.movements : []}
@@ -52,7 +51,7 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
       onRetry={refetch}
       empty={product ? 'No movements in this period.' : 'Pick a product to see its full movement ledger.'}
       notes={[
-        'The running balance begins at nothing with the period.',
+        'Running balance is calculated from the movement quantities in order, and begins at nothing with the period.',
         ...(unapplied > 0 ? [UNAPPLIED] : []),
       ]}
       file={{

@@ -28,7 +28,7 @@ export function TopLossItems({ scope }: { scope: StockReportScope }) {
       onRetry={refetch}
       empty={
         counts?.length
-          ? 'No shortages were recorded: every counted line matched or exceeded the system quantity.'
+          ? 'No shortages were recorded — every counted line matched or exceeded the system quantity.'
           : 'No stocktakes have been posted between the selected dates. Widen the date range or post a count.'
       }
       notes={[

@@ -19,6 +19,9 @@ const LATE_AFTER_DAYS = 30
 const ageOf = (date: string | null) =>
   date ? Math.max(0, Math.floor((Date.parse(sastDateString()) - Date.parse(date)) / DAY_MS)) : 0
 
+/** 16 Jan */
+const dayAndMonth = (at: string) => day(at).split(' ', 2).join(' ')
+
 /** What suppliers still owe, line by line. */
 export function OutstandingOnOrder() {
   const { context } = usePortalContext()
@@ -83,7 +86,8 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
     key: 'outstanding',
     header: 'Outstanding',
     numeric: true,
-    width: 125,
+    width: 100,
+    sortable: false,
     cell: ({ outstanding }) => figure(outstanding),
   },
   {
@@ -107,12 +111,12 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
   {
     key: 'backorder_closed_at',
     header: 'Action',
-    width: 170,
+    width: 130,
     sortable: false,
     cell: (line) =>
       line.backorder_closed_at ? (
         <span title={line.backorder_close_reason ?? undefined}>
-          <State>{`Closed ${day(line.backorder_closed_at)}`}</State>
+          <State>{`Closed ${dayAndMonth(line.backorder_closed_at)}`}</State>
         </span>
       ) : (
         onClose && (

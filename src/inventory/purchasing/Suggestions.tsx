@@ -177,7 +177,7 @@ const COLUMNS: DataColumn<Suggestion>[] = [
   {
     key: 'dismiss',
     header: '',
-    width: 64,
+    width: 80,
     sortable: false,
     csv: false,
     cell: (row) => <Dismiss suggestion={row} />,

@@ -19,7 +19,7 @@ const TOTAL: Column = {
 const STATUS: Column = {
   key: 'status',
   header: 'Status',
-  width: 150,
+  width: 170,
   sortable: false,
   hideOnPhone: true,
   cell: ({ status }) => <OrderStatus status={status} />,

@@ -70,17 +70,22 @@ const COLUMNS: ReportColumn<Coverage>[] = [
     label: 'Started',
     accessor: (row) => moment(row.started_at),
     render: (row) => dateTime(row.started_at),
-    width: 170,
+    width: 160,
   },
   {
     key: 'completed_at',
     label: 'Completed',
     accessor: (row) => moment(row.completed_at) || '—',
     render: (row) => dateTime(row.completed_at),
-    width: 170,
+    width: 160,
   },
-  { key: 'lines', label: 'Items', accessor: (row) => row.lines, numeric: true, width: 90 },
-  { key: 'counted', label: 'Counted', accessor: (row) => row.counted, numeric: true, width: 100 },
+  {
+    key: 'counted',
+    label: 'Counted',
+    accessor: (row) => `${row.counted} / ${row.lines}`,
+    align: 'right',
+    width: 115,
+  },
   {
     key: 'percent',
     label: '% Counted',
@@ -89,7 +94,7 @@ const COLUMNS: ReportColumn<Coverage>[] = [
       <State needs={Math.round(row.percent) < ENOUGH ? 'soon' : undefined}>{percentOf(row)}</State>
     ),
     align: 'right',
-    width: 110,
+    width: 125,
   },
   {
     key: 'minutes',
@@ -98,5 +103,5 @@ const COLUMNS: ReportColumn<Coverage>[] = [
     align: 'right',
     width: 110,
   },
-  { key: 'counters', label: 'Counters', accessor: (row) => row.counters, numeric: true, width: 100 },
+  { key: 'counters', label: 'Counters', accessor: (row) => row.counters, numeric: true, width: 110 },
 ]

@@ -1,6 +1,8 @@
 import { BookOpen } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
+const load = () => import('./RecipesPage')
+
 export default [
   officePage({
     key: 'production',
@@ -9,6 +11,7 @@ export default [
     portals: ['branch'],
     menuOption: 'ops.production',
     words: 'ingredients bom cost manufacture',
+    load,
   }),
   officePage({
     key: 'production',
@@ -17,5 +20,6 @@ export default [
     portals: ['customer'],
     menuOption: 'ops.production',
     words: 'ingredients bom cost manufacture',
+    load,
   }),
 ]

@@ -1,0 +1,229 @@
+import { ArrowDown, ArrowUp, Pencil, Trash2, TriangleAlert } from 'lucide-react'
+import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { money } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
+import { Button } from '@/ui/Button'
+import { RowMenu } from '@/ui/dataTable/RowMenu'
+import type { RecordFrame } from '@/ui/record/frame'
+import { useSave } from '@/ui/record/useSave'
+import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { EditedLine } from './EditedLine'
+import type { EditGuard } from './Recipe'
+import { lineCost } from './recipeCosts'
+import { type BookLine, exchangeLines, lineProblem, type RecipeBook, removeLine } from './recipes'
+import { quantityText, takenText, unitCostText } from './recipeTexts'
+
+interface RecipeLinesProps extends EditGuard {
+  /** As they are stored. */
+  lines: readonly BookLine[]
+  /** With what is being typed. */
+  typed: RecipeBook
+  onDraft: (draft: BookLine | null) => void
+  total: number
+}
+
+const REFRESHED = ['recipe_items']
+const COLUMNS = 10
+
+export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: RecipeLinesProps) {
+  const [editedId, setEditedId] = useState<string | null>(null)
+  const close = useCallback(() => setEditedId(null), [])
+  /** Of the line that is being edited: whether what was typed there may go. */
+  const edited = useRef<RecordFrame['guard']['current']>(null)
+  const removal = useSave(removeLine, { success: 'Component removed', refresh: REFRESHED })
+  const exchange = useSave(exchangeLines, {
+    failure: 'The order was not changed',
+    refresh: REFRESHED,
+  })
+
+  async function edit(id: string) {
+    if (!edited.current || (await edited.current())) setEditedId(id)
+  }
+
+  const actionsOf = (line: BookLine, place: number): LineActions => {
+    const move = (neighbour: BookLine | undefined) => {
+      const isMovable = canEdit && !exchange.isPending && neighbour?.display_order !== line.display_order
+      return neighbour && isMovable
+        ? () => guard('Reorder component', () => exchange.mutate([line, neighbour]))
+        : undefined
+    }
+    return {
+      up: move(lines[place - 1]),
+      down: move(lines[place + 1]),
+      edit: canEdit ? () => void edit(line.id) : undefined,
+      remove:
+        canEdit && !removal.isPending
+          ? () => guard('Remove component', () => removal.mutate(line.id))
+          : undefined,
+    }
+  }
+
+  const hasSubRecipes = lines.some(({ is_sub_recipe }) => is_sub_recipe)
+  return (
+    <div>
+      <Table aria-label="Components">
+        <TableHeader>
+          <TableRow>
+            <TableHead className="w-px px-0 max-sm:hidden">#</TableHead>
+            <TableHead>Component</TableHead>
+            <TableHead numeric className="max-sm:hidden">
+              Qty
+            </TableHead>
+            <TableHead className="pl-0 max-sm:hidden">Unit</TableHead>
+            <TableHead numeric className="max-sm:hidden">
+              Waste%
+            </TableHead>
+            <TableHead numeric className="max-sm:hidden">
+              From Stock
+            </TableHead>
+            <TableHead numeric className="max-sm:hidden">
+              Unit Cost
+            </TableHead>
+            <TableHead numeric>Line Cost</TableHead>
+            <TableHead className="max-xl:hidden">Notes</TableHead>
+            <TableHead className="w-px px-0">
+              <span className="sr-only">Actions</span>
+            </TableHead>
+          </TableRow>
+        </TableHeader>
+        <TableBody>
+          {lines.map((line, place) =>
+            line.id === editedId ? (
+              <TableRow key={line.id}>
+                <TableCell colSpan={COLUMNS} className="px-0 py-3">
+                  <EditedLine
+                    line={line}
+                    typed={typed}
+                    onDraft={onDraft}
+                    guard={guard}
+                    leaving={edited}
+                    onClose={close}
+                  />
+                </TableCell>
+              </TableRow>
+            ) : (
+              <Line key={line.id} line={line} book={typed} actions={actionsOf(line, place)} />
+            ),
+          )}
+        </TableBody>
+        <TableFooter>
+          <TableRow>
+            <TableCell className="max-sm:hidden" />
+            <TableCell>Total Recipe Cost</TableCell>
+            <TableCell colSpan={5} className="max-sm:hidden" />
+            <TableCell numeric>{money(total)}</TableCell>
+            <TableCell className="max-xl:hidden" />
+            <TableCell />
+          </TableRow>
+        </TableFooter>
+      </Table>
+      {hasSubRecipes && (
+        <p className="mt-2 text-muted-foreground text-xs">
+          Where a branch makes a sub-recipe in batches, what was made leaves its stock in place of the
+          ingredients.
+        </p>
+      )}
+    </div>
+  )
+}
+
+/** What can be done with a line now. */
+type LineActions = Record<'up' | 'down' | 'edit' | 'remove', (() => unknown) | undefined>
+
+function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actions: LineActions }) {
+  const { component, quantity, waste_factor: waste, notes } = line
+  const name = component?.name ?? 'Unknown'
+  const amount = `${quantityText(quantity)} ${line.unit ?? ''}`
+  const isPhone = useMediaQuery(PHONE)
+  return (
+    <TableRow>
+      <TableCell className="px-0 max-sm:hidden">
+        <div className="-ml-2 flex">
+          <Act label={`Move up: ${name}`} act={actions.up} icon={<ArrowUp />} />
+          <Act label={`Move down: ${name}`} act={actions.down} icon={<ArrowDown />} />
+        </div>
+      </TableCell>
+      <TableCell className="wrap-anywhere min-w-32">
+        <span className="font-medium">{name}</span>{' '}
+        {line.is_sub_recipe && <Badge variant="outline">Sub</Badge>}
+        <span className="block text-muted-foreground text-xs">
+          <span className="max-sm:hidden">{component?.sku}</span>
+          <span className="sm:hidden">
+            {amount}
+            {Number(waste) > 0 && ` + ${waste}% waste`}
+          </span>
+          {notes && <span className="xl:hidden"> · {notes}</span>}
+        </span>
+      </TableCell>
+      <TableCell numeric className="max-sm:hidden">
+        {quantityText(quantity)}
+      </TableCell>
+      <TableCell className="pl-0 max-sm:hidden">{line.unit}</TableCell>
+      <TableCell numeric className="max-sm:hidden">
+        {Number(waste) > 0 ? `${waste}%` : '-'}
+      </TableCell>
+      <TableCell className="text-right tabular-nums max-sm:hidden">{takenText(line, book)}</TableCell>
+      <TableCell numeric className="max-sm:hidden">
+        <UnitCost line={line} book={book} />
+      </TableCell>
+      <TableCell numeric>
+        <LineCost line={line} book={book} />
+      </TableCell>
+      <TableCell className="wrap-anywhere max-xl:hidden">{notes || '-'}</TableCell>
+      <TableCell className="px-0">
+        {isPhone ? (
+          <RowMenu
+            name={name}
+            reachable
+            actions={[
+              actions.edit && { label: 'Edit', onSelect: actions.edit },
+              actions.up && { label: 'Move up', onSelect: actions.up },
+              actions.down && { label: 'Move down', onSelect: actions.down },
+              actions.remove && { label: 'Remove', onSelect: actions.remove, destructive: true },
+            ]}
+          />
+        ) : (
+          <div className="-mr-2 flex">
+            <Act label={`Edit: ${name}`} act={actions.edit} icon={<Pencil />} />
+            <Act label={`Remove: ${name}`} act={actions.remove} icon={<Trash2 />} />
+          </div>
+        )}
+      </TableCell>
+    </TableRow>
+  )
+}
+
+function Act({ label, act, icon }: { label: string; act: (() => unknown) | undefined; icon: ReactNode }) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      instantTouch={false}
+      className="size-8 text-muted-foreground"
+      aria-label={label}
+      disabled={!act}
+      onClick={act}
+    >
+      {icon}
+    </Button>
+  )
+}
+
+function UnitCost({ line, book }: { line: BookLine; book: RecipeBook }) {
+  const { text, from } = unitCostText(line, book)
+  return <span title={from}>{text}</span>
+}
+
+/** A line that costs nothing says why: nothing leaves the shelf for it either. */
+export function LineCost({ line, book }: { line: BookLine; book: RecipeBook }) {
+  const cost = lineCost(line, book.recipes)
+  const problem = line.component && lineProblem(line, line.component, book.recipes)
+  if (!problem) return money(cost)
+  return (
+    <span title={problem} className="inline-flex items-center gap-1 text-warning">
+      <TriangleAlert aria-label={problem} className="size-4" />
+      {money(cost)}
+    </span>
+  )
+}

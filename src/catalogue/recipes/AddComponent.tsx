@@ -5,6 +5,7 @@ import { categoryChoices, departmentChoices } from '@/catalogue/products/product
 import { money } from '@/shared/officeText'
 import { z } from '@/shared/zod'
 import { Choices } from '@/ui/Choices'
+import { cn } from '@/ui/cn'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
@@ -23,7 +24,7 @@ import {
   soldUnitOf,
   yieldChange,
 } from './recipes'
-import { contentsOf } from './recipeUnits'
+import { fittingUnit } from './recipeUnits'
 
 const schema = z.extend(lineSchema, {
   component_id: z.string(),
@@ -68,8 +69,7 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
     setValue('component_id', chosen.id, { shouldDirty: true })
     setValue('base_unit', chosen.base_unit ?? EMPTY.base_unit)
     setValue('pack_qty_base', chosen.pack_qty_base ?? EMPTY.pack_qty_base)
-    const unit = [typed.unit, 'g', 'ml'].find((unit) => contentsOf(chosen, unit))
-    if (unit) setValue('unit', unit)
+    setValue('unit', fittingUnit(chosen, typed.unit))
   }
 
   return (
@@ -172,7 +172,8 @@ function ComponentPicker({ tenantId, product, book, chosen, onChoose }: PickerPr
           onChoose={({ value }) => onChoose(book.products.get(value)!)}
           searchLabel="Search by name, SKU, barcode or PLU…"
           nothingFound="No items match your filters"
-          className="h-56 md:h-96 md:max-h-none"
+          // On a phone what it costs shall be in sight.
+          className={cn('md:h-96 md:max-h-none', chosen ? 'h-24' : 'h-56')}
         />
       </div>
     </div>

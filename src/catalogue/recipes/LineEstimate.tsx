@@ -2,7 +2,7 @@ import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { lineCost, type RecipeLine } from './recipeCosts'
 import type { RecipeBook, RecipeProduct } from './recipes'
-import { quantityText, takenText, unitCostText } from './recipeTexts'
+import { takenText, unitCostText, usedText } from './recipeTexts'
 
 interface LineEstimateProps {
   line: RecipeLine & { component: RecipeProduct }
@@ -12,7 +12,7 @@ interface LineEstimateProps {
 
 /** What a line will cost and take from the shelf, with every key. */
 export function LineEstimate({ line, book, problem }: LineEstimateProps) {
-  const { component, quantity, unit, waste_factor: waste, is_sub_recipe: isSubRecipe } = line
+  const { component, waste_factor: waste, is_sub_recipe: isSubRecipe } = line
   if (problem) {
     return (
       <Alert variant="warning" title="Estimated line cost: —">
@@ -28,7 +28,7 @@ export function LineEstimate({ line, book, problem }: LineEstimateProps) {
         <span className="font-semibold text-xl tabular-nums">{money(lineCost(line, book.recipes))}</span>
       </p>
       <p className="text-muted-foreground text-xs tabular-nums">
-        {quantityText(quantity)} {unit} × {text}
+        {usedText(line)} × {text}
         {Number(waste) > 0 && ` × (1 + ${waste}% waste)`}
         {from && ` · ${from}`}
       </p>

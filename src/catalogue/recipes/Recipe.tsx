@@ -61,7 +61,9 @@ export function Recipe({ tenantId, product, book, target, onTarget, canEdit, gua
   return (
     <section className="grid gap-4">
       <div className="flex flex-wrap items-center gap-2">
-        <h2 className="wrap-anywhere mr-auto font-semibold text-base">Recipe: {product.name}</h2>
+        <h2 className="wrap-anywhere mr-auto font-semibold text-base max-sm:basis-full">
+          Recipe: {product.name}
+        </h2>
         <Button variant="outline" onClick={() => setOpened('versions')}>
           <History /> Versions
         </Button>

@@ -90,8 +90,8 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
         <TableBody>
           {lines.map((line, place) =>
             line.id === editedId ? (
-              <TableRow key={line.id}>
-                <TableCell colSpan={COLUMNS} className="px-0 py-3">
+              <TableRow key={line.id} className="bg-muted/60">
+                <TableCell colSpan={COLUMNS} className="py-3">
                   <EditedLine
                     line={line}
                     typed={typed}
@@ -151,7 +151,7 @@ function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actio
           <span className="max-sm:hidden">{component?.sku}</span>
           <span className="sm:hidden">
             {amount}
-            {Number(waste) > 0 && ` + ${waste}% waste`}
+            {Number(waste) > 0 && ` + ${waste}% waste`} · takes {takenText(line, book)}
           </span>
           {notes && <span className="xl:hidden"> · {notes}</span>}
         </span>

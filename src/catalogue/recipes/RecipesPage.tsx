@@ -57,7 +57,10 @@ function RecipesOf({ tenantId }: { tenantId: string }) {
       )}
       {!book && !error && <BookSkeleton />}
       {book && (
-        <div className="grid items-start gap-x-10 gap-y-6 lg:grid-cols-[17rem_minmax(0,1fr)]">
+        <div
+          data-noticed={banner ? '' : undefined}
+          className="grid items-start gap-x-10 gap-y-6 lg:grid-cols-[17rem_minmax(0,1fr)]"
+        >
           <ProductList book={book} chosen={id} onChoose={open} className={cn(id && 'max-lg:hidden')} />
           <div className={cn('min-w-0', !id && 'max-lg:hidden')}>
             <Button variant="ghost" size="sm" className="-ml-3 mb-2 lg:hidden" onClick={close}>
@@ -122,7 +125,8 @@ function ProductList({ book, chosen, onChoose, className }: ProductListProps) {
           onChoose={({ value }) => value !== chosen && onChoose(value)}
           searchLabel="Search products..."
           nothingFound="No products found"
-          className="h-[calc(100dvh-15rem)] max-h-none"
+          // To the foot of the window, under the notice too.
+          className="h-[calc(100dvh-15rem)] max-h-none min-h-60 in-data-noticed:h-[calc(100dvh-20rem)]"
         />
       </div>
     </Section>

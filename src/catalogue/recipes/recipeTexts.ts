@@ -1,7 +1,7 @@
 import { money } from '@/shared/officeText'
 import { packCost, type RecipeLine, recipeCost, stockTaken } from './recipeCosts'
 import { type RecipeBook, type RecipeProduct, soldUnitOf } from './recipes'
-import { contentsOf } from './recipeUnits'
+import { contentsOf, inStockUnits } from './recipeUnits'
 
 /** A gram of saffron in a kilogram, and no longer. */
 const DECIMALS = 4
@@ -21,6 +21,15 @@ export function takenText(line: TextLine, { products, recipes }: RecipeBook): st
     return id === line.component_id ? amount : `${amount} ${product?.name ?? ''}`
   })
   return taken.join(', ') || 'Nothing'
+}
+
+/** How much of a line is used, in the unit that its cost is given for: "2 tbsp = 30 ml". */
+export function usedText({ component, quantity, unit, is_sub_recipe }: TextLine): string {
+  const used = `${quantityText(quantity)} ${unit}`
+  const contents = !is_sub_recipe && component && contentsOf(component, unit)
+  if (!contents || contents.unit === unit) return used
+  const stocked = inStockUnits(Number(quantity) || 0, unit, component) ?? 0
+  return `${used} = ${quantityText(stocked * contents.quantity)} ${contents.unit}`
 }
 
 /** What the smallest unit of an ingredient costs, or one unit of what a sub-recipe makes, and where that comes from. */

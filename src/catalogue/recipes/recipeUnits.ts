@@ -93,6 +93,15 @@ export function inStockUnits(quantity: number, unit: Unit, product: StockedProdu
   return contents && (quantity * factorOf(normalizeUnit(unit))) / factorOf(contents.unit) / contents.quantity
 }
 
+/** What a recipe is likely to measure an ingredient in: the chosen unit where it says something about it. */
+export function fittingUnit(product: StockedProduct, chosen: string): string {
+  const family = unitFamilyOf(product.sold_unit)
+  const isWeighed = family === 'mass' || family === 'volume'
+  // One "unit" of what is sold by the kilogram would be all of it.
+  if (isWeighed && unitFamilyOf(chosen) !== family) return family === 'mass' ? 'g' : 'ml'
+  return [chosen, 'g', 'ml'].find((unit) => contentsOf(product, unit)) ?? chosen
+}
+
 /** Why an ingredient can't be used in this unit, in words for the cook; null where it can. */
 export function unitProblem(product: StockedProduct & { name: string }, unit: Unit): string | null {
   if (contentsOf(product, unit)) return null

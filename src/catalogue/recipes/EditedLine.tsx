@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react'
-import { useEffect, useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import type { Control } from 'react-hook-form'
 import { saveRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
@@ -57,11 +57,16 @@ function LineForm({ line, typed, onDraft, guard, leaving, onClose }: EditedLineP
     }
   }, [leaving, form.mayLeave])
 
+  // The button that was pressed is gone.
+  const fields = useRef<HTMLFormElement>(null)
+  useEffect(() => fields.current?.querySelector('input')?.focus(), [])
+
   const draft = { ...line, quantity, unit, waste_factor }
   const problem = line.component && lineProblem(draft, line.component, typed.recipes)
   const name = line.component?.name ?? 'Unknown'
   return (
     <form
+      ref={fields}
       noValidate
       aria-label={`Edit ${name}`}
       className="grid gap-3"

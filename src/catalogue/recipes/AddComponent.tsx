@@ -11,7 +11,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Textarea } from '@/ui/Textarea'
-import { IngredientYield, type YieldValues } from './IngredientYield'
+import { YieldFields, type YieldValues } from './IngredientYield'
 import { LineEstimate } from './LineEstimate'
 import { LineFields, type LineValues } from './LineFields'
 import { lineSchema } from './lineSchema'
@@ -24,7 +24,7 @@ import {
   soldUnitOf,
   yieldChange,
 } from './recipes'
-import { fittingUnit } from './recipeUnits'
+import { fittingUnit, isWeighed } from './recipeUnits'
 
 const schema = z.extend(lineSchema, {
   component_id: z.string(),
@@ -107,12 +107,16 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
             )}
           </FormField>
           {component && <LineEstimate line={{ ...line, component }} book={book} problem={problem ?? null} />}
-          {stored && !typed.is_sub_recipe && (
-            <IngredientYield
-              control={control as unknown as Control<YieldValues>}
-              product={stored}
-              change={newYield ?? null}
-            />
+          {stored && !typed.is_sub_recipe && !isWeighed(stored) && (
+            <section className="grid gap-3 border-t pt-4">
+              <div className="flex items-baseline justify-between gap-4">
+                <h3 className="font-semibold">Ingredient yield ({stored.name})</h3>
+                <span className="shrink-0 text-muted-foreground tabular-nums">
+                  Pack cost {money(packCost(stored))}
+                </span>
+              </div>
+              <YieldFields control={control as unknown as Control<YieldValues>} />
+            </section>
           )}
         </div>
       </div>

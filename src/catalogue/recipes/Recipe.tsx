@@ -112,7 +112,7 @@ interface FiguresProps extends Pick<RecipeProps, 'target' | 'onTarget'> {
 function Figures({ figures, target, onTarget }: FiguresProps) {
   const { sellPrice, sellExcl, cost, margin, grossProfit, variance, suggestedPrice } = figures
   const share = `${grossProfit.toFixed(1)}%`
-  const difference = `${variance >= 0 ? '+' : ''}${variance.toFixed(1)}%`
+  const difference = `${variance < 0 ? '−' : '+'}${Math.abs(variance).toFixed(1)}%`
   return (
     <div className="grid gap-3">
       <FactRow

@@ -1,18 +1,30 @@
-import { ArrowDown, ArrowUp, Pencil, Trash2, TriangleAlert } from 'lucide-react'
+import { ArrowDown, ArrowUp, Pencil, Trash2 } from 'lucide-react'
 import { type ReactNode, useCallback, useRef, useState } from 'react'
 import { money } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
+import { FormDialog } from '@/ui/record/FormDialog'
 import type { RecordFrame } from '@/ui/record/frame'
 import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { EditedLine } from './EditedLine'
+import { YieldForm } from './IngredientYield'
 import type { EditGuard } from './Recipe'
 import { lineCost } from './recipeCosts'
-import { type BookLine, exchangeLines, lineProblem, type RecipeBook, removeLine } from './recipes'
+import {
+  type BookLine,
+  exchangeLines,
+  lineProblem,
+  type RecipeBook,
+  type RecipeProduct,
+  removeLine,
+} from './recipes'
 import { quantityText, takenText, unitCostText } from './recipeTexts'
+import { isWeighed } from './recipeUnits'
 
 interface RecipeLinesProps extends EditGuard {
   /** As they are stored. */
@@ -61,7 +73,8 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
 
   const hasSubRecipes = lines.some(({ is_sub_recipe }) => is_sub_recipe)
   return (
-    <div>
+    <div className="grid gap-2">
+      <LineProblems lines={lines} book={typed} canEdit={canEdit} />
       <Table aria-label="Components">
         <TableHeader>
           <TableRow>
@@ -81,7 +94,7 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
               Unit Cost
             </TableHead>
             <TableHead numeric>Line Cost</TableHead>
-            <TableHead className="max-xl:hidden">Notes</TableHead>
+            <TableHead className="max-2xl:hidden">Notes</TableHead>
             <TableHead className="w-px px-0">
               <span className="sr-only">Actions</span>
             </TableHead>
@@ -110,21 +123,60 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
         <TableFooter>
           <TableRow>
             <TableCell className="max-sm:hidden" />
-            <TableCell>Total Recipe Cost</TableCell>
+            <TableCell className="whitespace-nowrap">Total Recipe Cost</TableCell>
             <TableCell colSpan={5} className="max-sm:hidden" />
             <TableCell numeric>{money(total)}</TableCell>
-            <TableCell className="max-xl:hidden" />
+            <TableCell className="max-2xl:hidden" />
             <TableCell />
           </TableRow>
         </TableFooter>
       </Table>
       {hasSubRecipes && (
-        <p className="mt-2 text-muted-foreground text-xs">
+        <p className="text-muted-foreground text-xs">
           Where a branch makes a sub-recipe in batches, what was made leaves its stock in place of the
           ingredients.
         </p>
       )}
     </div>
+  )
+}
+
+interface LineProblemsProps extends Pick<EditGuard, 'canEdit'> {
+  lines: readonly BookLine[]
+  book: RecipeBook
+}
+
+/** What the total leaves out. Nothing leaves the shelf for these lines either. */
+function LineProblems({ lines, book, canEdit }: LineProblemsProps) {
+  const [asked, setAsked] = useState<RecipeProduct | null>(null)
+  return (
+    <>
+      {lines.map((line) => {
+        const { component } = line
+        const problem = component && lineProblem(line, component, book.recipes)
+        if (!problem) return null
+        return (
+          <Alert
+            key={line.id}
+            variant="warning"
+            actions={
+              canEdit &&
+              !line.is_sub_recipe &&
+              !isWeighed(component) && (
+                <Button variant="outline" size="sm" onClick={() => setAsked(component)}>
+                  Set Yield
+                </Button>
+              )
+            }
+          >
+            {problem}
+          </Alert>
+        )
+      })}
+      <FormDialog open={asked !== null} onClose={() => setAsked(null)}>
+        {asked && <YieldForm product={book.products.get(asked.id) ?? asked} />}
+      </FormDialog>
+    </>
   )
 }
 
@@ -153,7 +205,7 @@ function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actio
             {amount}
             {Number(waste) > 0 && ` + ${waste}% waste`} · takes {takenText(line, book)}
           </span>
-          {notes && <span className="xl:hidden"> · {notes}</span>}
+          {notes && <span className="2xl:hidden"> · {notes}</span>}
         </span>
       </TableCell>
       <TableCell numeric className="max-sm:hidden">
@@ -170,7 +222,7 @@ function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actio
       <TableCell numeric>
         <LineCost line={line} book={book} />
       </TableCell>
-      <TableCell className="wrap-anywhere max-xl:hidden">{notes || '-'}</TableCell>
+      <TableCell className="wrap-anywhere max-2xl:hidden">{notes || '-'}</TableCell>
       <TableCell className="px-0">
         {isPhone ? (
           <RowMenu
@@ -215,15 +267,7 @@ function UnitCost({ line, book }: { line: BookLine; book: RecipeBook }) {
   return <span title={from}>{text}</span>
 }
 
-/** A line that costs nothing says why: nothing leaves the shelf for it either. */
 export function LineCost({ line, book }: { line: BookLine; book: RecipeBook }) {
   const cost = lineCost(line, book.recipes)
-  const problem = line.component && lineProblem(line, line.component, book.recipes)
-  if (!problem) return money(cost)
-  return (
-    <span title={problem} className="inline-flex items-center gap-1 text-warning">
-      <TriangleAlert aria-label={problem} className="size-4" />
-      {money(cost)}
-    </span>
-  )
+  return cost === null ? <State needs="soon">—</State> : money(cost)
 }

@@ -20,7 +20,7 @@ export function takenText(line: TextLine, { products, recipes }: RecipeBook): st
     const amount = `${quantityText(quantity)}\u00a0${soldUnitOf(product)}`
     return id === line.component_id ? amount : `${amount} ${product?.name ?? ''}`
   })
-  return taken.join(', ') || 'Nothing'
+  return taken.join(', ') || 'nothing'
 }
 
 /** How much of a line is used, in the unit that its cost is given for: "2 tbsp = 30 ml". */

@@ -126,7 +126,9 @@ export function PolicyList({ tenantId, mayChange }: GovernanceListProps) {
             : []
         }
         toolbar={
-          mayChange && (
+          mayChange &&
+          data &&
+          data.length > 0 && (
             <Button size="sm" onClick={add}>
               <Plus /> New Policy
             </Button>

@@ -121,7 +121,9 @@ export function SubstitutionList({ tenantId, mayChange }: GovernanceListProps) {
             : []
         }
         toolbar={
-          mayChange && (
+          mayChange &&
+          data &&
+          data.length > 0 && (
             <Button size="sm" onClick={add}>
               <Plus /> New Substitution
             </Button>

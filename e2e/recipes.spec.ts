@@ -51,7 +51,7 @@ test('a dish costs what its ingredients do, and each one sold takes them from th
   const line = page.getByRole('row', { name: /Springbok mince/ })
   await expect(line).toContainText('0.168 kg')
 
-  // The price follows each key, and what was typed isn't lost by a wrong step.
+  // The cost follows each key, and what was typed isn't lost by a wrong step.
   await line.getByRole('button', { name: /^Edit/ }).click()
   await page.keyboard.type('200')
   await expect(page.getByRole('row', { name: 'Total Recipe Cost' })).toContainText('R19.95')

@@ -144,7 +144,7 @@ function ComponentPicker({ tenantId, product, book, chosen, onChoose }: PickerPr
           value: each.id,
           label: each.name,
           under: `${each.sku} · cost ${money(packCost(each))}`,
-          code: `${each.barcode ?? ''} ${each.plu_code ?? ''}`,
+          code: `${each.sku} ${each.barcode ?? ''} ${each.plu_code ?? ''}`,
           note: book.recipes.has(each.id) ? 'Recipe' : undefined,
         })),
     [book, product, departmentId, categoryId],

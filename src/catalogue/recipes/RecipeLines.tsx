@@ -8,13 +8,12 @@ import { RowMenu } from '@/ui/dataTable/RowMenu'
 import { FormDialog } from '@/ui/record/FormDialog'
 import type { RecordFrame } from '@/ui/record/frame'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { EditedLine } from './EditedLine'
 import { YieldForm } from './IngredientYield'
+import { LineCost } from './LineCost'
 import type { EditGuard } from './Recipe'
-import { lineCost } from './recipeCosts'
 import {
   type BookLine,
   exchangeLines,
@@ -265,9 +264,4 @@ function Act({ label, act, icon }: { label: string; act: (() => unknown) | undef
 function UnitCost({ line, book }: { line: BookLine; book: RecipeBook }) {
   const { text, from } = unitCostText(line, book)
   return <span title={from}>{text}</span>
-}
-
-export function LineCost({ line, book }: { line: BookLine; book: RecipeBook }) {
-  const cost = lineCost(line, book.recipes)
-  return cost === null ? <State needs="soon">—</State> : money(cost)
 }

@@ -1,8 +1,6 @@
 import { BookOpen } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
-const load = () => import('./RecipesPage')
-
 export default [
   officePage({
     key: 'production',
@@ -11,7 +9,7 @@ export default [
     portals: ['branch'],
     menuOption: 'ops.production',
     words: 'ingredients bom cost manufacture',
-    load,
+    load: () => import('./ProductionPage'),
   }),
   officePage({
     key: 'production',
@@ -20,6 +18,6 @@ export default [
     portals: ['customer'],
     menuOption: 'ops.production',
     words: 'ingredients bom cost manufacture',
-    load,
+    load: () => import('./RecipesPage'),
   }),
 ]

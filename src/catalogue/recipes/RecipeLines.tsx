@@ -1,5 +1,7 @@
-import { ArrowDown, ArrowUp, Pencil, Trash2 } from 'lucide-react'
+import { Pencil, Trash2 } from 'lucide-react'
 import { type ReactNode, useCallback, useRef, useState } from 'react'
+import { OrderArrows } from '@/catalogue/menus/OrderArrows'
+import { type Direction, exchangePlaces } from '@/catalogue/menus/order'
 import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
@@ -9,19 +11,13 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import type { RecordFrame } from '@/ui/record/frame'
 import { useSave } from '@/ui/record/useSave'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { notify } from '@/ui/toast'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { EditedLine } from './EditedLine'
 import { YieldForm } from './IngredientYield'
 import { LineCost } from './LineCost'
 import type { EditGuard } from './Recipe'
-import {
-  type BookLine,
-  exchangeLines,
-  lineProblem,
-  type RecipeBook,
-  type RecipeProduct,
-  removeLine,
-} from './recipes'
+import { type BookLine, lineProblem, type RecipeBook, type RecipeProduct, removeLine } from './recipes'
 import { quantityText, takenText, unitCostText } from './recipeTexts'
 import { isWeighed } from './recipeUnits'
 
@@ -43,7 +39,7 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
   /** Of the line that is being edited: whether what was typed there may go. */
   const edited = useRef<RecordFrame['guard']['current']>(null)
   const removal = useSave(removeLine, { success: 'Component removed', refresh: REFRESHED })
-  const exchange = useSave(exchangeLines, {
+  const exchange = useSave(exchangePlaces, {
     failure: 'The order was not changed',
     refresh: REFRESHED,
   })
@@ -52,23 +48,20 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
     if (!edited.current || (await edited.current())) setEditedId(id)
   }
 
-  const actionsOf = (line: BookLine, place: number): LineActions => {
-    const move = (neighbour: BookLine | undefined) => {
-      const isMovable = canEdit && !exchange.isPending && neighbour?.display_order !== line.display_order
-      return neighbour && isMovable
-        ? () => guard('Reorder component', () => exchange.mutate([line, neighbour]))
-        : undefined
+  function move(line: BookLine, direction: Direction) {
+    const neighbour = lines[lines.indexOf(line) + (direction === 'up' ? -1 : 1)]
+    // Until the list is read again, a second press would only take the first one back.
+    if (!neighbour || exchange.isPending) return
+    if (neighbour.display_order === line.display_order) {
+      notify('These two share a place', { description: 'They stay in the order in which they were added.' })
+      return
     }
-    return {
-      up: move(lines[place - 1]),
-      down: move(lines[place + 1]),
-      edit: canEdit ? () => void edit(line.id) : undefined,
-      remove:
-        canEdit && !removal.isPending
-          ? () => guard('Remove component', () => removal.mutate(line.id))
-          : undefined,
-    }
+    void guard('Reorder component', () =>
+      exchange.mutate({ _table: 'recipe_items', _one: line.id, _other: neighbour.id }),
+    )
   }
+
+  const remove = (line: BookLine) => guard('Remove component', () => removal.mutate(line.id))
 
   const hasSubRecipes = lines.some(({ is_sub_recipe }) => is_sub_recipe)
   return (
@@ -77,7 +70,7 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
       <Table aria-label="Components">
         <TableHeader>
           <TableRow>
-            <TableHead className="w-px px-0 max-sm:hidden">#</TableHead>
+            <TableHead className="w-px max-sm:hidden">#</TableHead>
             <TableHead>Component</TableHead>
             <TableHead numeric className="max-sm:hidden">
               Qty
@@ -115,7 +108,17 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
                 </TableCell>
               </TableRow>
             ) : (
-              <Line key={line.id} line={line} book={typed} actions={actionsOf(line, place)} />
+              <Line
+                key={line.id}
+                line={line}
+                place={place}
+                isLast={place === lines.length - 1}
+                book={typed}
+                canEdit={canEdit}
+                onEdit={() => void edit(line.id)}
+                onMove={(direction) => move(line, direction)}
+                onRemove={() => void remove(line)}
+              />
             ),
           )}
         </TableBody>
@@ -179,10 +182,17 @@ function LineProblems({ lines, book, canEdit }: LineProblemsProps) {
   )
 }
 
-/** What can be done with a line now. */
-type LineActions = Record<'up' | 'down' | 'edit' | 'remove', (() => unknown) | undefined>
+interface LineProps extends Pick<EditGuard, 'canEdit'> {
+  line: BookLine
+  place: number
+  isLast: boolean
+  book: RecipeBook
+  onEdit: () => void
+  onMove: (direction: Direction) => void
+  onRemove: () => void
+}
 
-function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actions: LineActions }) {
+function Line({ line, place, isLast, book, canEdit, onEdit, onMove, onRemove }: LineProps) {
   const { component, quantity, waste_factor: waste, notes } = line
   const name = component?.name ?? 'Unknown'
   const amount = `${quantityText(quantity)} ${line.unit ?? ''}`
@@ -190,10 +200,7 @@ function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actio
   return (
     <TableRow>
       <TableCell className="px-0 max-sm:hidden">
-        <div className="-ml-2 flex">
-          <Act label={`Move up: ${name}`} act={actions.up} icon={<ArrowUp />} />
-          <Act label={`Move down: ${name}`} act={actions.down} icon={<ArrowDown />} />
-        </div>
+        <OrderArrows name={name} place={place} isLast={isLast} disabled={!canEdit} onMove={onMove} />
       </TableCell>
       <TableCell className="wrap-anywhere min-w-32">
         <span className="font-medium">{name}</span>{' '}
@@ -227,17 +234,21 @@ function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actio
           <RowMenu
             name={name}
             reachable
-            actions={[
-              actions.edit && { label: 'Edit', onSelect: actions.edit },
-              actions.up && { label: 'Move up', onSelect: actions.up },
-              actions.down && { label: 'Move down', onSelect: actions.down },
-              actions.remove && { label: 'Remove', onSelect: actions.remove, destructive: true },
-            ]}
+            actions={
+              canEdit
+                ? [
+                    { label: 'Edit', onSelect: onEdit },
+                    place > 0 && { label: 'Move up', onSelect: () => onMove('up') },
+                    !isLast && { label: 'Move down', onSelect: () => onMove('down') },
+                    { label: 'Remove', onSelect: onRemove, destructive: true },
+                  ]
+                : []
+            }
           />
         ) : (
-          <div className="-mr-2 flex">
-            <Act label={`Edit: ${name}`} act={actions.edit} icon={<Pencil />} />
-            <Act label={`Remove: ${name}`} act={actions.remove} icon={<Trash2 />} />
+          <div className="flex">
+            <Act label={`Edit: ${name}`} icon={<Pencil />} disabled={!canEdit} onClick={onEdit} />
+            <Act label={`Remove: ${name}`} icon={<Trash2 />} disabled={!canEdit} onClick={onRemove} />
           </div>
         )}
       </TableCell>
@@ -245,17 +256,16 @@ function Line({ line, book, actions }: { line: BookLine; book: RecipeBook; actio
   )
 }
 
-function Act({ label, act, icon }: { label: string; act: (() => unknown) | undefined; icon: ReactNode }) {
+interface ActProps {
+  label: string
+  icon: ReactNode
+  disabled: boolean
+  onClick: () => void
+}
+
+function Act({ label, icon, ...props }: ActProps) {
   return (
-    <Button
-      variant="ghost"
-      size="icon"
-      instantTouch={false}
-      className="size-8 text-muted-foreground"
-      aria-label={label}
-      disabled={!act}
-      onClick={act}
-    >
+    <Button variant="ghost" size="icon" className="text-muted-foreground" aria-label={label} {...props}>
       {icon}
     </Button>
   )

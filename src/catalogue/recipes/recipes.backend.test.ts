@@ -7,11 +7,11 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
+import { exchangePlaces } from '../menus/order'
 import { recipeCost } from './recipeCosts'
 import {
   addComponent,
   cloneRecipe,
-  exchangeLines,
   recipeBook,
   recipeLinesQuery,
   recipeProductsQuery,
@@ -88,10 +88,9 @@ it('orders and clones lines, and never into a recipe within itself', async () =>
   await add(soup!, line(broth!, { is_sub_recipe: true, quantity: 0.5 }))
   const before = (await readBook()).recipes.get(soup!)!
   expect(before).toMatchObject([{ display_order: 1 }, { display_order: 2, unit: 'kg' }])
-  await exchangeLines([before[0]!, before[1]!])
+  await exchangePlaces({ _table: 'recipe_items', _one: before[0]!.id, _other: before[1]!.id })
   const after = (await readBook()).recipes.get(soup!)!
   expect(after.map(({ id }) => id)).toEqual([before[1]!.id, before[0]!.id])
-  await expect(exchangeLines([before[0]!, before[1]!])).rejects.toThrow('changed in the meantime')
 
   const stew = await product({ name: 'Stew' })
   await add(stew, line(bone!))

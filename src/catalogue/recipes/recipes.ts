@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import { deleteRow, type Row, saveRow, updateExpected } from '@/core/writes'
+import { deleteRow, type Row, saveRow } from '@/core/writes'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { closesLoop, type Ingredient, type RecipeLine, type Recipes, recipesOf } from './recipeCosts'
 import { normalizeUnit, unitProblem } from './recipeUnits'
@@ -120,16 +120,6 @@ export const addComponent =
     const display_order = nextPlace(recipes.get(productId) ?? [])
     return saveRow('recipe_items', { product_id: productId, display_order })({ id, isNew, changes, seen: {} })
   }
-
-/** Two lines change places. The first that somebody else has moved meanwhile ends it. */
-export async function exchangeLines([one, other]: readonly [StoredLine, StoredLine]): Promise<void> {
-  for (const [{ id, display_order }, place] of [
-    [one, other.display_order],
-    [other, one.display_order],
-  ] as const) {
-    await updateExpected('recipe_items', id, { display_order }, { display_order: place })
-  }
-}
 
 export const removeLine = (id: string) => deleteRow('recipe_items', id)
 

@@ -144,7 +144,7 @@ function ComponentPicker({ tenantId, product, book, chosen, onChoose }: PickerPr
           value: each.id,
           label: each.name,
           under: `${each.sku} · cost ${money(packCost(each))}`,
-          code: `${each.sku} ${each.barcode ?? ''} ${each.plu_code ?? ''}`,
+          words: `${each.sku} ${each.barcode ?? ''} ${each.plu_code ?? ''}`,
           note: book.recipes.has(each.id) ? 'Recipe' : undefined,
         })),
     [book, product, departmentId, categoryId],

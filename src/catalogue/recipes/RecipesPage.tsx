@@ -111,7 +111,7 @@ function ProductList({ book, chosen, onChoose, className }: ProductListProps) {
         .map((product) => ({
           value: product.id,
           label: product.name,
-          code: product.sku,
+          words: product.sku,
           under: `${product.sku} · ${money(resolveRetailPrice(product))}`,
           note: book.recipes.has(product.id) ? 'Recipe' : undefined,
         })),

@@ -6070,6 +6070,8 @@ export type Database = {
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
       receive_stock_transfer: { Args: { _transfer_id: string }; Returns: undefined }
+      recipe_lines: { Args: { _customer_id: string }; Returns: Json }
+      recipe_products: { Args: { _customer_id: string }; Returns: Json }
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }
       reconcile_daily_balance: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }

@@ -209,7 +209,7 @@ const MAY: Record<string, string> = {
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
     petty_cash_transactions stock_import_logs`,
-  'managers read, change': 'waiter_commissions woocommerce_sync_jobs',
+  'managers read, change': 'purchase_order_suggestions waiter_commissions woocommerce_sync_jobs',
   'managers read, add, change': 'hr_pay_runs',
   'managers read, add, change, remove': `
     accounts bank_rules bank_transactions bi_report_recipient_groups bi_report_schedules budgets
@@ -233,7 +233,7 @@ const MAY: Record<string, string> = {
   'managers read; administrators add': 'approval_requests',
   'managers read; owner add': 'approval_actions',
   'managers read; administrators add, change, remove': `
-    purchase_order_suggestions sharing_rule_overrides store_requests`,
+    sharing_rule_overrides store_requests`,
   'managers (of superiors head office) read; managers (of superiors owner) add': `
     hr_employment_contracts`,
   'managers (of superiors head office) read; managers (of superiors owner) add, change, remove': `

@@ -57,6 +57,7 @@ export interface ServerFunctions {
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default
   'smsportal-balance': typeof import('./smsportal-balance').default
+  'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default
   'terminal-bootstrap-data': typeof import('./terminal-bootstrap-data').default
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default

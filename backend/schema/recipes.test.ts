@@ -7,6 +7,7 @@ import {
   recipeCost,
   recipeFigures,
   recipesOf,
+  stockTaken,
 } from '../../src/catalogue/recipes/recipeCosts'
 import { inStockUnits, RECIPE_UNITS, unitProblem } from '../../src/catalogue/recipes/recipeUnits'
 import type { Database } from '../db/database'
@@ -137,7 +138,9 @@ test('counts a sub-recipe in the unit of what it makes, on paper and on the shel
   const pasta = await product()
   await use(sauce, tomatoes, 1.2, { unit: 'kg' })
   await use(pasta, sauce, 0.04, { unit: 'kg', is_sub_recipe: true })
-  expect(recipeCost(pasta, await recipes())).toBeCloseTo(0.96, 8)
+  const known = await recipes()
+  expect(recipeCost(pasta, known)).toBeCloseTo(0.96, 8)
+  expect([...stockTaken(known.get(pasta)![0]!, known)]).toEqual([[tomatoes, expect.closeTo(0.048, 8)]])
   await sell(pasta)
   expect(await onHand(tomatoes)).toBe(9.952)
 
@@ -159,18 +162,17 @@ test('refuses a recipe within itself, however long the way, and ends where there
   const own = { ...line(1, 'each', { cost_excl: 5 }), product_id: 'a' }
   const loop = recipesOf([own, { ...own, component_id: 'a', is_sub_recipe: true }])
   expect(recipeCost('a', loop)).toBe(5)
+  expect([...stockTaken(loop.get('a')![1]!, loop)]).toEqual([])
 })
 
 test.each([
-  [{ retail_incl: 89, base_price: 77.39 }, 31.5, { margin: 57.5, grossProfit: 64.6, suggestedPrice: 90 }],
-  [
-    { retail_incl: 100, base_price: 86.96 },
-    29.76,
-    { margin: 70.24, grossProfit: 70.2, suggestedPrice: null },
-  ],
-  [{ retail_incl: 0, base_price: 0 }, 0, { margin: 0, grossProfit: 0, suggestedPrice: 0 }],
-])('measures a dish at %o against its target', (prices, cost, expected) => {
-  const { margin, grossProfit, suggestedPrice } = recipeFigures(prices, cost, 65)
+  ['none', 89, 31.5, { margin: 57.5, grossProfit: 64.6, suggestedPrice: 90 }],
+  ['none', 100, 29.76, { margin: 70.24, grossProfit: 70.2, suggestedPrice: null }],
+  // The cost holds no VAT, so none of the price may count: R90 would leave less than two thirds.
+  ['standard', 102.35, 31.5, { margin: 57.5, grossProfit: 64.6, suggestedPrice: 103.5 }],
+  ['standard', 0, 0, { margin: 0, grossProfit: 0, suggestedPrice: 0 }],
+])('measures a dish with VAT "%s" at R%d against its target', (vat_type, retail_incl, cost, expected) => {
+  const { margin, grossProfit, suggestedPrice } = recipeFigures({ retail_incl, vat_type }, cost, 65)
   const rounded = (figure: number, digits: number) => Number(figure.toFixed(digits))
   expect({
     margin: rounded(margin, 2),

@@ -6033,6 +6033,7 @@ export type Database = {
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
+      count_coverage: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; stocktake_number: string; branch_name: string; started_at: string; completed_at: string; lines: number; counted: number; counters: number }[] }
       count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
@@ -6064,17 +6065,21 @@ export type Database = {
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
+      outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
+      posted_counts: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; posted_at: string; stocktake_number: string; branch_name: string; lines: number; variance_lines: number; loss: number; gain: number; net: number }[] }
       product_distribution: { Args: { _customer_id: string }; Returns: Json }
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
       reactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
       receive_stock_transfer: { Args: { _transfer_id: string }; Returns: undefined }
+      recipe_lines: { Args: { _customer_id: string }; Returns: Json }
+      recipe_products: { Args: { _customer_id: string }; Returns: Json }
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }
       reconcile_daily_balance: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
@@ -6090,6 +6095,7 @@ export type Database = {
       sold_by_department: { Args: { _branch_id: string }; Returns: { department_id: string; products: number }[] }
       stock_history: { Args: { _product_id: string; _branch_id?: string | null }; Returns: { id: string; created_at: string; branch_name: string; movement_type: string; quantity: number; balance_after: number; unit_cost: number; document_type: string; document_id: string; document_number: string; notes: string; user_name: string }[] }
       stock_list: { Args: never; Returns: { id: string; customer_id: string; branch_id: string; is_demo: boolean; branch_name: string; branch_code: string; product_id: string; product_name: string; sku: string; department_id: string; quantity: number; min_quantity: number; max_quantity: number; last_restocked_at: string; stock_level: string }[] }
+      stock_losses: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; sku: string; occurrences: number; shortage: number; loss: number }[] }
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }
     }

@@ -15,6 +15,8 @@ export interface SearchOption<V extends string = string> {
   note?: string
   /** Searched, and not shown. */
   words?: string
+  /** Stands under the label, where a line has no room for more. It isn't searched. */
+  under?: string
   disabled?: boolean
 }
 
@@ -160,7 +162,12 @@ function OptionLine({ option, chosen, many }: { option: SearchOption; chosen: bo
   return (
     <>
       {many && <CheckMark checked={chosen} />}
-      <span className="min-w-0 flex-1 truncate">{option.label}</span>
+      <span className="min-w-0 flex-1 truncate">
+        {option.label}
+        {option.under && (
+          <span className="block truncate text-muted-foreground text-xs tabular-nums">{option.under}</span>
+        )}
+      </span>
       {option.detail && <span className="shrink-0 text-xs opacity-75">{option.detail}</span>}
       {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
       {chosen && !many && <Check aria-hidden />}

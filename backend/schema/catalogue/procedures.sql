@@ -156,6 +156,28 @@ language sql stable set search_path = public as $$
 $$;
 revoke execute on function product_list from public, anon;
 
+-- What recipes are made of and for, and the lines of all of them: each in one reply, for a cost goes through sub-recipes of
+-- any depth, and is worked out with every key.
+create function recipe_products(_customer_id uuid) returns json
+language sql stable set search_path = public as $$
+  select coalesce(json_agg(p order by name, id), '[]')
+  from (
+    select
+      id, name, sku, barcode, plu_code, category_id, department_group_id, is_active, sold_unit, base_unit, pack_qty_base,
+      cost_excl, base_price, retail_incl, vat_type
+    from products where customer_id = _customer_id
+  ) p
+$$;
+revoke execute on function recipe_products from public, anon;
+
+create function recipe_lines(_customer_id uuid) returns json
+language sql stable set search_path = public as $$
+  select coalesce(json_agg(line order by display_order, created_at, id), '[]')
+  from recipe_items line
+  where product_id in (select id from products where customer_id = _customer_id)
+$$;
+revoke execute on function recipe_lines from public, anon;
+
 -- What lies on the shelves of a company, or of one branch, by product. Limits are those of the branches taken together.
 create function get_inventory_analytics_tenant(p_customer_id uuid, _branch_id uuid default null)
 returns table (

@@ -108,7 +108,7 @@ create table purchase_orders (
   branch_id uuid,
   supplier_id uuid,
   po_number text,
-  order_date date default current_date,
+  order_date date default (now() at time zone interval '2 hours')::date,
   expected_delivery_date date,
   status text not null default 'draft',
   total_amount numeric(12,2),

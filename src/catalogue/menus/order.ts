@@ -13,12 +13,12 @@ export interface Ordered {
 export type Direction = 'up' | 'down'
 
 interface Exchange {
-  _table: 'modifier_groups' | 'modifier_items'
+  _table: 'modifier_groups' | 'modifier_items' | 'recipe_items'
   _one: string
   _other: string
 }
 
-async function exchangePlaces(places: Exchange): Promise<void> {
+export async function exchangePlaces(places: Exchange): Promise<void> {
   await backendClient.rpc('exchange_places', places).throwOnError()
 }
 

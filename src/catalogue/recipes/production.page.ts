@@ -9,6 +9,7 @@ export default [
     portals: ['branch'],
     menuOption: 'ops.production',
     words: 'ingredients bom cost manufacture',
+    load: () => import('./ProductionPage'),
   }),
   officePage({
     key: 'production',
@@ -17,5 +18,6 @@ export default [
     portals: ['customer'],
     menuOption: 'ops.production',
     words: 'ingredients bom cost manufacture',
+    load: () => import('./RecipesPage'),
   }),
 ]

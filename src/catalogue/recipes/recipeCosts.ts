@@ -1,4 +1,5 @@
 import { groupBy } from '@/shared/groupBy'
+import { marginsOf, type PricedProduct, resolveRetailPrice, vatRateOf } from '@/shared/prices'
 import { inStockUnits, type StockedProduct } from './recipeUnits'
 
 /*
@@ -69,34 +70,54 @@ export function closesLoop(productId: string, subRecipeId: string, recipes: Reci
   return seen.has(productId)
 }
 
+/** What leaves the shelf for a line, by product and in the unit in which each is stocked. */
+export function stockTaken(
+  line: RecipeLine,
+  recipes: Recipes,
+  within: readonly string[] = [],
+): Map<string, number> {
+  const taken = new Map<string, number>()
+  const take = (id: string, quantity: number) => taken.set(id, (taken.get(id) ?? 0) + quantity)
+  const parts = line.is_sub_recipe ? recipes.get(line.component_id) : undefined
+  if (line.is_sub_recipe && !parts) take(line.component_id, withWaste(line))
+  if (!line.is_sub_recipe && line.component) {
+    const quantity = inStockUnits(withWaste(line), line.unit, line.component)
+    if (quantity !== null) take(line.component_id, quantity)
+  }
+  const chain = [...within, line.product_id]
+  if (!parts || chain.includes(line.component_id)) return taken
+  for (const part of parts) {
+    for (const [id, quantity] of stockTaken(part, recipes, chain)) take(id, quantity * withWaste(line))
+  }
+  return taken
+}
+
 export interface RecipeFigures {
   cost: number
-  /** With VAT where the product has such a price, as the till asks it. */
+  /** With VAT, as the till asks it. */
   sellPrice: number
+  /** The price that is compared with the cost, for neither holds VAT. */
+  sellExcl: number
   margin: number
-  /** In per cent of the selling price. */
+  /** In per cent of the price without VAT, as on the product's own card. */
   grossProfit: number
   /** In points above the target. */
   variance: number
-  /** The price at which the target would be met; null where it is, or can't be. */
+  /** With VAT: the price at which the target would be met; null where it is, or can't be. */
   suggestedPrice: number | null
 }
 
-export function recipeFigures(
-  product: { retail_incl: number | null; base_price: number | null },
-  cost: number,
-  target: number,
-): RecipeFigures {
-  const sellPrice =
-    Number(product.retail_incl) > 0 ? Number(product.retail_incl) : Number(product.base_price) || 0
-  const margin = sellPrice - cost
-  const grossProfit = sellPrice > 0 ? (margin / sellPrice) * 100 : 0
+export function recipeFigures(product: PricedProduct, cost: number, target: number): RecipeFigures {
+  const sellPrice = resolveRetailPrice(product)
+  const { sellExcl, grossProfit } = marginsOf(cost, sellPrice, product.vat_type)
+  const isBelow = grossProfit < target && target > 0 && target < 100
   return {
     cost,
     sellPrice,
-    margin,
+    sellExcl,
+    margin: sellExcl - cost,
     grossProfit,
     variance: grossProfit - target,
-    suggestedPrice: grossProfit < target && target > 0 && target < 100 ? cost / (1 - target / 100) : null,
+    suggestedPrice: isBelow ? (cost / (1 - target / 100)) * (1 + vatRateOf(product.vat_type)) : null,
   }
 }

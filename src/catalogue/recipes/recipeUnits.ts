@@ -93,6 +93,18 @@ export function inStockUnits(quantity: number, unit: Unit, product: StockedProdu
   return contents && (quantity * factorOf(normalizeUnit(unit))) / factorOf(contents.unit) / contents.quantity
 }
 
+/** A kilogram needs nobody to say what it holds, and a head of lettuce does. */
+export const isWeighed = ({ sold_unit }: Pick<StockedProduct, 'sold_unit'>) =>
+  ['mass', 'volume'].includes(unitFamilyOf(sold_unit) ?? '')
+
+/** What a recipe is likely to measure an ingredient in: the chosen unit where it says something about it. */
+export function fittingUnit(product: StockedProduct, chosen: string): string {
+  const family = unitFamilyOf(product.sold_unit)
+  // One "unit" of what is sold by the kilogram would be all of it.
+  if (isWeighed(product) && unitFamilyOf(chosen) !== family) return family === 'mass' ? 'g' : 'ml'
+  return [chosen, 'g', 'ml'].find((unit) => contentsOf(product, unit)) ?? chosen
+}
+
 /** Why an ingredient can't be used in this unit, in words for the cook; null where it can. */
 export function unitProblem(product: StockedProduct & { name: string }, unit: Unit): string | null {
   if (contentsOf(product, unit)) return null

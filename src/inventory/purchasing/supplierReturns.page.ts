@@ -7,4 +7,5 @@ export default officePage({
   icon: PackageMinus,
   portals: ['branch', 'customer'],
   words: 'return to supplier refund rtv',
+  load: () => import('./SupplierReturns'),
 })

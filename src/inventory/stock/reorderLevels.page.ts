@@ -7,4 +7,5 @@ export default officePage({
   icon: AlertCircle,
   portals: ['branch'],
   words: 'minimum maximum low stock par',
+  load: () => import('@/inventory/reorder-levels/ReorderLevels'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: BarChart,
   portals: ['branch'],
   words: 'shrinkage difference loss theft',
+  load: () => import('@/inventory/stock-reports/StockVariance'),
 })

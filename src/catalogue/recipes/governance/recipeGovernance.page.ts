@@ -8,4 +8,5 @@ export default officePage({
   portals: ['customer'],
   menuOption: 'catalogue.recipes_bom',
   words: 'locked recipes standards',
+  load: () => import('./RecipeGovernancePage'),
 })

@@ -1,0 +1,108 @@
+import { Download } from 'lucide-react'
+import { type ReactNode, useEffect, useId } from 'react'
+import { DataTableReport, type ReportColumn } from '@/reports/output/DataTableReport'
+import { ReportExportRegistry } from '@/reports/output/exportRegistry'
+import { generationTime } from '@/reports/output/paperLook'
+import { ReportActions } from '@/reports/output/ReportActions'
+import { type CsvCell, toCsv } from '@/shared/csv'
+import { downloadCsv } from '@/shared/files'
+import { day } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { FactRow } from '@/ui/Facts'
+import { LoadError } from '@/ui/LoadError'
+import { Section } from '@/ui/Section'
+import type { StockReportScope } from './stockReports'
+
+interface StockReportProps<Row> {
+  title: string
+  subtitle: string
+  scope: StockReportScope
+  figures: readonly { label: string; value: string }[]
+  columns: readonly ReportColumn<Row>[]
+  /** Undefined until they are read. */
+  rows: readonly Row[] | undefined
+  rowKey: (row: Row, position: number) => string | number
+  error: unknown
+  onRetry: () => unknown
+  empty: string
+  notes?: readonly string[]
+  file: { name: string; headers: readonly string[]; cells: (row: Row) => CsvCell[] }
+  /** Controls above the figures. */
+  children?: ReactNode
+}
+
+/** One report: its figures, its table, and what they can be made into. */
+export function StockReport<Row>(props: StockReportProps<Row>) {
+  const { title, subtitle, scope, figures, columns, rows, rowKey, error, onRetry, empty, notes = [] } = props
+  const id = `report${useId().replace(/\W/g, '')}`
+  const { organisation, branch, logoUrl, from, to } = scope
+  const summary = JSON.stringify(figures)
+  const noteText = notes.join(' ')
+  useEffect(() => {
+    ReportExportRegistry.setMeta(id, {
+      title,
+      subtitle,
+      organisation,
+      branch,
+      period: `${day(from)} to ${day(to)}`,
+      generatedAt: generationTime(),
+      brandLogo: logoUrl,
+    })
+    ReportExportRegistry.setTable(`${id}-figures`, {
+      caption: noteText,
+      columns: [
+        { key: 'label', label: 'Summary' },
+        { key: 'value', label: '', align: 'right' },
+      ],
+      rows: JSON.parse(summary),
+    })
+    return () => ReportExportRegistry.removeTable(`${id}-figures`)
+  }, [id, title, subtitle, organisation, branch, logoUrl, from, to, summary, noteText])
+
+  function exportRows() {
+    const { name, headers, cells } = props.file
+    downloadCsv(`${name}.csv`, toCsv([headers, ...(rows ?? []).map(cells)]))
+  }
+  return (
+    <Section
+      title={title}
+      note={subtitle}
+      action={
+        <div className="flex items-center gap-2 print:hidden">
+          <Button variant="outline" disabled={!rows?.length} onClick={exportRows}>
+            <Download /> CSV
+          </Button>
+          <ReportActions compact printContainerId={id} reportTitle={title} />
+        </div>
+      }
+    >
+      {props.children}
+      <div id={id} className="grid grid-cols-1 gap-4">
+        <div data-report-table-id={`${id}-figures`}>
+          <FactRow facts={figures} />
+        </div>
+        {error ? (
+          <LoadError what="The report" error={error} onRetry={onRetry} />
+        ) : rows ? (
+          <DataTableReport
+            columns={columns}
+            rows={rows}
+            rowKey={rowKey}
+            empty={empty}
+            fileName={title.toLowerCase().replaceAll(' ', '-')}
+            hideExport
+            showTotals={false}
+            rowNumbers={false}
+          />
+        ) : (
+          <p className="text-muted-foreground">Loading…</p>
+        )}
+        {notes.map((note) => (
+          <p key={note} className="text-muted-foreground text-xs">
+            {note}
+          </p>
+        ))}
+      </div>
+    </Section>
+  )
+}

@@ -5,7 +5,7 @@ import { PageHeading } from '@/ui/PageHeading'
 import { RemoteCountSheet } from './RemoteCountSheet'
 import { openRemoteSheet, type RemoteSheet } from './remoteCount'
 
-interface RemoteCountProps {
+export interface RemoteCountProps {
   token: string
   /** Links may bring it along. */
   pin: string

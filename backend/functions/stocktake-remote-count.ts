@@ -19,6 +19,8 @@ const input = z.object({
   seconds_ago: z.number().min(0).default(0),
   /** Of a product that has been counted already: was it the same place, or is there more of it elsewhere? */
   place: z.enum(['same', 'another']).optional(),
+  /** Of another place: what has left the shelves since the first count was taken from the first place. */
+  moved_elsewhere: z.boolean().default(false),
 })
 type Count = z.output<typeof input>
 
@@ -83,11 +85,11 @@ async function openLink({ sql, keep, input: { token, pin } }: FunctionCall<Count
     if (link.wrongPins >= MOST_WRONG_PINS) {
       throw new Refusal('Too many wrong PINs. Ask the store for a new link.', {}, 429)
     }
-    if (pin === '') throw new Refusal('Enter the PIN that the store has given you.', { needs_pin: true }, 401)
+    if (pin === '') throw new Refusal('Enter the PIN that the store has given you.', {}, 401)
     if (pin !== link.pin) {
       await sql.query('update stocktake_count_links set wrong_pins = wrong_pins + 1 where id = $1', [link.id])
       await keep()
-      throw new Refusal('This PIN is not right.', { needs_pin: true }, 401)
+      throw new Refusal('This PIN is not right.', {}, 401)
     }
   }
   if (!['in_progress', 'draft', 'counting'].includes(link.status)) {
@@ -109,11 +111,22 @@ async function readLines(sql: Sql, stocktakeId: string): Promise<CountLine[]> {
   return rows
 }
 
+interface StoredLine {
+  counted: number | null
+  product: string
+  name: string
+  unit: string | null
+  /** By how much the stock has changed since the first count. */
+  moved: number | null
+}
+
 async function saveCount(sql: Sql, link: Link, count: Count): Promise<{ ok: true }> {
   const { item_id, counted_qty, save_id, place } = count
   if (!item_id || counted_qty === undefined) throw new Refusal('No count was sent.', {}, 400)
-  const { rows } = await sql.query<{ counted: number | null; product: string; name: string; unit: string }>(
-    `select counted_qty::float as counted, product_id as product, name, sold_unit as unit
+  const { rows } = await sql.query<StoredLine>(
+    `select counted_qty::float as counted, product_id as product, name, sold_unit as unit,
+       (internal.on_hand_at(branch_id, product_id, now())
+         - internal.on_hand_at(branch_id, product_id, counted_at))::float as moved
      from stocktake_items as line join products on products.id = product_id
      where line.id = $1 and stocktake_id = $2
      for no key update of line`,
@@ -127,9 +140,14 @@ async function saveCount(sql: Sql, link: Link, count: Count): Promise<{ ok: true
   )
   if (saved.rows.length > 0) return { ok: true }
   if (line.counted !== null && !place) {
-    throw new Refusal('This product has been counted already.', { is_counted: true }, 409)
+    throw new Refusal(
+      'This product has been counted already.',
+      { is_counted: true, has_moved: Boolean(line.moved) },
+      409,
+    )
   }
-  const total = counted_qty + (place === 'another' ? (line.counted ?? 0) : 0)
+  const elsewhere = (line.counted ?? 0) + (count.moved_elsewhere ? (line.moved ?? 0) : 0)
+  const total = counted_qty + (place === 'another' ? elsewhere : 0)
   await sql.query(
     `update stocktake_items as line set
        counted_qty = round($2::numeric, 6), counted_by = null,

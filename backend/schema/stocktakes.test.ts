@@ -81,3 +81,24 @@ it('counts a shop that goes on selling, with a till that has no line', async () 
   const cancelled = await manager.rpc('cancel_stocktake', { p_stocktake_id: count.id, p_reason: 'wrong day' })
   expect(cancelled.data).toHaveProperty('error')
 })
+
+it('counts as nothing what lies there when it is posted, and not what lay there when the count began', async () => {
+  const { id: tenant_id, branchId: branch_id, people } = shop.tenant
+  const manager = await clientFor(backend, people.branch_manager)
+  const scope_details = { productId: shop.cola }
+  const { data: count } = await manager
+    .from('stocktakes')
+    .insert({ tenant_id, branch_id, scope_type: 'single_item', scope_details })
+    .select('id')
+    .single()
+    .throwOnError()
+  await sell(0)()
+  const post = { p_stocktake_id: count.id, p_uncounted_decision: 'zero' }
+  expect((await manager.rpc('post_stocktake', post)).data).toMatchObject({ adjustments: 1 })
+  expect(await onShelf()).toBe(0)
+  const { data: lines } = await manager
+    .from('stocktake_items')
+    .select('system_qty, counted_qty, variance_qty')
+    .eq('stocktake_id', count.id)
+  expect(lines).toEqual([{ system_qty: 88, counted_qty: 0, variance_qty: -88 }])
+})

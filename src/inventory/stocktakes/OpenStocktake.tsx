@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Ellipsis } from 'lucide-react'
-import { useCallback, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { tabPath } from '@/backoffice/tabs/officePage'
@@ -21,7 +21,7 @@ import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
 import { CancelStocktake } from './CancelStocktake'
 import { CountTable, Difference } from './CountTable'
-import { type CountFigures, figuresOf, linesQuery } from './countLines'
+import { type CountFigures, figuresOf, linesQuery, type SecondCount } from './countLines'
 import { countSheet, varianceCsv } from './countPapers'
 import { PhotoCount } from './PhotoCount'
 import { PostStocktake } from './PostStocktake'
@@ -38,7 +38,7 @@ import {
 import { useCounting } from './useCounting'
 import { useMoment } from './useMoment'
 import { useQuestion } from './useQuestion'
-import { type SecondCount, WhereCounted } from './WhereCounted'
+import { WhereCounted } from './WhereCounted'
 
 interface OpenStocktakeProps {
   stocktake: Stocktake
@@ -61,10 +61,10 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
   const figures = useMemo(() => figuresOf(lines ?? []), [lines])
   const { data: prices } = useQuery(sellingPricesQuery(stocktake.branch_id, details.showSellPrice === true))
 
-  const { asked: second, ask: askWhere } = useQuestion<SecondCount, 'same' | 'another' | null>()
+  const { asked: second, ask: askWhere } = useQuestion<SecondCount, number | null>()
   const when = useMoment(stocktake)
   const counting = useCounting(stocktake, {
-    ask: useCallback((line, others, mine) => askWhere({ line, others, mine }), [askWhere]),
+    ask: askWhere,
     askWhen: when.ofTyped,
   })
   const { unsaved, saveAll, userId } = counting

@@ -9,7 +9,7 @@ const readLines = (stocktakeId: string) =>
     backendClient
       .from('stocktake_items')
       .select(
-        'id, product_id, system_qty, cost_price, counted_qty, counted_at, counted_by, notes, products(name, sku, barcode, category, sold_unit)',
+        'id, branch_id, product_id, system_qty, cost_price, counted_qty, counted_at, counted_by, notes, products(name, sku, barcode, category, sold_unit)',
       )
       .eq('stocktake_id', stocktakeId)
       .order('id')
@@ -92,8 +92,32 @@ export const passes: Record<LineFilter, (line: CountLine) => boolean> = {
   variance: (line) => Boolean(varianceOf(line)),
 }
 
-/** Somebody else has counted the product. Was it the same place, or is there more of it elsewhere? Null changes nothing. */
-export type AskWhere = (line: CountLine, others: number, mine: number) => Promise<'same' | 'another' | null>
+/** Two counts of one product, of which the second is just being saved. */
+export interface SecondCount {
+  line: CountLine
+  others: number
+  mine: number
+  /** By how much the stock has changed between the two. */
+  moved: number
+}
+
+/** The same place, or is there more of it elsewhere? Gives what is there in all; null changes nothing. */
+export type AskWhere = (second: SecondCount) => Promise<number | null>
+
+async function movedSince({ branch_id, product_id, counted_at }: CountLine): Promise<number> {
+  const moved = await readAllPages((from, to) =>
+    backendClient
+      .from('stock_movements')
+      .select('quantity')
+      .eq('branch_id', branch_id!)
+      .eq('product_id', product_id)
+      .gt('moved_at', counted_at!)
+      .not('balance_after', 'is', null)
+      .order('id')
+      .range(from, to),
+  )
+  return addUp(moved.map(({ quantity }) => quantity))
+}
 
 /** What somebody has typed. It is kept until it is saved, with what he answered meanwhile. */
 export interface Count {
@@ -124,9 +148,9 @@ export async function saveCount(
     const others = seen.counted_qty
     const isSecond = others !== null && (seen !== line || seen.counted_by !== userId)
     if (isSecond && count.quantity !== null && count.answered?.others !== others) {
-      const place = await ask(seen, others, count.quantity)
-      if (!place) return null
-      count.answered = { others, total: place === 'same' ? count.quantity : add(count.quantity, others) }
+      const total = await ask({ line: seen, others, mine: count.quantity, moved: await movedSince(seen) })
+      if (total === null) return null
+      count.answered = { others, total }
     }
     const total = isSecond && count.answered ? count.answered.total : count.quantity
     try {
@@ -141,7 +165,7 @@ export async function saveCount(
       const row = error instanceof RowChangedError && (await readRow('stocktake_items', line.id))
       if (!row || row.counted_qty === others || attempt === ATTEMPTS) throw error
       seen = { ...line, ...changed(row) }
-      const hasLanded = row.counted_by === userId && row.counted_qty === total
+      const hasLanded = row.counted_by === userId && [total, count.answered?.total].includes(row.counted_qty)
       // Nor does anybody clear a count that he hasn't seen.
       if (hasLanded || count.quantity === null) return seen
     }
@@ -157,7 +181,7 @@ export async function addToCount(line: CountLine, amount: number, userId: string
         'stocktake_items',
         line.id,
         { counted_qty: seen },
-        { counted_qty: add(seen ?? 0, amount), counted_by: userId },
+        { counted_qty: addUp([seen ?? 0, amount]), counted_by: userId },
       )
       return { ...line, ...changed(saved) }
     } catch (error) {
@@ -168,7 +192,9 @@ export async function addToCount(line: CountLine, amount: number, userId: string
   }
 }
 
-const add = (one: number, other: number) => Math.round((one + other) * 1e6) / 1e6
+/** 0.1 and 0.2 are 0.3. */
+export const addUp = (quantities: readonly number[]) =>
+  Math.round(quantities.reduce((sum, quantity) => sum + quantity, 0) * 1e6) / 1e6
 
 type StoredLine = Pick<
   CountLine,

@@ -21,7 +21,17 @@ interface RemoteCountLineProps {
   onCounted: (id: string) => void
 }
 
-type Outcome = { kind: 'saved' | 'failed' | 'second'; text: string }
+type Outcome = { kind: 'saved' | 'failed' | 'second'; text: string; hasMoved?: boolean }
+
+type Where = { place?: 'same' | 'another'; moved_elsewhere?: boolean }
+
+const SAME: { label: string; where: Where } = { label: 'Same place', where: { place: 'same' } }
+const PLACES: (typeof SAME)[] = [SAME, { label: 'Another place', where: { place: 'another' } }]
+const PLACES_AFTER_MOVES: (typeof SAME)[] = [
+  SAME,
+  { label: 'Another place, sold from mine', where: { place: 'another' } },
+  { label: 'Another place, sold from the first', where: { place: 'another', moved_elsewhere: true } },
+]
 
 function RemoteCountLineView({ line, link, entries, isCounted, onCounted }: RemoteCountLineProps) {
   const { id, line_no, product_name, sku, unit } = line
@@ -37,7 +47,7 @@ function RemoteCountLineView({ line, link, entries, isCounted, onCounted }: Remo
     setOutcome(undefined)
   }
 
-  async function save(place?: 'same' | 'another') {
+  async function save(where: Where = {}) {
     if (!result?.ok || isSaving) return
     // Without a signal it may be saved much later, and the shop sells meanwhile.
     const attempt = entries.get(id)?.attempt ?? { id: crypto.randomUUID(), at: Date.now() }
@@ -52,14 +62,18 @@ function RemoteCountLineView({ line, link, entries, isCounted, onCounted }: Remo
         expression: isCountExpression(text) ? text.trim() : null,
         save_id: attempt.id,
         seconds_ago: Math.max(0, (Date.now() - attempt.at) / 1000),
-        place,
+        ...where,
       })
       entries.set(id, { text })
       onCounted(id)
       setOutcome({ kind: 'saved', text: `Saved: ${result.value}${ofUnit}` })
     } catch (error) {
-      const isSecond = error instanceof RemoteCountError && error.reply.is_counted === true
-      setOutcome({ kind: isSecond ? 'second' : 'failed', text: (error as Error).message || 'Try again' })
+      const { is_counted, has_moved } = error instanceof RemoteCountError ? error.reply : {}
+      setOutcome({
+        kind: is_counted ? 'second' : 'failed',
+        text: (error as Error).message || 'Try again',
+        hasMoved: has_moved,
+      })
     } finally {
       setSaving(false)
     }
@@ -98,13 +112,13 @@ function RemoteCountLineView({ line, link, entries, isCounted, onCounted }: Remo
         {outcome?.kind === 'second' ? (
           <div role="alert" className="grid gap-2 rounded-md bg-muted p-3">
             <p>{`${outcome.text} Did you count the same place, or is there more of it in another one?`}</p>
-            <div className="flex gap-2">
-              <Button variant="outline" disabled={isSaving} onClick={() => save('same')}>
-                Same place
-              </Button>
-              <Button variant="outline" disabled={isSaving} onClick={() => save('another')}>
-                Another place
-              </Button>
+            {outcome.hasMoved && <p>Some of it has been sold or moved since it was counted first.</p>}
+            <div className="flex flex-wrap gap-2">
+              {(outcome.hasMoved ? PLACES_AFTER_MOVES : PLACES).map(({ label, where }) => (
+                <Button key={label} variant="outline" disabled={isSaving} onClick={() => save(where)}>
+                  {label}
+                </Button>
+              ))}
             </div>
           </div>
         ) : outcome ? (

@@ -6,7 +6,7 @@ export class RemoteCountError extends Error {
 
   constructor(
     message: string,
-    readonly reply: { is_counted?: boolean; needs_pin?: boolean },
+    readonly reply: { is_counted?: boolean; has_moved?: boolean },
   ) {
     super(message)
   }

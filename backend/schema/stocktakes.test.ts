@@ -47,15 +47,16 @@ it('counts a shop that goes on selling, with a till that has no line', async () 
     .throwOnError()
   expect(line.system_qty).toBe(98)
   // Till 2 has taken two more by then.
-  const { data: counted } = await counter
-    .from('stocktake_items')
-    .update({ counted_qty: 96, counted_at: ago(60) })
-    .eq('id', line.id)
-    .select('system_qty')
-    .throwOnError()
-  expect(counted).toEqual([{ system_qty: 98 }])
+  const counted_at = ago(60)
+  const enter = async (counted_qty: number) => {
+    const update = counter.from('stocktake_items').update({ counted_qty, counted_at }).eq('id', line.id)
+    return (await update.select('system_qty').throwOnError()).data
+  }
+  expect(await enter(69)).toEqual([{ system_qty: 98 }])
   await sell(30)()
   await sell(20)()
+  // A typing error, corrected on the same sheet.
+  expect(await enter(96)).toEqual([{ system_qty: 98 }])
 
   const post = { p_stocktake_id: count.id, p_uncounted_decision: 'exclude' }
   expect((await counter.rpc('post_stocktake', post)).error?.message).toMatch('permission denied')

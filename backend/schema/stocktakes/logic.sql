@@ -107,6 +107,17 @@ create trigger note_count before update of counted_qty, counted_at on stocktake_
     and (new.counted_qty, new.counted_at) is distinct from (old.counted_qty, old.counted_at)
   ) execute function note_count();
 
+-- A whole sheet has one moment. Who corrects a line of it tells the same again, and to note_count that would look like no
+-- moment at all. Fires before it, by its name.
+create function keep_told_moment() returns trigger language plpgsql as $$
+begin
+  new.counted_at := new.counted_at + interval '1 microsecond';
+  return new;
+end $$;
+create trigger keep_told_moment before update of counted_at on stocktake_items
+  for each row when (new.counted_at = old.counted_at and new.counted_qty is distinct from old.counted_qty)
+  execute function keep_told_moment();
+
 -- A till without a line tells later of what it sold before the count, which has missed those goods already.
 create function balance_late_movement() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { Suspense, useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { dateTime, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -23,6 +24,9 @@ import {
   type Stocktake,
   stocktakeStatus,
 } from './stocktakes'
+
+/** It brings the charts and the printing of reports. */
+const StockReportsPanel = loadedOnDemand(() => import('../stock-reports/StockReportsPanel'))
 
 export default function StocktakesPage() {
   const { id, close } = useOpenRecord()
@@ -180,6 +184,15 @@ function Stocktakes() {
                 onOpen={openOne}
                 openLabel="Open Report"
               />
+            ),
+          },
+          {
+            value: 'reports',
+            label: 'Reports',
+            content: (
+              <Suspense fallback={<Skeleton className="h-64" />}>
+                <StockReportsPanel />
+              </Suspense>
             ),
           },
         ]}

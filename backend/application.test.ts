@@ -45,6 +45,7 @@ it('gives guests the small page, and everybody else the application', async () =
   const read = async (path: string) =>
     (await fetch(backend.url + path, { headers: { accept: 'text/html' } })).text()
   expect(await read('/join/a1/b2')).toBe('<h1>Join</h1>')
+  expect(await read('/count/a1')).toBe('<h1>Join</h1>')
   expect(await read('/joint')).toBe('<h1>Tillora</h1>')
 })
 

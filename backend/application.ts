@@ -91,6 +91,7 @@ export function builtApplication(dist = DIST): RequestListener {
     return (c, next) => (c.req.header('accept')?.includes('text/html') ? serve(c, next) : next())
   }
   app.get('/join/*', page('join.html'))
+  app.get('/count/*', page('join.html'))
   app.get('*', page('index.html'))
   const answer = getRequestListener(app.fetch)
   return (request, response) => {

@@ -5,6 +5,8 @@ import { type Backend, messagesTo, newTenant, startTestBackend, type Tenant } fr
 const { defaultBrowserType: _, ...phone } = devices['Pixel 7']
 test.use(phone)
 
+const MOST_BYTES = 200_000
+
 let backend: Backend
 let shop: Tenant
 test.beforeAll(async () => {
@@ -51,6 +53,12 @@ test('a guest whom the till knows joins by the code on his receipt, and stays on
   const { rows } = await query('select loyalty_points from patrons where customer_id = $1', [shop.id])
   expect(rows).toEqual([{ loyalty_points: 120 }])
   // On a slow line the whole application takes five seconds.
-  expect(await page.evaluate(() => performance.getEntriesByType('resource').length)).toBeLessThan(10)
+  const loaded = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[]).reduce(
+      (sum, { encodedBodySize }) => sum + encodedBodySize,
+      0,
+    ),
+  )
+  expect(loaded).toBeLessThan(MOST_BYTES)
   expect(problems).toEqual([])
 })

@@ -58,6 +58,9 @@ export interface ServerFunctions {
   'set-user-permissions': typeof import('./set-user-permissions').default
   'smsportal-balance': typeof import('./smsportal-balance').default
   'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
+  'stocktake-ocr-count': typeof import('./stocktake-ocr-count').default
+  'stocktake-remote-count': typeof import('./stocktake-remote-count').default
+  'stocktake-send-count-sms': typeof import('./stocktake-send-count-sms').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default
   'terminal-bootstrap-data': typeof import('./terminal-bootstrap-data').default
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default

@@ -47,15 +47,16 @@ it('counts a shop that goes on selling, with a till that has no line', async () 
     .throwOnError()
   expect(line.system_qty).toBe(98)
   // Till 2 has taken two more by then.
-  const { data: counted } = await counter
-    .from('stocktake_items')
-    .update({ counted_qty: 96, counted_at: ago(60) })
-    .eq('id', line.id)
-    .select('system_qty')
-    .throwOnError()
-  expect(counted).toEqual([{ system_qty: 98 }])
+  const counted_at = ago(60)
+  const enter = async (counted_qty: number) => {
+    const update = counter.from('stocktake_items').update({ counted_qty, counted_at }).eq('id', line.id)
+    return (await update.select('system_qty').throwOnError()).data
+  }
+  expect(await enter(69)).toEqual([{ system_qty: 98 }])
   await sell(30)()
   await sell(20)()
+  // A typing error, corrected on the same sheet.
+  expect(await enter(96)).toEqual([{ system_qty: 98 }])
 
   const post = { p_stocktake_id: count.id, p_uncounted_decision: 'exclude' }
   expect((await counter.rpc('post_stocktake', post)).error?.message).toMatch('permission denied')
@@ -80,4 +81,25 @@ it('counts a shop that goes on selling, with a till that has no line', async () 
   expect(closed.error?.message).toMatch('posted already')
   const cancelled = await manager.rpc('cancel_stocktake', { p_stocktake_id: count.id, p_reason: 'wrong day' })
   expect(cancelled.data).toHaveProperty('error')
+})
+
+it('counts as nothing what lies there when it is posted, and not what lay there when the count began', async () => {
+  const { id: tenant_id, branchId: branch_id, people } = shop.tenant
+  const manager = await clientFor(backend, people.branch_manager)
+  const scope_details = { productId: shop.cola }
+  const { data: count } = await manager
+    .from('stocktakes')
+    .insert({ tenant_id, branch_id, scope_type: 'single_item', scope_details })
+    .select('id')
+    .single()
+    .throwOnError()
+  await sell(0)()
+  const post = { p_stocktake_id: count.id, p_uncounted_decision: 'zero' }
+  expect((await manager.rpc('post_stocktake', post)).data).toMatchObject({ adjustments: 1 })
+  expect(await onShelf()).toBe(0)
+  const { data: lines } = await manager
+    .from('stocktake_items')
+    .select('system_qty, counted_qty, variance_qty')
+    .eq('stocktake_id', count.id)
+  expect(lines).toEqual([{ system_qty: 88, counted_qty: 0, variance_qty: -88 }])
 })

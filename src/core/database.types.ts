@@ -4813,6 +4813,7 @@ export type Database = {
         stocktake_id: string
         tenant_id: string
         token_hash: string
+        wrong_pins: number
       }, 'recipient_name' | 'stocktake_id' | 'tenant_id' | 'token_hash', never, [
         Link<'stocktake_count_links_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'stocktake_count_links_created_by_fkey', ['created_by'], 'profiles', ['id']>,

@@ -386,6 +386,7 @@ create table stocktake_count_links (
   revoked_at timestamptz,
   last_used_at timestamptz,
   sms_sends integer not null default 0,
+  wrong_pins integer not null default 0,
   is_sandbox boolean not null default false,
   created_by uuid,
   created_at timestamptz not null default now()

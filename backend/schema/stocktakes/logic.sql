@@ -9,6 +9,8 @@ language sql stable set search_path = public as $$
   ), 0) - coalesce((
     select sum(quantity) from stock_movements
     where branch_id = _branch_id and product_id = _product_id and balance_after is not null and moved_at > _at
+      -- Goods are put on record when they have moved, or by a transaction that began a little earlier.
+      and created_at > _at - interval '1 minute'
   ), 0)
 $$;
 
@@ -20,7 +22,8 @@ language sql volatile set search_path = public as $$
     from products as product
     left join branch_products as listed on listed.product_id = product.id and listed.branch_id = _count.branch_id
     left join branch_stock as stock on stock.product_id = product.id and stock.branch_id = _count.branch_id
-    where product.customer_id = _count.tenant_id and (listed.is_available or stock.quantity <> 0)
+    where product.customer_id = _count.tenant_id
+      and (listed.is_available or stock.quantity <> 0 or _count.scope_type = 'single_item')
   )
   select id from candidate
   where case _count.scope_type
@@ -45,6 +48,9 @@ begin
   join products on products.id = wanted.product_id
   left join branch_stock as stock on stock.product_id = products.id and stock.branch_id = new.branch_id;
   get diagnostics _lines = row_count;
+  if _lines = 0 then
+    raise exception 'There is nothing to count: the branch sells and stocks none of these products' using errcode = 'P0001';
+  end if;
   insert into stocktake_events (tenant_id, branch_id, stocktake_id, event_type, actor_id, details)
   values (new.tenant_id, new.branch_id, new.id, 'created', new.counted_by, jsonb_build_object('item_count', _lines));
   return null;
@@ -100,6 +106,17 @@ create trigger note_count before update of counted_qty, counted_at on stocktake_
     current_setting('tillora.posting_count', true) is distinct from 'yes'
     and (new.counted_qty, new.counted_at) is distinct from (old.counted_qty, old.counted_at)
   ) execute function note_count();
+
+-- A whole sheet has one moment. Who corrects a line of it tells the same again, and to note_count that would look like no
+-- moment at all. Fires before it, by its name.
+create function keep_told_moment() returns trigger language plpgsql as $$
+begin
+  new.counted_at := new.counted_at + interval '1 microsecond';
+  return new;
+end $$;
+create trigger keep_told_moment before update of counted_at on stocktake_items
+  for each row when (new.counted_at = old.counted_at and new.counted_qty is distinct from old.counted_qty)
+  execute function keep_told_moment();
 
 -- A till without a line tells later of what it sold before the count, which has missed those goods already.
 create function balance_late_movement() returns trigger

@@ -21,6 +21,13 @@ language sql stable set search_path = public as $$
     limit 1), _default)
 $$;
 
+create function internal.note_differences(_id uuid) returns void language sql set search_path = public as $$
+  update stocktake_items set
+    variance_qty = counted_qty - system_qty,
+    variance_value = round((counted_qty - system_qty) * coalesce(cost_price, 0), 2)
+  where stocktake_id = _id and counted_qty is not null and variance_qty is distinct from counted_qty - system_qty
+$$;
+
 -- Books what was found. Each line is measured anew against what the system had at the moment of its count, so that what was
 -- sold since stays sold.
 create function post_stocktake(p_stocktake_id uuid, p_user_id uuid default null, p_uncounted_decision text default 'block')
@@ -30,6 +37,7 @@ declare
   _count constant stocktakes := internal.count_to_end(p_stocktake_id);
   _me constant uuid := access.caller();
   _line stocktake_items;
+  _at timestamptz;
   _expected numeric;
   _posted integer := 0;
   _total numeric;
@@ -52,6 +60,8 @@ begin
   end if;
 
   perform set_config('tillora.posting_count', 'yes', true);
+  -- Whoever sells waits for the goods that are locked below: what needs no lock comes first.
+  perform internal.note_differences(_count.id);
   -- In the order in which sales take their goods, or tills and count wait for each other for ever.
   for _line in
     select * from stocktake_items
@@ -59,24 +69,25 @@ begin
     order by product_id
   loop
     perform from branch_stock where branch_id = _count.branch_id and product_id = _line.product_id for no key update;
-    _line.counted_at := case when _line.counted_qty is null then clock_timestamp()
-      else coalesce(_line.counted_at, _count.started_at) end;
-    _line.counted_qty := coalesce(_line.counted_qty, 0);
-    _expected := internal.on_hand_at(_count.branch_id, _line.product_id, _line.counted_at);
+    _at := coalesce(_line.counted_at, case when _line.counted_qty is null then clock_timestamp() else _count.started_at end);
+    _expected := internal.on_hand_at(_count.branch_id, _line.product_id, _at);
+    if _line.counted_at is null or _expected is distinct from _line.system_qty then
+      _line.counted_qty := coalesce(_line.counted_qty, 0);
+      update stocktake_items set counted_qty = _line.counted_qty, counted_at = _at, system_qty = _expected
+      where id = _line.id;
+    end if;
     if _line.counted_qty <> _expected then
       perform internal.move_stock(
         _count.branch_id, _line.product_id, _line.counted_qty - _expected, 'stocktake', 'stocktake', _count.id,
         p_created_by => _me);
       _posted := _posted + 1;
     end if;
-    update branch_stock set counted_at = greatest(counted_at, _line.counted_at)
-    where branch_id = _count.branch_id and product_id = _line.product_id;
-    update stocktake_items set
-      counted_qty = _line.counted_qty, counted_at = _line.counted_at, system_qty = _expected,
-      variance_qty = _line.counted_qty - _expected,
-      variance_value = round((_line.counted_qty - _expected) * coalesce(cost_price, 0), 2)
-    where id = _line.id;
   end loop;
+  perform internal.note_differences(_count.id);
+  update branch_stock as stock set counted_at = greatest(stock.counted_at, line.counted_at)
+  from stocktake_items as line
+  where line.stocktake_id = _count.id and line.counted_qty is not null
+    and stock.branch_id = _count.branch_id and stock.product_id = line.product_id;
   perform set_config('tillora.posting_count', '', true);
 
   select coalesce(sum(variance_value), 0) into _total from stocktake_items where stocktake_id = _count.id;

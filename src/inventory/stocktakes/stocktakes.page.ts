@@ -7,4 +7,5 @@ export default officePage({
   icon: ClipboardList,
   portals: ['branch', 'customer'],
   words: 'stock take stocktake count stock inventory',
+  load: () => import('./StocktakesPage'),
 })

@@ -24,9 +24,12 @@ const countVisit = () =>
     () => {},
   )
 
-const [first = '', second] = location.pathname.split('/').slice(2).map(decodeURIComponent)
+const [, section = '', first = '', second] = location.pathname.split('/').map(decodeURIComponent)
 const page = import('./guestPage')
-if (first === 'v' && second) {
+if (section.toLowerCase() === 'count') {
+  const pin = new URLSearchParams(location.search).get('pin') ?? ''
+  void page.then(({ showCount }) => showCount({ token: first, pin }))
+} else if (first === 'v' && second) {
   const read = askedEarly(() => readLinkedVoucher(second))
   void page.then(({ showVoucher }) => showVoucher({ read }))
 } else {

@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { useSave } from '@/ui/record/useSave'
+import { Textarea } from '@/ui/Textarea'
+import { cancelStocktake, type Stocktake } from './stocktakes'
+
+const SHORTEST_REASON = 3
+
+interface CancelStocktakeProps {
+  stocktake: Stocktake
+  onClose: () => void
+  onCancelled: () => void
+}
+
+export function CancelStocktake({ stocktake, onClose, onCancelled }: CancelStocktakeProps) {
+  const [reason, setReason] = useState('')
+  const { mutate, isPending } = useSave(() => cancelStocktake(stocktake.id, reason.trim()), {
+    success: `Stocktake cancelled: ${stocktake.stocktake_number}`,
+    refresh: ['stocktakes'],
+    onSaved: onCancelled,
+  })
+  return (
+    <Dialog open onOpenChange={(open) => open || onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>Cancel Stocktake</DialogTitle>
+          <DialogDescription>
+            {`This will close ${stocktake.stocktake_number} without adjusting any stock. The reason is recorded in the audit log.`}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody>
+          <Field label="Reason" required>
+            {(aria) => <Textarea {...aria} rows={3} value={reason} onValueChange={setReason} />}
+          </Field>
+        </DialogBody>
+        <DialogFooter>
+          <Button variant="outline" onClick={onClose}>
+            Back
+          </Button>
+          <Button
+            variant="destructive"
+            disabled={isPending || reason.trim().length < SHORTEST_REASON}
+            onClick={() => mutate()}
+          >
+            Confirm Cancel
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,103 @@
+import { Scale } from 'lucide-react'
+import { useState } from 'react'
+import { isCountExpression, isMeasuredUnit, parseCountQuantity } from '@/shared/countQuantity'
+import { Button } from '@/ui/Button'
+import { Input } from '@/ui/Input'
+import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import type { CountLine } from './countLines'
+import { PackSizeHelper } from './PackSizeHelper'
+import type { Unsaved } from './useCounting'
+
+/** By which a scan finds the field of its product. */
+export const countFieldId = (lineId: string) => `count-${lineId}`
+
+interface CountQuantityInputProps {
+  line: CountLine
+  unsaved?: Unsaved
+  /** The field was left with another text than it had. */
+  onCommit: (text: string) => Promise<unknown>
+}
+
+/** Takes a count as people have it in their heads, such as "3+4", and says what it makes of it while they type. */
+export function CountQuantityInput({ line, unsaved, onCommit }: CountQuantityInputProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  const [isFocused, setFocused] = useState(false)
+  const [isHelping, setHelping] = useState(false)
+  const settled = unsaved?.text ?? (line.counted_qty === null ? '' : String(line.counted_qty))
+  const text = typed ?? settled
+  const unit = line.unit?.trim().toLowerCase() ?? ''
+  const result = text.trim() ? parseCountQuantity(text, unit) : null
+  const problem = result && !result.ok ? result.error : unsaved && typed === null ? unsaved.problem : ''
+  const preview = result?.ok && isCountExpression(text) ? `= ${result.value} ${unit}` : ''
+
+  async function commit(next: string) {
+    // It stands there until it is saved; by then somebody may have begun to type again.
+    setTyped(next)
+    await onCommit(next)
+    setTyped((now) => (now === next ? null : now))
+  }
+
+  return (
+    <div className="flex items-center justify-end gap-1">
+      {isMeasuredUnit(unit) && (
+        <Popover open={isHelping} onOpenChange={setHelping}>
+          <PopoverTrigger asChild>
+            <Button
+              variant="ghost"
+              size="icon"
+              title="Pack × size helper"
+              aria-label={`Pack × size helper for ${line.name}`}
+              className="h-control-sm text-muted-foreground"
+            >
+              <Scale />
+            </Button>
+          </PopoverTrigger>
+          <PopoverContent align="end">
+            <PackSizeHelper
+              unit={unit}
+              onApply={(expression) => {
+                setHelping(false)
+                void commit(expression)
+              }}
+            />
+          </PopoverContent>
+        </Popover>
+      )}
+      <Popover open={isFocused && Boolean(problem || preview)}>
+        <PopoverAnchor asChild>
+          <Input
+            id={countFieldId(line.id)}
+            aria-label={`Counted ${line.name}`}
+            aria-invalid={Boolean(problem) || undefined}
+            title={problem || undefined}
+            inputMode="decimal"
+            autoComplete="off"
+            placeholder="—"
+            className="h-control-sm w-24 text-right tabular-nums"
+            value={text}
+            onValueChange={setTyped}
+            onEnter={() => document.getElementById(countFieldId(line.id))?.blur()}
+            onFocus={(event) => {
+              setFocused(true)
+              event.target.select()
+            }}
+            onBlur={() => {
+              setFocused(false)
+              if (typed === null || typed.trim() === settled) setTyped(null)
+              else void commit(typed)
+            }}
+          />
+        </PopoverAnchor>
+        <PopoverContent
+          role="status"
+          align="end"
+          onOpenAutoFocus={(event) => event.preventDefault()}
+          onCloseAutoFocus={(event) => event.preventDefault()}
+          className={`pointer-events-none w-auto px-3 py-1.5 ${problem ? 'text-destructive' : ''}`}
+        >
+          {problem || preview}
+        </PopoverContent>
+      </Popover>
+    </div>
+  )
+}

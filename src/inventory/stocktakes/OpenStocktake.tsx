@@ -1,0 +1,278 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { Ellipsis } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { counted } from '@/shared/counted'
+import { downloadCsv } from '@/shared/files'
+import { count, day, money } from '@/shared/officeText'
+import { printHtmlInWindow } from '@/shared/printPage'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
+import { type MenuAction, MenuItems } from '@/ui/menuActions'
+import { PageHeader } from '@/ui/PageHeader'
+import { Progress } from '@/ui/Progress'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { notify } from '@/ui/toast'
+import { CancelStocktake } from './CancelStocktake'
+import { CountTable, Difference } from './CountTable'
+import { type CountFigures, figuresOf, linesQuery, type SecondCount } from './countLines'
+import { countSheet, varianceCsv } from './countPapers'
+import { PhotoCount } from './PhotoCount'
+import { PostStocktake } from './PostStocktake'
+import { RemoteCountLinks } from './RemoteCountLinks'
+import { sellingPricesQuery } from './sheets'
+import {
+  completeStocktake,
+  detailsOf,
+  isCounting,
+  isReviewed,
+  type Stocktake,
+  stocktakeStatus,
+} from './stocktakes'
+import { useCounting } from './useCounting'
+import { useMoment } from './useMoment'
+import { useQuestion } from './useQuestion'
+import { WhereCounted } from './WhereCounted'
+
+interface OpenStocktakeProps {
+  stocktake: Stocktake
+  onClose: () => void
+}
+
+export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
+  const client = useQueryClient()
+  const { isEnabled } = useCompanyOptions()
+  const option = (key: string) => isEnabled(key, stocktake.branch_id)
+  const { mayManage: mayEnd } = useMayManage('process_stocktake', stocktake.tenant_id)
+  const { mayManage: mayInvite } = useMayManage('do_stocktake', stocktake.tenant_id)
+  const [dialog, setDialog] = useState<'post' | 'cancel' | null>(null)
+  const details = detailsOf(stocktake)
+  const isOpen = isCounting(stocktake)
+  const isBlind = isOpen && (option('stock.blind_counts') || details.blindOverride === true)
+
+  const query = linesQuery(stocktake.id)
+  const { data: lines, error, refetch } = useQuery(query)
+  const figures = useMemo(() => figuresOf(lines ?? []), [lines])
+  const { data: prices } = useQuery(sellingPricesQuery(stocktake.branch_id, details.showSellPrice === true))
+
+  const { asked: second, ask: askWhere } = useQuestion<SecondCount, number | null>()
+  const when = useMoment(stocktake)
+  const counting = useCounting(stocktake, {
+    ask: askWhere,
+    askWhen: when.ofTyped,
+  })
+  const { unsaved, saveAll, userId } = counting
+
+  const saving = useSave(saveAll, {
+    onSaved: (isSaved) => isSaved && notify.success('Counts saved successfully'),
+  })
+  const completing = useSave(
+    async () => {
+      if (!(await saveAll())) return false
+      await completeStocktake(stocktake)
+      // Others have counted too.
+      await client.invalidateQueries({ queryKey: query.queryKey })
+      return true
+    },
+    {
+      refresh: ['stocktakes'],
+      onSaved: (isDone) =>
+        isDone && notify.success('Stocktake marked as completed. Review variances and post.'),
+    },
+  )
+  const isBusy = saving.isPending || completing.isPending
+
+  function printSheet() {
+    const html = countSheet(lines ?? [], {
+      number: stocktake.stocktake_number ?? '',
+      instructions: details.instructions,
+      prices: details.showSellPrice ? (prices ?? new Map()) : undefined,
+    })
+    if (!printHtmlInWindow(html)) {
+      return void notify.error('Popup blocked. Allow popups to print the count sheet.')
+    }
+    void when.notePrinted(userId)
+  }
+
+  async function openPosting() {
+    setDialog('post')
+    // What it says of the count must hold what others have counted since.
+    await refetch()
+  }
+
+  const further: MenuAction[] = [
+    {
+      label: 'Export CSV',
+      disabled: !lines,
+      onSelect: () => downloadCsv(`${stocktake.stocktake_number}.csv`, varianceCsv(lines ?? [])),
+    },
+  ]
+  const mayPost = mayEnd && (isOpen || isReviewed(stocktake))
+  if (mayPost) {
+    further.push({ label: 'Cancel Stocktake', destructive: true, onSelect: () => setDialog('cancel') })
+  }
+
+  const table = (
+    <CountTable
+      lines={lines}
+      error={error}
+      onRetry={refetch}
+      figures={figures}
+      counting={counting}
+      isOpen={isOpen}
+      isBlind={isBlind}
+      onPrintSheet={printSheet}
+    />
+  )
+  return (
+    <>
+      <PageHeader
+        className="flex-wrap"
+        back={{ to: tabPath('stocktakes'), label: 'Counts' }}
+        title={stocktake.stocktake_number ?? 'Stocktake'}
+        subtitle={`${stocktake.branches?.name ?? ''} • Started ${day(stocktake.started_at)}`}
+        state={<State>{stocktakeStatus(stocktake.status)}</State>}
+        actions={
+          <>
+            {isOpen && (
+              <>
+                <Button
+                  variant="outline"
+                  className="max-sm:hidden"
+                  disabled={isBusy}
+                  onClick={() => saving.mutate()}
+                >
+                  {saving.isPending ? 'Saving...' : 'Save Counts'}
+                </Button>
+                <Button variant="outline" disabled={isBusy} onClick={() => completing.mutate()}>
+                  Complete
+                </Button>
+              </>
+            )}
+            {mayPost && (
+              <Button disabled={!lines} onClick={openPosting}>
+                Post to Stock
+              </Button>
+            )}
+            <Menu>
+              <MenuTrigger asChild>
+                <Button variant="outline" size="icon" aria-label="More">
+                  <Ellipsis />
+                </Button>
+              </MenuTrigger>
+              <MenuContent align="end">
+                <MenuItems actions={further} />
+              </MenuContent>
+            </Menu>
+          </>
+        }
+      />
+      {unsaved.size > 0 && (
+        <Alert
+          variant="destructive"
+          title={`${counted(unsaved.size, 'count')} not saved`}
+          actions={
+            <Button size="sm" variant="outline" disabled={isBusy} onClick={() => saving.mutate()}>
+              Try again
+            </Button>
+          }
+        >
+          They stand on this screen only, and keep the time at which they were counted.
+        </Alert>
+      )}
+      <Figures figures={figures} isOpen={isOpen} />
+      {isOpen && when.moment && (
+        <Alert
+          actions={
+            <Button size="sm" variant="outline" onClick={when.forget}>
+              Count now
+            </Button>
+          }
+        >
+          {`Typed counts are those of ${when.text}.`}
+        </Alert>
+      )}
+      {isOpen ? (
+        <TabbedSections
+          tabs={[
+            { value: 'lines', label: 'Count', content: table },
+            ...(option('stock.remote_count_links') && mayInvite
+              ? [
+                  {
+                    value: 'remote',
+                    label: 'Remote counters',
+                    content: <RemoteCountLinks stocktake={stocktake} />,
+                  },
+                ]
+              : []),
+            {
+              value: 'photo',
+              label: 'Capture from photo',
+              content: (
+                <PhotoCount
+                  stocktake={stocktake}
+                  lines={lines ?? []}
+                  counting={counting}
+                  askWhen={when.ofPaper}
+                />
+              ),
+            },
+          ]}
+        />
+      ) : (
+        table
+      )}
+      {second && <WhereCounted {...second.about} onAnswer={second.answer} />}
+      {when.dialog}
+      {dialog === 'post' && (
+        <PostStocktake
+          stocktake={stocktake}
+          figures={figures}
+          isBarred={
+            option('stock.count_approval') &&
+            (stocktake.counted_by === userId ||
+              (lines ?? []).some((line) => line.counted_qty !== null && line.counted_by === userId))
+          }
+          saveAll={saveAll}
+          onClose={() => setDialog(null)}
+        />
+      )}
+      {dialog === 'cancel' && (
+        <CancelStocktake stocktake={stocktake} onClose={() => setDialog(null)} onCancelled={onClose} />
+      )}
+    </>
+  )
+}
+
+function Figures({ figures, isOpen }: { figures: CountFigures; isOpen: boolean }) {
+  const { total, uncounted, percent } = figures
+  return (
+    <div className="grid gap-2">
+      {/* Who counts with a phone in his hand wants to see the shelf's lines. */}
+      <div className={isOpen ? 'max-sm:hidden' : undefined}>
+        <FigureRow>
+          <Figure label="Counted" value={count(figures.counted)} note={`of ${counted(total, 'item')}`} />
+          <Figure label="Uncounted" value={count(uncounted)} note={`${percent}% counted`} />
+          <Figure label="With Variance" value={count(figures.variance)} note="counted items" />
+          <Figure
+            label="Variance Value"
+            value={<Difference value={figures.varianceValue} format={money} />}
+            note="at cost"
+          />
+        </FigureRow>
+      </div>
+      <Progress label="Counted" value={figures.counted} max={total} />
+      {isOpen && uncounted > 0 && (
+        <p className="text-muted-foreground text-xs">
+          {`${counted(uncounted, 'item')} still ${uncounted === 1 ? 'needs' : 'need'} a counted quantity before this stocktake can be completed.`}
+        </p>
+      )}
+    </div>
+  )
+}

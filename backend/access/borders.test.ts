@@ -158,21 +158,21 @@ const MAY: Record<string, string> = {
   'staff read': `
     accounting_books branch_collection_blocked_ranges branch_collection_time_slots
     branch_online_order_settings branch_payment_methods branch_trading_hours catalogue_versions
-    company_options customer_app_settings day_end_closure_tombstones discount_rules drawer_payouts
-    empties_returns external_order_items external_orders grv_line_units kitchen_events loyalty_stamp_cards
-    loyalty_transactions platform_order_items platform_orders print_jobs profiles
-    refund_lines refunds regions stock_movements tax_codes terminal_floats units_of_measure user_assignments
-    voucher_redemptions waiter_tips woocommerce_order_items yoco_config zapper_config`,
+    company_options customer_app_settings day_end_closure_tombstones delivery_note_items discount_rules
+    drawer_payouts empties_returns external_order_items external_orders grv_line_units kitchen_events
+    loyalty_stamp_cards loyalty_transactions platform_order_items platform_orders print_jobs profiles
+    refund_lines refunds regions stock_allocations stock_movements tax_codes terminal_floats
+    units_of_measure user_assignments voucher_redemptions waiter_tips woocommerce_order_items yoco_config
+    zapper_config`,
   'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
   'staff read, change': 'stocktake_items support_screen_sessions woocommerce_orders',
   'staff read, add, change': 'stock_units',
   'staff read, add, change, remove': `
-    branch_printers delivery_note_items delivery_notes delivery_orders document_line_units
-    picking_slip_line_units picking_slip_lines picking_slips prep_sheet_items prep_sheets
-    production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
-    sales_orders shift_checklists stock_allocations stock_batches stock_issue_items stock_issues
-    stock_location_transfer_lines stock_location_transfers stock_unit_identifiers transfer_headers
-    transfer_lines`,
+    branch_printers delivery_notes delivery_orders document_line_units picking_slip_line_units
+    picking_slip_lines picking_slips prep_sheet_items prep_sheets production_batch_ingredients
+    production_batches quote_items quotes reservations sales_order_lines sales_orders shift_checklists
+    stock_batches stock_issue_items stock_issues stock_location_transfer_lines stock_location_transfers
+    stock_unit_identifiers transfer_headers transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides voids`,
   'staff read; owner change': 'customers',
@@ -203,9 +203,9 @@ const MAY: Record<string, string> = {
   'managers add': 'offline_pos_review_runs',
   'managers read': `
     bi_report_schedule_runs client_documents client_statements depreciation_runs health_scores
-    late_sales_reconciliation_queue price_change_history refund_vouchers royalty_calculations
-    security_audit_log terminal_heartbeats user_permissions user_roles waiter_fraud_alerts
-    woocommerce_audit_log`,
+    late_sales_reconciliation_queue payment_allocations payments_received price_change_history
+    refund_vouchers royalty_calculations sales_invoice_lines sales_invoices security_audit_log
+    terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
     petty_cash_transactions stock_import_logs`,
@@ -216,9 +216,8 @@ const MAY: Record<string, string> = {
     client_contacts credit_note_items credit_notes creditor_payments csv_import_batches
     csv_import_collisions csv_import_staging customer_display_media exchange_rates expense_claims
     fc_cfr_returns fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets
-    hr_cost_centres party_identifiers payment_allocations payments_received purchase_invoices
-    recurring_journal_lines recurring_journals sales_invoice_lines sales_invoices stocktake_count_links
-    vat_returns`,
+    hr_cost_centres party_identifiers purchase_invoices recurring_journal_lines recurring_journals
+    stocktake_count_links vat_returns`,
   'managers (of superiors head office) read': 'hr_payslip_lines hr_payslips',
   'managers read; staff add': 'audit_logs day_end_audit_log events',
   'managers read, remove; staff add': 'terminal_activity_reports',

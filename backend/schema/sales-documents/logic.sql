@@ -193,10 +193,8 @@ create trigger guard_lines before insert or update or delete on credit_note_item
 create function guard_note_items() returns trigger language plpgsql as $$
 declare
   _item constant delivery_note_items := case when tg_op = 'DELETE' then old else new end;
-  _status text;
 begin
-  select status into _status from delivery_notes where id = _item.delivery_note_id for share;
-  if _status <> 'created' or _item.sales_order_line_id is not null then
+  if exists (select from delivery_notes where id = _item.delivery_note_id and status <> 'created') then
     raise exception 'The goods of this note have left already: void it and make another' using errcode = 'check_violation';
   end if;
   return _item;

@@ -191,7 +191,8 @@ it('lets a debtor buy up to his limit with what he owes already, and not on hold
   await client('Late payers', true)
   const book = await insert(`accounting_books (customer_id, name) values ($1, 'Main')`, tenantId)
   await query(
-    `insert into sales_invoices (book_id, customer_id, total_amount, amount_paid) values ($1, $2, 1200, 200)`,
+    `with invoice as (insert into sales_invoices (book_id, customer_id, total_amount) values ($1, $2, 1200))
+     insert into payments_received (book_id, customer_id, amount) values ($1, $2, 200)`,
     book,
     owing,
   )

@@ -118,13 +118,19 @@ it('charges an account once for a sale that is paid twice, and up to its limit',
   expect(await account.balance()).toBe(1000)
 })
 
-it('holds a debtor to his limit and writes nothing', async () => {
+it('holds a debtor to his limit, and has the server write down what he takes', async () => {
   const debtor = {
     selectedPatron: { id: 'debtor', source: 'fin_customer' },
     patronAccount: { id: 'fc:debtor', kind: 'debtor', balance: 200, credit_limit: 1200 },
   }
-  await charge(saleOf(1000, debtor))
+  const charged: [string, number][] = []
+  const chargePatronAccountViaProxy: ChargeRoads['chargePatronAccountViaProxy'] = async (sent) => {
+    charged.push([sent.accountId, sent.amount])
+    return { ok: true }
+  }
+  await charge(saleOf(1000, debtor), { chargePatronAccountViaProxy })
   await expect(charge(saleOf(1000.01, debtor))).rejects.toThrow('Charge exceeds credit limit (R1200.00)')
+  expect(charged).toEqual([['fc:debtor', 1000]])
   expect(pendingAccountCharges()).toEqual([])
 })
 

@@ -77,6 +77,8 @@ create table stock_adjustments (
   reason_code text,
   notes text,
   adjusted_by uuid,
+  -- Of goods with serial numbers: which of them.
+  unit_ids uuid[],
   created_at timestamptz not null default now()
 );
 

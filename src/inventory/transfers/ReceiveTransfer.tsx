@@ -1,0 +1,216 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { documentUnitsQuery, type NamedUnit } from '@/inventory/lines/stockUnits'
+import { figure } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { Checkbox } from '@/ui/Checkbox'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { LoadError } from '@/ui/LoadError'
+import { NumberField } from '@/ui/NumberField'
+import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
+import { useSave } from '@/ui/record/useSave'
+import { Skeleton } from '@/ui/Skeleton'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { receiveTransfer, type Transfer, type TransferLine, transferLinesQuery } from './transfers'
+import { MOVED_BY_TRANSFERS } from './useTransferSteps'
+
+interface ReceiveTransferProps {
+  /** Closed without one. */
+  transfer: Transfer | null
+  onClose: () => void
+}
+
+export function ReceiveTransfer({ transfer, onClose }: ReceiveTransferProps) {
+  const [typed, setTyped] = useState<Arrived>(NOTHING_TYPED)
+  const { mayLeave } = useLeaveGuard(typed !== NOTHING_TYPED)
+  function close() {
+    setTyped(NOTHING_TYPED)
+    onClose()
+  }
+  async function leave() {
+    if (await mayLeave()) close()
+  }
+  return (
+    <Dialog open={transfer !== null} onOpenChange={(open) => open || void leave()}>
+      <DialogContent className="sm:max-w-2xl">
+        <DialogHeader>
+          <DialogTitle>{`Receive ${transfer?.transfer_number ?? ''}`}</DialogTitle>
+          <DialogDescription>
+            Confirm the quantity actually received per line. Short quantities are returned to the source
+            branch automatically.
+          </DialogDescription>
+        </DialogHeader>
+        {transfer && (
+          <Lines transfer={transfer} typed={typed} onType={setTyped} onDone={close} onLeave={leave} />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface Arrived {
+  /** By line. What nobody has touched arrived whole. */
+  quantities: Readonly<Record<string, number | null>>
+  missingUnits: readonly string[]
+}
+
+const NOTHING_TYPED: Arrived = { quantities: {}, missingUnits: [] }
+
+interface LinesProps {
+  transfer: Transfer
+  typed: Arrived
+  onType: (typed: Arrived) => void
+  onDone: () => void
+  onLeave: () => void
+}
+
+function Lines({ transfer, typed, onType, onDone, onLeave }: LinesProps) {
+  const { data: lines, error, refetch } = useQuery(transferLinesQuery(transfer.id))
+  const { data: units = [], isPending: isReadingUnits } = useQuery(
+    documentUnitsQuery('transfer', transfer.id),
+  )
+  const { mutate, isPending } = useSave(receiveTransfer, {
+    success: `${transfer.transfer_number} marked as received.`,
+    failure: 'Failed to receive',
+    refresh: MOVED_BY_TRANSFERS,
+    onSaved: onDone,
+  })
+  const arrived = (lines ?? []).map((line) => {
+    const own = units.filter(({ doc_line_id }) => doc_line_id === line.id)
+    const sent = line.quantity_sent ?? 0
+    const isCounted = own.length === 0
+    const received = isCounted
+      ? line.id in typed.quantities
+        ? (typed.quantities[line.id] ?? 0)
+        : sent
+      : own.filter(({ unitId }) => !typed.missingUnits.includes(unitId)).length
+    return { line, units: own, sent, received }
+  })
+  const isShort = arrived.some(({ sent, received }) => received < sent)
+  const isTooMuch = arrived.some(({ sent, received }) => received > sent)
+  return (
+    <>
+      <DialogBody>
+        {error && <LoadError what="The list of items" error={error} onRetry={refetch} />}
+        {!lines && !error && <Skeleton className="h-24" />}
+        {lines && (
+          <Table>
+            <TableHeader>
+              <TableRow>
+                <TableHead>Product</TableHead>
+                <TableHead numeric>Sent</TableHead>
+                <TableHead numeric>Received</TableHead>
+                <TableHead numeric>Short</TableHead>
+              </TableRow>
+            </TableHeader>
+            <TableBody>
+              {arrived.map((row) => (
+                <ArrivedLine
+                  key={row.line.id}
+                  {...row}
+                  onQuantity={(quantity) =>
+                    onType({ ...typed, quantities: { ...typed.quantities, [row.line.id]: quantity } })
+                  }
+                  onUnit={(unitId, isThere) =>
+                    onType({
+                      ...typed,
+                      missingUnits: isThere
+                        ? typed.missingUnits.filter((id) => id !== unitId)
+                        : [...typed.missingUnits, unitId],
+                    })
+                  }
+                  missingUnits={typed.missingUnits}
+                  typed={typed.quantities[row.line.id]}
+                />
+              ))}
+            </TableBody>
+          </Table>
+        )}
+      </DialogBody>
+      <DialogFooter>
+        <p className="text-muted-foreground sm:mr-auto sm:self-center">
+          {isShort ? 'Short qty will be returned to source.' : 'All lines fully received.'}
+        </p>
+        <Button variant="outline" disabled={isPending} onClick={onLeave}>
+          Cancel
+        </Button>
+        <Button
+          disabled={isPending || isReadingUnits || isTooMuch || arrived.length === 0}
+          onClick={() =>
+            mutate({
+              transferId: transfer.id,
+              lines: arrived.map(({ line, received }) => ({ id: line.id, quantity: received })),
+              missingUnits: typed.missingUnits,
+            })
+          }
+        >
+          {isPending ? 'Receiving...' : 'Confirm Receipt'}
+        </Button>
+      </DialogFooter>
+    </>
+  )
+}
+
+interface ArrivedLineProps {
+  line: TransferLine
+  units: readonly NamedUnit[]
+  sent: number
+  received: number
+  /** Null while the field is empty, which counts as nothing received. */
+  typed: number | null | undefined
+  missingUnits: readonly string[]
+  onQuantity: (quantity: number | null) => void
+  onUnit: (unitId: string, isThere: boolean) => void
+}
+
+function ArrivedLine(props: ArrivedLineProps) {
+  const { line, units, sent, received, typed, missingUnits, onQuantity, onUnit } = props
+  const name = line.products?.name ?? '—'
+  return (
+    <TableRow>
+      <TableCell>
+        {name}
+        {units.map(({ unitId, label }) => (
+          <Field key={unitId} inline label={label}>
+            {(aria) => (
+              <Checkbox
+                {...aria}
+                checked={!missingUnits.includes(unitId)}
+                onCheckedChange={(isThere) => onUnit(unitId, isThere === true)}
+              />
+            )}
+          </Field>
+        ))}
+      </TableCell>
+      <TableCell numeric>{figure(sent)}</TableCell>
+      <TableCell numeric>
+        {units.length > 0 ? (
+          received
+        ) : (
+          <NumberField
+            aria-label={`Received of ${name}`}
+            className="ml-auto w-24"
+            min={0}
+            max={sent}
+            decimals={3}
+            trimZeros
+            value={typed === undefined ? sent : typed}
+            onValueChange={onQuantity}
+          />
+        )}
+      </TableCell>
+      <TableCell numeric className={received < sent ? 'text-warning' : undefined}>
+        {received < sent ? `−${figure(sent - received)}` : '0'}
+      </TableCell>
+    </TableRow>
+  )
+}

@@ -53,10 +53,11 @@ function Held({ locationId, choice }: { locationId: string; choice: ReactNode })
       {
         key: 'stock_level',
         header: 'Status',
-        width: 80,
+        width: 90,
         sortable: false,
         hideOnPhone: true,
-        cell: ({ stock_level }) => stock_level === 'low' && <State needs="soon">Low</State>,
+        cell: ({ stock_level }) =>
+          stock_level === 'low' ? <State needs="soon">Low</State> : <State>In stock</State>,
       },
       {
         key: 'qty_on_hand',

@@ -30,8 +30,8 @@ type Branch = Pick<Place, 'tenantId' | 'branchId'>
 
 const COLUMNS: DataColumn<LocationTransfer>[] = [
   { key: 'reference', header: 'Reference', width: 150, searchable: true, sortable: false },
-  { key: 'from', header: 'From', sortable: false, cell: ({ from }) => from?.name ?? '—' },
-  { key: 'to', header: 'To', sortable: false, cell: ({ to }) => to?.name ?? '—' },
+  { key: 'from', header: 'From', sortable: false, hideOnPhone: true, cell: ({ from }) => from?.name ?? '—' },
+  { key: 'to', header: 'To', sortable: false, hideOnPhone: true, cell: ({ to }) => to?.name ?? '—' },
   {
     key: 'status',
     header: 'Status',
@@ -66,7 +66,7 @@ export function LocationTransfers({ place }: { place: Branch }) {
       {
         key: 'actions',
         header: 'Actions',
-        width: 110,
+        width: 130,
         sortable: false,
         csv: false,
         cell: (transfer) =>

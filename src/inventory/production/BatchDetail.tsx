@@ -58,9 +58,10 @@ function Detail({ batch }: { batch: ProductionBatch }) {
               <TableHead>Ingredient</TableHead>
               <TableHead numeric>Expected</TableHead>
               <TableHead numeric>Actual</TableHead>
-              <TableHead>Unit</TableHead>
               <TableHead numeric>Variance%</TableHead>
-              <TableHead numeric>Cost</TableHead>
+              <TableHead numeric className="max-sm:hidden">
+                Cost
+              </TableHead>
             </TableRow>
           </TableHeader>
           <TableBody>
@@ -68,10 +69,11 @@ function Detail({ batch }: { batch: ProductionBatch }) {
               <TableRow key={line.id}>
                 <TableCell>{line.products?.name ?? '—'}</TableCell>
                 <TableCell numeric>{figure(line.expected_qty ?? 0)}</TableCell>
-                <TableCell numeric>{figure(line.actual_qty ?? 0)}</TableCell>
-                <TableCell>{line.unit}</TableCell>
+                <TableCell numeric>{`${figure(line.actual_qty ?? 0)} ${line.unit ?? ''}`}</TableCell>
                 <TableCell numeric>{percent(line.variance_pct)}</TableCell>
-                <TableCell numeric>{money((line.actual_qty ?? 0) * (line.unit_cost ?? 0))}</TableCell>
+                <TableCell numeric className="max-sm:hidden">
+                  {money((line.actual_qty ?? 0) * (line.unit_cost ?? 0))}
+                </TableCell>
               </TableRow>
             ))}
           </TableBody>

@@ -25,13 +25,26 @@ import {
 
 const COLUMNS: DataColumn<Dispatch>[] = [
   { key: 'transfer_number', header: 'Dispatch #', width: 150, searchable: true, sortable: false },
-  { key: 'from', header: 'From (Kitchen)', sortable: false, cell: ({ kitchen }) => kitchen?.name ?? '—' },
-  { key: 'to', header: 'To (Store)', sortable: false, cell: ({ store }) => store?.name ?? '—' },
+  {
+    key: 'from',
+    header: 'From (Kitchen)',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ kitchen }) => kitchen?.name ?? '—',
+  },
+  {
+    key: 'to',
+    header: 'To (Store)',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ store }) => store?.name ?? '—',
+  },
   {
     key: 'status',
     header: 'Status',
     width: 110,
     sortable: false,
+    hideOnPhone: true,
     cell: ({ status }) => <State>{status}</State>,
   },
   {
@@ -56,7 +69,7 @@ export default function CommissaryDispatchPage() {
       {
         key: 'actions',
         header: 'Actions',
-        width: 110,
+        width: 130,
         sortable: false,
         csv: false,
         cell: (dispatch) =>

@@ -81,7 +81,7 @@ export function NewBatch({ place }: { place: Pick<Place, 'tenantId' | 'branchId'
         <FormField control={control} name="quantity_produced" label={`Quantity (${unit})`}>
           {(field) => <NumberField {...field} min={0} decimals={3} trimZeros />}
         </FormField>
-        <FormField control={control} name="cost_per_unit" label={`Cost per ${unit}`}>
+        <FormField control={control} name="cost_per_unit" label="Cost/Unit">
           {(field) => <NumberField {...field} min={0} prefix="R" />}
         </FormField>
         <FormField control={control} name="expiry_date" label="Expiry Date">
@@ -165,7 +165,6 @@ function Ingredients({ lines, quantity, total, onChange }: IngredientsProps) {
           <TableHead>Ingredient</TableHead>
           <TableHead numeric>Expected</TableHead>
           <TableHead numeric>Actual</TableHead>
-          <TableHead>Unit</TableHead>
           <TableHead numeric className="max-sm:hidden">
             Unit Cost
           </TableHead>
@@ -176,7 +175,7 @@ function Ingredients({ lines, quantity, total, onChange }: IngredientsProps) {
         {lines.map((line) => (
           <TableRow key={line.id}>
             <TableCell>{line.name}</TableCell>
-            <TableCell numeric>{figure(forBatch(line.expected, quantity))}</TableCell>
+            <TableCell numeric>{`${figure(forBatch(line.expected, quantity))} ${line.unit}`}</TableCell>
             <TableCell numeric>
               <NumberField
                 aria-label={`Actual quantity of ${line.name}`}
@@ -191,7 +190,6 @@ function Ingredients({ lines, quantity, total, onChange }: IngredientsProps) {
                 }
               />
             </TableCell>
-            <TableCell>{line.unit}</TableCell>
             <TableCell numeric className="max-sm:hidden">
               {money(line.unit_cost)}
             </TableCell>
@@ -202,7 +200,7 @@ function Ingredients({ lines, quantity, total, onChange }: IngredientsProps) {
       <TableFooter>
         <TableRow>
           <TableCell>Total Ingredient Cost</TableCell>
-          <TableCell colSpan={3} />
+          <TableCell colSpan={2} />
           <TableCell className="max-sm:hidden" />
           <TableCell numeric>{money(total)}</TableCell>
         </TableRow>

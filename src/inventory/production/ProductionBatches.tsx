@@ -34,7 +34,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'batch_number',
     header: 'Batch #',
-    width: 190,
+    width: 220,
     searchable: true,
     sortable: false,
     hideOnPhone: true,

@@ -176,41 +176,49 @@ function ArrivedLine(props: ArrivedLineProps) {
   const { line, units, sent, received, typed, missingUnits, onQuantity, onUnit } = props
   const name = line.products?.name ?? '—'
   return (
-    <TableRow>
-      <TableCell>
-        {name}
-        {units.map(({ unitId, label }) => (
-          <Field key={unitId} inline label={label}>
-            {(aria) => (
-              <Checkbox
-                {...aria}
-                checked={!missingUnits.includes(unitId)}
-                onCheckedChange={(isThere) => onUnit(unitId, isThere === true)}
-              />
-            )}
-          </Field>
-        ))}
-      </TableCell>
-      <TableCell numeric>{figure(sent)}</TableCell>
-      <TableCell numeric>
-        {units.length > 0 ? (
-          received
-        ) : (
-          <NumberField
-            aria-label={`Received of ${name}`}
-            className="ml-auto w-24"
-            min={0}
-            max={sent}
-            decimals={3}
-            trimZeros
-            value={typed === undefined ? sent : typed}
-            onValueChange={onQuantity}
-          />
-        )}
-      </TableCell>
-      <TableCell numeric className={received < sent ? 'text-warning' : undefined}>
-        {received < sent ? `−${figure(sent - received)}` : '0'}
-      </TableCell>
-    </TableRow>
+    <>
+      <TableRow>
+        <TableCell>{name}</TableCell>
+        <TableCell numeric>{figure(sent)}</TableCell>
+        <TableCell numeric>
+          {units.length > 0 ? (
+            received
+          ) : (
+            <NumberField
+              aria-label={`Received of ${name}`}
+              className="ml-auto w-20"
+              min={0}
+              max={sent}
+              decimals={3}
+              trimZeros
+              value={typed === undefined ? sent : typed}
+              onValueChange={onQuantity}
+            />
+          )}
+        </TableCell>
+        <TableCell numeric className={received < sent ? 'text-warning' : undefined}>
+          {received < sent ? `−${figure(sent - received)}` : '0'}
+        </TableCell>
+      </TableRow>
+      {units.length > 0 && (
+        <tr>
+          <td colSpan={4} className="border-b px-3 py-2">
+            <div className="flex flex-wrap gap-x-6 gap-y-2">
+              {units.map(({ unitId, label }) => (
+                <Field key={unitId} inline label={label}>
+                  {(aria) => (
+                    <Checkbox
+                      {...aria}
+                      checked={!missingUnits.includes(unitId)}
+                      onCheckedChange={(isThere) => onUnit(unitId, isThere === true)}
+                    />
+                  )}
+                </Field>
+              ))}
+            </div>
+          </td>
+        </tr>
+      )}
+    </>
   )
 }

@@ -24,14 +24,27 @@ const NUMBER: DataColumn<Transfer> = {
   sortable: false,
 }
 const PLACES: DataColumn<Transfer>[] = [
-  { key: 'from', header: 'From', sortable: false, cell: ({ from_branch }) => from_branch?.name ?? '—' },
-  { key: 'to', header: 'To', sortable: false, cell: ({ to_branch }) => to_branch?.name ?? '—' },
+  {
+    key: 'from',
+    header: 'From',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ from_branch }) => from_branch?.name ?? '—',
+  },
+  {
+    key: 'to',
+    header: 'To',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ to_branch }) => to_branch?.name ?? '—',
+  },
 ]
 const STATUS: DataColumn<Transfer> = {
   key: 'status',
   header: 'Status',
   width: 110,
   sortable: false,
+  hideOnPhone: true,
   cell: ({ status }) => <TransferState status={status} />,
 }
 const DATE: DataColumn<Transfer> = {
@@ -85,13 +98,21 @@ function Active({ tenantId, onOpen }: ListProps) {
     (): DataColumn<Transfer>[] => [
       NUMBER,
       ...PLACES,
-      { key: 'items', header: 'Items', width: 70, numeric: true, sortable: false, cell: itemCount },
+      {
+        key: 'items',
+        header: 'Items',
+        width: 70,
+        numeric: true,
+        sortable: false,
+        hideOnPhone: 'entirely',
+        cell: itemCount,
+      },
       STATUS,
       DATE,
       {
         key: 'actions',
         header: 'Actions',
-        width: 110,
+        width: 130,
         sortable: false,
         csv: false,
         cell: (transfer) => (

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { X } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { deleteRow } from '@/core/writes'
 import { SavedFigure } from '@/inventory/lines/SavedFigure'
 import { type StockedProduct, StockedProductSelect } from '@/inventory/lines/StockedProductSelect'
@@ -119,6 +119,9 @@ function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void 
 function AddItem({ transfer, lines }: { transfer: Transfer; lines: readonly TransferLine[] }) {
   const [product, setProduct] = useState<StockedProduct | null>(null)
   const [quantity, setQuantity] = useState<number | null>(1)
+  const field = useRef<HTMLInputElement | null>(null)
+  // Whoever has things to scan begins at once: while the transfer was read, the dialog had nothing to give the focus to.
+  useEffect(() => field.current?.focus(), [])
   const { mutate, isPending } = useSave(
     (added: Parameters<typeof addToTransfer>[2]) => addToTransfer(transfer.id, lines, added),
     {
@@ -126,6 +129,7 @@ function AddItem({ transfer, lines }: { transfer: Transfer; lines: readonly Tran
       onSaved() {
         setProduct(null)
         setQuantity(1)
+        field.current?.focus()
       },
     },
   )
@@ -141,6 +145,9 @@ function AddItem({ transfer, lines }: { transfer: Transfer; lines: readonly Tran
         {(aria) => (
           <StockedProductSelect
             {...aria}
+            ref={(element) => {
+              field.current = element
+            }}
             tenantId={transfer.tenant_id}
             branchId={transfer.from_branch_id}
             chosen={product}

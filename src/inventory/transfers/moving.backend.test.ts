@@ -137,7 +137,10 @@ async function newPhones(...serials: string[]) {
           'select serial_number, status, branch_id from stock_units where product_id = $1',
           phone,
         )
-      ).map((unit) => [unit.serial_number, [unit.status, unit.branch_id === source ? 'source' : 'destination']]),
+      ).map((unit) => [
+        unit.serial_number,
+        [unit.status, unit.branch_id === source ? 'source' : 'destination'],
+      ]),
     )
   return { phone, unitOf, whereabouts }
 }
@@ -177,7 +180,10 @@ it('moves phones by their serial numbers, and leaves those that never came with 
 it('writes phones off by their serial numbers, and finds them again', async () => {
   const { phone, unitOf, whereabouts } = await newPhones('A1', 'A2')
   const person = tenant.people.branch_manager
-  const issue = await createStockIssue({ tenantId: tenant.id, branchId: source }, person.id)(
+  const issue = await createStockIssue(
+    { tenantId: tenant.id, branchId: source },
+    person.id,
+  )(
     change({
       issue_type: 'sample',
       notes: '',

@@ -1,5 +1,6 @@
 import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
 import { deleteRow, type Row } from '@/core/writes'
 
 /** A single item that has a number of its own, such as a phone. */
@@ -43,14 +44,17 @@ export type UnitDocument = 'transfer' | 'stock_issue'
 export const documentUnitsQuery = (type: UnitDocument, id: string) => ({
   queryKey: ['document_line_units', type, id],
   queryFn: async () => {
-    const { data } = await backendClient
-      .from('document_line_units')
-      .select('id, doc_line_id, quantity, unit:stock_units!inner(id, serial_number, unit_number)')
-      .eq('doc_type', type)
-      .eq('doc_id', id)
-      .order('created_at')
-      .throwOnError()
-    return data.map(({ unit, ...named }) => ({ ...named, unitId: unit.id, label: labelOf(unit) }))
+    const named = await readAllPages((from, to) =>
+      backendClient
+        .from('document_line_units')
+        .select('id, doc_line_id, quantity, unit:stock_units!inner(id, serial_number, unit_number)')
+        .eq('doc_type', type)
+        .eq('doc_id', id)
+        .order('created_at')
+        .order('id')
+        .range(from, to),
+    )
+    return named.map(({ unit, ...pick }) => ({ ...pick, unitId: unit.id, label: labelOf(unit) }))
   },
 })
 

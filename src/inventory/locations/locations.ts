@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import type { Place } from '@/core/place'
 import { readAllPages } from '@/core/readPages'
 import { insertWithLines, type Row, saveRow, updateExpected } from '@/core/writes'
-import { refusedStep } from '@/inventory/lines/refusedStep'
+import { stepOf } from '@/inventory/lines/stepOf'
 import { timeDocumentNumber } from '@/shared/ids'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
@@ -130,7 +130,6 @@ export const createLocationTransfer =
 export const sendLocationTransfer = (id: string) =>
   updateExpected('stock_location_transfers', id, { status: 'draft' }, sent())
 
-export async function receiveLocationTransfer(id: string): Promise<void> {
-  const { error } = await backendClient.rpc('receive_stock_transfer', { _transfer_id: id })
-  if (error) throw refusedStep(error)
-}
+export const receiveLocationTransfer = stepOf((id: string) =>
+  backendClient.rpc('receive_stock_transfer', { _transfer_id: id }).throwOnError(),
+)

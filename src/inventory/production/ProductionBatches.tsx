@@ -7,6 +7,7 @@ import { count, day, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Figure, FigureRow } from '@/ui/Figure'
+import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
@@ -83,7 +84,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   },
 ]
 
-export default function ProductionBatches() {
+export default function ProductionBatchesPage() {
   const { tenantId = '', branchId = '' } = usePortalContext().context
   // A batch is one branch's own: only who may edit is head office's rule, and nothing here is saved for all branches.
   const { canEdit, banner } = useHqEditGuard('Manufacturing')
@@ -120,7 +121,16 @@ export default function ProductionBatches() {
     [canEdit, isPending, mutate],
   )
   return (
-    <div className="grid gap-4">
+    <>
+      <PageHeader
+        title="Production Management"
+        actions={
+          <Button disabled={!canEdit} onClick={() => setAdding(true)}>
+            <Plus />
+            New Batch
+          </Button>
+        }
+      />
       {!canEdit && banner}
       <FigureRow>
         <Figure label="Total Batches" value={count(totals?.batches)} note="ever made here" />
@@ -136,17 +146,11 @@ export default function ProductionBatches() {
         defaultSort={{ key: 'production_date', direction: 'desc' }}
         onRowClick={show}
         empty={{ title: 'No production batches found' }}
-        toolbar={
-          <Button disabled={!canEdit} onClick={() => setAdding(true)}>
-            <Plus />
-            New Batch
-          </Button>
-        }
       />
       <FormDialog open={isAdding} onClose={() => setAdding(false)} className="sm:max-w-3xl">
         <NewBatch place={{ tenantId, branchId }} />
       </FormDialog>
       <BatchDetail batch={shown} onClose={() => show(null)} />
-    </div>
+    </>
   )
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { type RefObject, useEffect, useRef, useState } from 'react'
 import { documentUnitsQuery, type NamedUnit } from '@/inventory/lines/stockUnits'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
@@ -30,14 +30,9 @@ interface ReceiveTransferProps {
 }
 
 export function ReceiveTransfer({ transfer, onClose }: ReceiveTransferProps) {
-  const [typed, setTyped] = useState<Arrived>(NOTHING_TYPED)
-  const { mayLeave } = useLeaveGuard(typed !== NOTHING_TYPED)
-  function close() {
-    setTyped(NOTHING_TYPED)
-    onClose()
-  }
+  const guard = useRef<() => Promise<boolean>>(async () => true)
   async function leave() {
-    if (await mayLeave()) close()
+    if (await guard.current()) onClose()
   }
   return (
     <Dialog open={transfer !== null} onOpenChange={(open) => open || void leave()}>
@@ -49,9 +44,7 @@ export function ReceiveTransfer({ transfer, onClose }: ReceiveTransferProps) {
             branch automatically.
           </DialogDescription>
         </DialogHeader>
-        {transfer && (
-          <Lines transfer={transfer} typed={typed} onType={setTyped} onDone={close} onLeave={leave} />
-        )}
+        {transfer && <Lines transfer={transfer} guard={guard} onDone={onClose} onLeave={leave} />}
       </DialogContent>
     </Dialog>
   )
@@ -67,25 +60,32 @@ const NOTHING_TYPED: Arrived = { quantities: {}, missingUnits: [] }
 
 interface LinesProps {
   transfer: Transfer
-  typed: Arrived
-  onType: (typed: Arrived) => void
+  /** Asks before what was typed is thrown away. */
+  guard: RefObject<() => Promise<boolean>>
   onDone: () => void
   onLeave: () => void
 }
 
-function Lines({ transfer, typed, onType, onDone, onLeave }: LinesProps) {
-  const { data: lines, error, refetch } = useQuery(transferLinesQuery(transfer.id))
-  const { data: units = [], isPending: isReadingUnits } = useQuery(
-    documentUnitsQuery('transfer', transfer.id),
-  )
+function Lines({ transfer, guard, onDone, onLeave }: LinesProps) {
+  const [typed, onType] = useState(NOTHING_TYPED)
+  const { mayLeave, letGo } = useLeaveGuard(typed !== NOTHING_TYPED)
+  useEffect(() => {
+    guard.current = mayLeave
+  }, [guard, mayLeave])
+  const { data: lines, ...reading } = useQuery(transferLinesQuery(transfer.id))
+  const { data: units, ...readingUnits } = useQuery(documentUnitsQuery('transfer', transfer.id))
+  const error = reading.error ?? readingUnits.error
   const { mutate, isPending } = useSave(receiveTransfer, {
     success: `${transfer.transfer_number} marked as received.`,
     failure: 'Failed to receive',
     refresh: MOVED_BY_TRANSFERS,
-    onSaved: onDone,
+    onSaved() {
+      letGo()
+      onDone()
+    },
   })
-  const arrived = (lines ?? []).map((line) => {
-    const own = units.filter(({ doc_line_id }) => doc_line_id === line.id)
+  const arrived = (units && lines ? lines : []).map((line) => {
+    const own = units!.filter(({ doc_line_id }) => doc_line_id === line.id)
     const sent = line.quantity_sent ?? 0
     const isCounted = own.length === 0
     const received = isCounted
@@ -95,14 +95,16 @@ function Lines({ transfer, typed, onType, onDone, onLeave }: LinesProps) {
       : own.filter(({ unitId }) => !typed.missingUnits.includes(unitId)).length
     return { line, units: own, sent, received }
   })
+  const isRead = lines !== undefined && units !== undefined
+  const readAgain = () => Promise.all([reading.refetch(), readingUnits.refetch()])
   const isShort = arrived.some(({ sent, received }) => received < sent)
   const isTooMuch = arrived.some(({ sent, received }) => received > sent)
   return (
     <>
       <DialogBody>
-        {error && <LoadError what="The list of items" error={error} onRetry={refetch} />}
-        {!lines && !error && <Skeleton className="h-24" />}
-        {lines && (
+        {error && <LoadError what="The list of items" error={error} onRetry={readAgain} />}
+        {!isRead && !error && <Skeleton className="h-24" />}
+        {isRead && (
           <Table>
             <TableHeader>
               <TableRow>
@@ -144,7 +146,7 @@ function Lines({ transfer, typed, onType, onDone, onLeave }: LinesProps) {
           Cancel
         </Button>
         <Button
-          disabled={isPending || isReadingUnits || isTooMuch || arrived.length === 0}
+          disabled={isPending || isTooMuch || arrived.length === 0}
           onClick={() =>
             mutate({
               transferId: transfer.id,

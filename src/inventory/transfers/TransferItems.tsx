@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { deleteRow } from '@/core/writes'
 import { SavedFigure } from '@/inventory/lines/SavedFigure'
 import { type StockedProduct, StockedProductSelect } from '@/inventory/lines/StockedProductSelect'
+import { stepOf } from '@/inventory/lines/stepOf'
 import { documentUnitsQuery } from '@/inventory/lines/stockUnits'
 import { LineUnits } from '@/inventory/lines/UnitPicks'
 import { figure } from '@/shared/officeText'
@@ -123,7 +124,7 @@ function AddItem({ transfer, lines }: { transfer: Transfer; lines: readonly Tran
   // Whoever has things to scan begins at once: while the transfer was read, the dialog had nothing to give the focus to.
   useEffect(() => field.current?.focus(), [])
   const { mutate, isPending } = useSave(
-    (added: Parameters<typeof addToTransfer>[2]) => addToTransfer(transfer.id, lines, added),
+    stepOf((added: Parameters<typeof addToTransfer>[2]) => addToTransfer(transfer.id, lines, added)),
     {
       refresh: REFRESH,
       onSaved() {
@@ -182,8 +183,14 @@ interface ItemProps {
 
 function Item({ line, transfer, isDraft }: ItemProps) {
   const { data: units = [] } = useQuery(documentUnitsQuery('transfer', transfer.id))
-  const removing = useSave(() => deleteRow('transfer_lines', line.id), { refresh: REFRESH })
-  const changing = useSave((quantity: number) => setQuantitySent(line, quantity), { refresh: REFRESH })
+  const removing = useSave(
+    stepOf((id: string) => deleteRow('transfer_lines', id)),
+    { refresh: REFRESH },
+  )
+  const changing = useSave(
+    stepOf((quantity: number) => setQuantitySent(line, quantity)),
+    { refresh: REFRESH },
+  )
   const name = line.products?.name ?? '—'
   const hasUnits = line.products?.tracking_mode === 'serial'
   return (
@@ -207,7 +214,7 @@ function Item({ line, transfer, isDraft }: ItemProps) {
               label={`Qty Sent of ${name}`}
               className="ml-auto w-24"
               value={line.quantity_sent}
-              onSave={(quantity) => (quantity ? changing.attempt(quantity) : removing.attempt())}
+              onSave={(quantity) => (quantity ? changing.attempt(quantity) : removing.attempt(line.id))}
             />
           ) : (
             figure(line.quantity_sent ?? 0)
@@ -221,7 +228,7 @@ function Item({ line, transfer, isDraft }: ItemProps) {
               size="icon"
               aria-label={`Remove ${name}`}
               disabled={removing.isPending}
-              onClick={() => removing.mutate()}
+              onClick={() => removing.mutate(line.id)}
             >
               <X />
             </Button>

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { saveRow, updateExpected } from '@/core/writes'
-import { refusedStep } from '@/inventory/lines/refusedStep'
+import { stepOf } from '@/inventory/lines/stepOf'
 import { timeDocumentNumber } from '@/shared/ids'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
@@ -136,11 +136,12 @@ export interface Arrival {
 }
 
 /** What fell short returns to the source's stock. */
-export async function receiveTransfer({ transferId, lines, missingUnits }: Arrival): Promise<void> {
-  const { error } = await backendClient.rpc('receive_transfer', {
-    _transfer_id: transferId,
-    _received: [...lines],
-    _missing_units: [...missingUnits],
-  })
-  if (error) throw refusedStep(error)
-}
+export const receiveTransfer = stepOf(({ transferId, lines, missingUnits }: Arrival) =>
+  backendClient
+    .rpc('receive_transfer', {
+      _transfer_id: transferId,
+      _received: [...lines],
+      _missing_units: [...missingUnits],
+    })
+    .throwOnError(),
+)

@@ -410,7 +410,8 @@ begin
           batch.branch_id, ingredient.product_id, used.quantity, true, array[batch.product_id]) made
         where is_made
       ) taken
-      where batch.id = p_id and batch.status = 'completed';
+      -- What is thrown away after tasting has used them too.
+      where batch.id = p_id and batch.status in ('completed', 'rejected');
 
   else
     raise exception 'No stock rule for "%"', p_source;

@@ -413,7 +413,7 @@ create table production_batches (
   branch_id uuid not null,
   product_id uuid not null,
   batch_number text,
-  production_date date default current_date,
+  production_date date default ((now() at time zone interval '2 hours')::date),
   status text not null default 'in_progress',
   quantity_produced numeric,
   unit text,

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count, day, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
@@ -95,6 +96,20 @@ export default function ProductionBatchesPage() {
     success: 'Status updated',
     refresh: ['production_batches', 'branch_stock', 'stock_list'],
   })
+  const change = useCallback(
+    async (batch: ProductionBatch, status: string) => {
+      const isAgreed =
+        status !== 'rejected' ||
+        (await confirm({
+          title: `Reject ${batch.batch_number}?`,
+          consequence: 'What was made is thrown away. Its ingredients leave the stock all the same.',
+          action: 'Reject',
+          destructive: true,
+        }))
+      if (isAgreed) mutate({ batch, status })
+    },
+    [mutate],
+  )
   const columns = useMemo(
     (): DataColumn<ProductionBatch>[] => [
       ...COLUMNS,
@@ -111,14 +126,14 @@ export default function ProductionBatchesPage() {
               options={PRODUCTION_STATUSES}
               value={batch.status}
               disabled={isPending}
-              onValueChange={(status) => mutate({ batch, status })}
+              onValueChange={(status) => void change(batch, status)}
             />
           ) : (
             statusLabel(batch.status)
           ),
       },
     ],
-    [canEdit, isPending, mutate],
+    [canEdit, isPending, change],
   )
   return (
     <>

@@ -43,7 +43,7 @@ async function newKitchen() {
   return { tenant, place, product, shelf }
 }
 
-it('takes tomatoes for a batch of sauce and brings the sauce, until the batch is rejected', async () => {
+it('takes tomatoes for a batch of sauce and brings the sauce, unless it is rejected', async () => {
   const { tenant, place, product, shelf } = await newKitchen()
   const [tomatoes, basil, pesto, sauce] = [
     await product('Tomatoes', 'kg', 80),
@@ -99,7 +99,10 @@ it('takes tomatoes for a batch of sauce and brings the sauce, until the batch is
   await expect(setProductionBatchStatus({ batch: batch!, status: 'completed' })).rejects.toThrow(
     'in the meantime',
   )
+  // A batch that tastes wrong has used its tomatoes all the same.
   await setProductionBatchStatus({ batch: { ...batch!, status: 'completed' }, status: 'rejected' })
+  expect(await shelf()).toEqual({ Tomatoes: 5, Basil: 9, Sauce: 0 })
+  await setProductionBatchStatus({ batch: { ...batch!, status: 'rejected' }, status: 'in_progress' })
   expect(await shelf()).toEqual({ ...before, Sauce: 0 })
 })
 

@@ -194,6 +194,6 @@ export const createProductionBatch =
     )
   }
 
-/** With "completed" the backend takes the ingredients out of stock and puts in what was made; any other status undoes it. */
+/** "Completed" takes the ingredients out of stock and brings what was made, "rejected" only takes them. Others undo that. */
 export const setProductionBatchStatus = ({ batch, status }: { batch: ProductionBatch; status: string }) =>
   updateExpected('production_batches', batch.id, { status: batch.status }, { status })

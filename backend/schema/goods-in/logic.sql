@@ -129,7 +129,8 @@ begin
   end if;
   return null;
 end $$;
-create trigger move_units after update of status on transfer_headers
+-- By its name it comes after settle_stock: tills take the stock record before the unit, too, and would else wait for each other.
+create trigger take_units after update of status on transfer_headers
   for each row when (old.status <> new.status) execute function move_transfer_units();
 
 create function write_off_issued_units() returns trigger
@@ -142,7 +143,7 @@ begin
     jsonb_build_object('source_type', 'stock_issue', 'source_id', new.id, 'actor_id', coalesce(auth.uid(), new.issued_by)));
   return null;
 end $$;
-create trigger move_units after update of status on stock_issues
+create trigger take_units after update of status on stock_issues
   for each row when (old.status <> new.status) execute function write_off_issued_units();
 
 -- A line that is taken off a document would else leave its units on it, and they would go along.

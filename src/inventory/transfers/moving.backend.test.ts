@@ -93,7 +93,10 @@ it('gives back what fell short, all that never came, and what a cancelled transf
     expect(await stockOf(product)).toEqual([6, 0])
     const receipt = { transferId: id, lines: [{ id: line.id, quantity: arrive ?? 0 }], missingUnits: [] }
     if (arrive === null) await cancelTransfer({ id, status: 'in_transit' })
-    else await receiveTransfer(receipt)
+    else {
+      const both = await Promise.allSettled([receiveTransfer(receipt), receiveTransfer(receipt)])
+      expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+    }
     expect(await stockOf(product)).toEqual(left)
 
     // Whoever still sees it on its way can neither receive nor cancel it.
@@ -175,6 +178,18 @@ it('moves phones by their serial numbers, and leaves those that never came with 
   })
   expect(await stockOf(phone)).toEqual([2, 1])
   expect(await documentUnitsQuery('transfer', id).queryFn()).toMatchObject([{ quantity: 1 }, { quantity: 0 }])
+})
+
+it('sends a phone that two transfers name with one of them', async () => {
+  const { phone, unitOf } = await newPhones('A1', 'A2')
+  const unit = await unitOf('A1')
+  const drafts = [await draftWith(phone, 1), await draftWith(phone, 1)]
+  for (const { id, line } of drafts) {
+    await nameUnit({ type: 'transfer', tenantId: tenant.id, documentId: id, lineId: line.id }, unit)
+  }
+  const both = await Promise.allSettled(drafts.map(({ id }) => dispatchTransfer(id)))
+  expect(both.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  expect(await stockOf(phone)).toEqual([1, 0])
 })
 
 it('writes phones off by their serial numbers, and finds them again', async () => {

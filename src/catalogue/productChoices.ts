@@ -4,7 +4,7 @@ import { backendClient } from '@/core/backendClient'
 const CHOICES = 8
 
 const COLUMNS =
-  'id, name, sku, barcode, unit, sold_unit, cost_excl, base_price, retail_incl, vat_type' as const
+  'id, name, sku, barcode, unit, sold_unit, cost_excl, base_price, retail_incl, vat_type, tracking_mode' as const
 
 const readChoices = () => backendClient.from('products').select(COLUMNS)
 

@@ -4535,6 +4535,7 @@ export type Database = {
         product_id: string
         quantity_change: number
         reason_code: string | null
+        unit_ids: string[] | null
       }, 'branch_id' | 'product_id', never, [
         Link<'stock_adjustments_adjusted_by_fkey', ['adjusted_by'], 'profiles', ['id']>,
         Link<'stock_adjustments_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -6060,6 +6061,7 @@ export type Database = {
       late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
+      location_stock: { Args: never; Returns: { id: string; location_id: string; product_id: string; product_name: string; sku: string; qty_on_hand: number; min_level: number; par_level: number; max_level: number; stock_level: string }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       mark_notifications_read: { Args: { _until: string }; Returns: undefined }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
@@ -6075,10 +6077,12 @@ export type Database = {
       posted_counts: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; posted_at: string; stocktake_number: string; branch_name: string; lines: number; variance_lines: number; loss: number; gain: number; net: number }[] }
       product_distribution: { Args: { _customer_id: string }; Returns: Json }
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
+      production_totals: { Args: { _branch_id: string }; Returns: { batches: number; in_progress: number; completed: number; cost: number }[] }
       reactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
       receive_stock_transfer: { Args: { _transfer_id: string }; Returns: undefined }
+      receive_transfer: { Args: { _transfer_id: string; _received: Json; _missing_units?: string[] | null }; Returns: undefined }
       recipe_lines: { Args: { _customer_id: string }; Returns: Json }
       recipe_products: { Args: { _customer_id: string }; Returns: Json }
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }

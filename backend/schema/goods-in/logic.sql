@@ -75,29 +75,46 @@ language sql stable set search_path = public as $$
     where doc_type = _doc_type and doc_id = _id and unit_id is not null and (quantity > 0) = _arrived)
 $$;
 
+-- Goods with serial numbers leave and arrive one by one: without their numbers nobody knows later which of them is where.
+create function internal.demand_units(
+  _product_id uuid, _quantity numeric, _units uuid[], _branch_id uuid, _status text) returns void
+language plpgsql set search_path = public as $$
+declare
+  _named integer;
+begin
+  if not exists (select from products where id = _product_id and tracking_mode = 'serial') then
+    return;
+  end if;
+  -- Two documents that name one unit at the same moment take their turns.
+  perform from stock_units where id = any (_units) order by id for no key update;
+  select count(*) into _named from stock_units
+  where id = any (_units) and product_id = _product_id and branch_id = _branch_id and status = _status;
+  if _named <> _quantity then
+    raise exception '"%" needs % serial numbers that are %, and % are named',
+      (select name from products where id = _product_id), trim_scale(_quantity), replace(_status, '_', ' '), _named
+      using errcode = 'check_violation';
+  end if;
+end $$;
+
+create function internal.line_units(_line_id uuid) returns uuid[]
+language sql stable set search_path = public as $$
+  select array(select unit_id from document_line_units where doc_line_id = _line_id and unit_id is not null and quantity > 0)
+$$;
+
 create function move_transfer_units() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
   _event constant jsonb := jsonb_build_object('source_type', 'transfer', 'source_id', new.id, 'actor_id', auth.uid());
   _at_home constant jsonb := jsonb_build_object('status', 'in_stock', 'branch_id', new.from_branch_id);
-  _line record;
 begin
-  for _line in
-    select
-      products.name, floor(case new.status when 'received' then coalesce(quantity_received, quantity_sent) else quantity_sent end)
-        as quantity,
-      (select count(*) from document_line_units as named join stock_units as unit on unit.id = unit_id
-       where doc_type = 'transfer' and doc_line_id = line.id and named.quantity > 0
-         and unit.product_id = line.product_id and unit.branch_id = new.from_branch_id
-         and unit.status = case new.status when 'in_transit' then 'in_stock' else 'in_transit' end) as named
-    from transfer_lines as line join products on products.id = product_id
-    where transfer_id = new.id and tracking_mode = 'serial' and new.status <> 'cancelled'
-  loop
-    if _line.quantity <> _line.named then
-      raise exception '"%" needs % serial numbers, and % are named', _line.name, _line.quantity, _line.named
-        using errcode = 'check_violation';
-    end if;
-  end loop;
+  if new.status <> 'cancelled' then
+    perform internal.demand_units(
+      product_id,
+      case new.status when 'received' then coalesce(quantity_received, quantity_sent) else quantity_sent end,
+      internal.line_units(id), new.from_branch_id,
+      case new.status when 'in_transit' then 'in_stock' else 'in_transit' end)
+    from transfer_lines where transfer_id = new.id;
+  end if;
   if new.status = 'in_transit' then
     perform internal.move_units(
       internal.document_units('transfer', new.id), '{"status": "in_transit"}', _event || '{"event_type": "dispatched"}');
@@ -112,16 +129,50 @@ begin
   end if;
   return null;
 end $$;
-create trigger move_units after update of status on transfer_headers
+-- By its name it comes after settle_stock: tills take the stock record before the unit, too, and would else wait for each other.
+create trigger take_units after update of status on transfer_headers
   for each row when (old.status <> new.status) execute function move_transfer_units();
 
 create function write_off_issued_units() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  perform internal.demand_units(product_id, quantity, internal.line_units(id), new.branch_id, 'in_stock')
+  from stock_issue_items where stock_issue_id = new.id;
   perform internal.move_units(
     internal.document_units('stock_issue', new.id), '{"status": "written_off"}',
-    jsonb_build_object('source_type', 'stock_issue', 'source_id', new.id, 'actor_id', new.issued_by));
+    jsonb_build_object('source_type', 'stock_issue', 'source_id', new.id, 'actor_id', coalesce(auth.uid(), new.issued_by)));
   return null;
 end $$;
-create trigger move_units after update of status on stock_issues
+create trigger take_units after update of status on stock_issues
   for each row when (old.status <> new.status) execute function write_off_issued_units();
+
+-- A line that is taken off a document would else leave its units on it, and they would go along.
+create function release_line_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from document_line_units where doc_line_id = old.id;
+  return null;
+end $$;
+create trigger release_units after delete on transfer_lines
+  for each row execute function release_line_units();
+create trigger release_units after delete on stock_issue_items
+  for each row execute function release_line_units();
+
+-- What was thought lost is found again with its number.
+create function move_adjusted_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _is_found constant boolean := new.quantity_change > 0;
+begin
+  perform internal.demand_units(
+    new.product_id, abs(new.quantity_change), new.unit_ids, new.branch_id,
+    case when _is_found then 'written_off' else 'in_stock' end);
+  perform internal.move_units(
+    array(select id from stock_units where id = any (new.unit_ids) and product_id = new.product_id and branch_id = new.branch_id),
+    jsonb_build_object('status', case when _is_found then 'in_stock' else 'written_off' end),
+    jsonb_build_object(
+      'source_type', 'stock_adjustment', 'source_id', new.id, 'actor_id', new.adjusted_by, 'notes', new.adjustment_type));
+  return null;
+end $$;
+create trigger move_units after insert on stock_adjustments
+  for each row execute function move_adjusted_units();

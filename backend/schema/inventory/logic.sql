@@ -388,16 +388,30 @@ begin
       from production_batches batch
       where batch.id = p_id and batch.status = 'completed'
       union all
-      select
-        batch.branch_id, ingredient.product_id,
-        -internal.in_stock_units(
-          ingredient.actual_qty, ingredient.unit, product.sold_unit, product.base_unit, product.pack_qty_base
-        ),
-        null
+      -- What the kitchen makes fresh for it is on no shelf: its own ingredients are.
+      select batch.branch_id, taken.product_id, -taken.quantity, null
       from production_batches batch
       join production_batch_ingredients ingredient on ingredient.batch_id = batch.id
       join products product on product.id = ingredient.product_id
-      where batch.id = p_id and batch.status = 'completed';
+      cross join lateral (
+        select internal.in_stock_units(
+          ingredient.actual_qty, ingredient.unit, product.sold_unit, product.base_unit, product.pack_qty_base) as quantity
+      ) used
+      cross join lateral (
+        select exists (
+          select from recipe_items
+          where product_id = batch.product_id and component_id = ingredient.product_id and is_sub_recipe) as is_made
+      ) sub
+      cross join lateral (
+        select ingredient.product_id, used.quantity where not is_made
+        union all
+        select made.product_id, made.quantity
+        from internal.stock_sold_with(
+          batch.branch_id, ingredient.product_id, used.quantity, true, array[batch.product_id]) made
+        where is_made
+      ) taken
+      -- What is thrown away after tasting has used them too.
+      where batch.id = p_id and batch.status in ('completed', 'rejected');
 
   elsif p_source = 'sales_order' then
     -- Goods leave once, with the note or with the invoice, whichever comes first.
@@ -955,6 +969,19 @@ create trigger follow_minimum after insert or update of min_level on reorder_lev
   for each row execute function follow_minimum();
 create trigger follow_minimum after update of min_quantity on branch_stock
   for each row when (old.min_quantity is distinct from new.min_quantity) execute function follow_minimum();
+
+-- Sales leave one place of a branch, and goods are received at one: whoever chooses another takes it from the last.
+create function keep_one_default_location() returns trigger language plpgsql as $$
+begin
+  update stock_locations set
+    is_default_sales = is_default_sales and not new.is_default_sales,
+    is_default_grv = is_default_grv and not new.is_default_grv
+  where branch_id = new.branch_id and id <> new.id
+    and (is_default_sales and new.is_default_sales or is_default_grv and new.is_default_grv);
+  return new;
+end $$;
+create trigger keep_one_default before insert or update on stock_locations
+  for each row when (new.is_default_sales or new.is_default_grv) execute function keep_one_default_location();
 
 -- Columns that writers leave out
 

@@ -91,3 +91,52 @@ begin
   update stock_location_transfers set status = 'received' where id = _transfer_id;
 end $$;
 revoke execute on function receive_stock_transfer from public, anon;
+
+-- What the places of a branch hold. As `stock_list` it lets the planner look inside.
+create function location_stock()
+returns table (
+  id uuid, location_id uuid, product_id uuid, product_name text, sku text,
+  qty_on_hand numeric, min_level numeric, par_level numeric, max_level numeric, stock_level text
+)
+language sql stable as $$
+  select
+    held.id, held.location_id, held.product_id, product.name, product.sku,
+    held.qty_on_hand, held.min_level, held.par_level, held.max_level,
+    case when held.qty_on_hand < held.min_level then 'low' else 'in' end
+  from public.stock_location_inventory held left join public.products product on product.id = held.product_id
+$$;
+revoke execute on function location_stock from public, anon;
+
+-- A transfer has arrived at the other branch: all its lines, or none. `_received` is `[{id, quantity}]`; `_missing_units` are
+-- those with serial numbers that didn't come.
+create function receive_transfer(_transfer_id uuid, _received jsonb, _missing_units uuid[] default '{}') returns void
+language plpgsql set search_path = public as $$
+declare
+  _status text;
+begin
+  select status into _status from transfer_headers where id = _transfer_id for no key update;
+  if not found then
+    raise exception 'permission denied for this transfer' using errcode = '42501';
+  elsif _status <> 'in_transit' then
+    raise exception 'This transfer is % already', replace(_status, '_', ' ') using errcode = 'check_violation';
+  end if;
+  update transfer_lines as line set quantity_received = given.quantity
+  from jsonb_to_recordset(_received) as given(id uuid, quantity numeric)
+  where line.id = given.id and transfer_id = _transfer_id;
+  update document_line_units set quantity = 0
+  where doc_type = 'transfer' and doc_id = _transfer_id and unit_id = any (_missing_units);
+  update transfer_headers set status = 'received', received_at = now() where id = _transfer_id;
+end $$;
+revoke execute on function receive_transfer from public, anon;
+
+-- What a branch has made so far.
+create function production_totals(_branch_id uuid)
+returns table (batches integer, in_progress integer, completed integer, cost numeric)
+language sql stable set search_path = public as $$
+  select
+    count(*)::integer, (count(*) filter (where status = 'in_progress'))::integer,
+    (count(*) filter (where status = 'completed'))::integer,
+    coalesce(sum(cost_per_unit * quantity_produced), 0)
+  from production_batches where branch_id = _branch_id
+$$;
+revoke execute on function production_totals from public, anon;

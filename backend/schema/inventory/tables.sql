@@ -77,6 +77,8 @@ create table stock_adjustments (
   reason_code text,
   notes text,
   adjusted_by uuid,
+  -- Of goods with serial numbers: which of them.
+  unit_ids uuid[],
   created_at timestamptz not null default now()
 );
 
@@ -411,7 +413,7 @@ create table production_batches (
   branch_id uuid not null,
   product_id uuid not null,
   batch_number text,
-  production_date date default current_date,
+  production_date date default ((now() at time zone interval '2 hours')::date),
   status text not null default 'in_progress',
   quantity_produced numeric,
   unit text,

@@ -8,9 +8,14 @@ import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 
 /** What a branch's kitchen works with, in the order of the tabs. Each loads a page with a heading of its own. */
-const TABS = [{ key: 'recipes', label: 'Recipes', load: () => import('./RecipesPage') }].map(
-  ({ load, ...tab }) => ({ ...tab, Content: loadedOnDemand(load) }),
-)
+const TABS = [
+  { key: 'recipes', label: 'Recipes', load: () => import('./RecipesPage') },
+  {
+    key: 'manufacturing',
+    label: 'Manufacturing',
+    load: () => import('@/inventory/production/ProductionBatches'),
+  },
+].map(({ load, ...tab }) => ({ ...tab, Content: loadedOnDemand(load) }))
 
 export default function ProductionPage() {
   const { context } = usePortalContext()

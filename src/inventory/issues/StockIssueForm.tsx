@@ -13,6 +13,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
+import { IssuedUnits } from './IssuedUnits'
 import { IssueStock } from './IssueStock'
 import {
   createStockIssue,
@@ -69,6 +70,7 @@ export function StockIssueForm({ issue }: { issue: StockIssue | null }) {
       state={issue && <State>{issue.status}</State>}
       action={issue?.status === 'draft' && <IssueStock issue={issue} />}
       readOnly={issue !== null}
+      aside={issue && <IssuedUnits issue={issue} />}
       saveLabel="Create Issue"
       savingLabel="Creating..."
     >

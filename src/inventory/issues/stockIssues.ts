@@ -27,7 +27,9 @@ export const stockIssuesOf = (tenantId: string) => () =>
 export async function readStockIssue(id: string) {
   const { data } = await backendClient
     .from('stock_issues')
-    .select('*, items:stock_issue_items(id, product_id, quantity, unit_cost, reason)')
+    .select(
+      '*, items:stock_issue_items(id, product_id, quantity, unit_cost, reason, products(name, tracking_mode))',
+    )
     .eq('id', id)
     .maybeSingle()
     .throwOnError()

@@ -7,4 +7,5 @@ export default officePage({
   icon: Warehouse,
   portals: ['branch'],
   words: 'warehouse bin shelf',
+  load: () => import('./StockLocations'),
 })

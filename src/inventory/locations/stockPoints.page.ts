@@ -7,4 +7,5 @@ export default officePage({
   icon: MapPin,
   portals: ['branch'],
   words: 'bar kitchen store room',
+  load: () => import('./StockPoints'),
 })

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['customer'],
   menuOption: 'ops.commissary',
   words: 'central kitchen',
+  load: () => import('./CommissaryDispatch'),
 })

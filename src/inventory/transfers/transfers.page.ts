@@ -7,4 +7,5 @@ export default officePage({
   icon: ArrowRightLeft,
   portals: ['branch', 'customer'],
   words: 'move stock between branches',
+  load: () => import('./StockTransfers'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Trash2,
   portals: ['branch'],
   words: 'wastage spoilage breakage write off adjustment',
+  load: () => import('./WasteAdjustments'),
 })

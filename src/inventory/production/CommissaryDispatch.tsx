@@ -1,0 +1,143 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { branchOptions, movingBranches } from '@/inventory/transfers/transfers'
+import { day } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { FormField } from '@/ui/Form'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { State } from '@/ui/State'
+import { Textarea } from '@/ui/Textarea'
+import {
+  createDispatch,
+  type Dispatch,
+  dispatchesOf,
+  dispatchSchema,
+  NEXT_STEP,
+  takeNextStep,
+} from './commissary'
+
+const COLUMNS: DataColumn<Dispatch>[] = [
+  { key: 'transfer_number', header: 'Dispatch #', width: 150, searchable: true, sortable: false },
+  {
+    key: 'from',
+    header: 'From (Kitchen)',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ kitchen }) => kitchen?.name ?? '—',
+  },
+  {
+    key: 'to',
+    header: 'To (Store)',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ store }) => store?.name ?? '—',
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 110,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ status }) => <State>{status}</State>,
+  },
+  {
+    key: 'created_at',
+    header: 'Date',
+    width: 120,
+    hideOnPhone: true,
+    cell: ({ created_at }) => day(created_at),
+  },
+]
+
+export default function CommissaryDispatchPage() {
+  const { tenantId = '' } = usePortalContext().context
+  const [isAdding, setAdding] = useState(false)
+  const { mutate, isPending } = useSave(takeNextStep, {
+    success: (status) => `Dispatch marked as ${status}`,
+    refresh: ['commissary_transfer_headers'],
+  })
+  const columns = useMemo(
+    (): DataColumn<Dispatch>[] => [
+      ...COLUMNS,
+      {
+        key: 'actions',
+        header: 'Actions',
+        width: 130,
+        sortable: false,
+        csv: false,
+        cell: (dispatch) =>
+          NEXT_STEP[dispatch.status] && (
+            <Button size="sm" variant="outline" disabled={isPending} onClick={() => mutate(dispatch)}>
+              {NEXT_STEP[dispatch.status]!.label}
+            </Button>
+          ),
+      },
+    ],
+    [isPending, mutate],
+  )
+  return (
+    <>
+      <DataTable
+        title="Commissary / Central Kitchen"
+        source={useMemo(() => dispatchesOf(tenantId), [tenantId])}
+        columns={columns}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        empty={{
+          title: 'No commissary dispatches found.',
+          description: 'A dispatch says what is on its way and moves no stock. A stock transfer does.',
+        }}
+        actions={
+          <Button onClick={() => setAdding(true)}>
+            <Plus />
+            New Dispatch
+          </Button>
+        }
+      />
+      <FormDialog open={isAdding} onClose={() => setAdding(false)}>
+        <NewDispatch tenantId={tenantId} />
+      </FormDialog>
+    </>
+  )
+}
+
+function NewDispatch({ tenantId }: { tenantId: string }) {
+  const { isDemoMode } = usePortalContext()
+  const { data: branches } = useQuery(movingBranches(tenantId, isDemoMode))
+  const options = branchOptions(branches)
+  const form = useRecordForm({
+    schema: dispatchSchema,
+    record: {},
+    save: createDispatch(tenantId),
+    success: ({ transfer_number }) => `Commissary dispatch ${transfer_number} created`,
+    failure: 'Failed to create dispatch',
+    refresh: ['commissary_transfer_headers'],
+  })
+  const chosen = form.watch(['commissary_branch_id', 'destination_branch_id'])
+  return (
+    <RecordForm
+      form={form}
+      title="Create Commissary Dispatch"
+      subtitle="A note of what is on its way. It moves no stock."
+      saveLabel="Create Dispatch"
+      savingLabel="Creating..."
+      incomplete={!chosen.every(Boolean)}
+    >
+      <FormField control={form.control} name="commissary_branch_id" label="From (Commissary)">
+        {(field) => <SearchSelect {...field} options={options} placeholder="Central kitchen / commissary" />}
+      </FormField>
+      <FormField control={form.control} name="destination_branch_id" label="To (Store)">
+        {(field) => <SearchSelect {...field} options={options} placeholder="Destination store" />}
+      </FormField>
+      <FormField control={form.control} name="notes" label="Notes">
+        {(field) => <Textarea {...field} rows={2} placeholder="Notes (optional)" />}
+      </FormField>
+    </RecordForm>
+  )
+}

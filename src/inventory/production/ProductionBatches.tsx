@@ -1,0 +1,171 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useCallback, useMemo, useState } from 'react'
+import { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { count, day, figure, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { PageHeader } from '@/ui/PageHeader'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
+import { Select } from '@/ui/Select'
+import { BatchDetail } from './BatchDetail'
+import {
+  PRODUCTION_STATUSES,
+  type ProductionBatch,
+  productionBatchesOf,
+  productionTotalsQuery,
+  setProductionBatchStatus,
+  statusLabel,
+} from './batches'
+import { NewBatch, percent } from './NewBatch'
+
+const totalCost = ({ cost_per_unit, quantity_produced }: ProductionBatch) =>
+  (cost_per_unit ?? 0) * (quantity_produced ?? 0)
+
+const COLUMNS: DataColumn<ProductionBatch>[] = [
+  {
+    key: 'product',
+    header: 'Product',
+    sortable: false,
+    cell: ({ products }) => products?.name ?? 'Unknown Product',
+  },
+  {
+    key: 'batch_number',
+    header: 'Batch #',
+    width: 220,
+    searchable: true,
+    sortable: false,
+    hideOnPhone: true,
+  },
+  {
+    key: 'quantity_produced',
+    header: 'Qty',
+    width: 90,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ quantity_produced, unit }) => `${figure(quantity_produced ?? 0)} ${unit ?? ''}`,
+  },
+  {
+    key: 'cost',
+    header: 'Total Cost',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: (batch) => money(totalCost(batch)),
+  },
+  {
+    key: 'yield_variance_pct',
+    header: 'Yield Var%',
+    width: 90,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ yield_variance_pct }) => percent(yield_variance_pct),
+  },
+  {
+    key: 'production_date',
+    header: 'Date',
+    width: 110,
+    hideOnPhone: true,
+    cell: ({ production_date }) => day(production_date),
+  },
+  {
+    key: 'expiry_date',
+    header: 'Expiry',
+    width: 110,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ expiry_date }) => day(expiry_date),
+  },
+]
+
+export default function ProductionBatchesPage() {
+  const { tenantId = '', branchId = '' } = usePortalContext().context
+  // A batch is one branch's own: only who may edit is head office's rule, and nothing here is saved for all branches.
+  const { canEdit, banner } = useHqEditGuard('Manufacturing')
+  const { data: totals } = useQuery(productionTotalsQuery(branchId))
+  const [isAdding, setAdding] = useState(false)
+  const [shown, show] = useState<ProductionBatch | null>(null)
+  const { mutate, isPending } = useSave(setProductionBatchStatus, {
+    success: 'Status updated',
+    refresh: ['production_batches', 'branch_stock', 'stock_list'],
+  })
+  const change = useCallback(
+    async (batch: ProductionBatch, status: string) => {
+      const isAgreed =
+        status !== 'rejected' ||
+        (await confirm({
+          title: `Reject ${batch.batch_number}?`,
+          consequence: 'What was made is thrown away. Its ingredients leave the stock all the same.',
+          action: 'Reject',
+          destructive: true,
+        }))
+      if (isAgreed) mutate({ batch, status })
+    },
+    [mutate],
+  )
+  const columns = useMemo(
+    (): DataColumn<ProductionBatch>[] => [
+      ...COLUMNS,
+      {
+        key: 'status',
+        header: 'Status',
+        width: 160,
+        sortable: false,
+        cell: (batch) =>
+          canEdit ? (
+            <Select
+              aria-label={`Status of ${batch.batch_number}`}
+              className="h-control-sm"
+              options={PRODUCTION_STATUSES}
+              value={batch.status}
+              disabled={isPending}
+              onValueChange={(status) => void change(batch, status)}
+            />
+          ) : (
+            statusLabel(batch.status)
+          ),
+      },
+    ],
+    [canEdit, isPending, change],
+  )
+  return (
+    <>
+      <PageHeader
+        title="Production Management"
+        actions={
+          <Button disabled={!canEdit} onClick={() => setAdding(true)}>
+            <Plus />
+            New Batch
+          </Button>
+        }
+      />
+      {!canEdit && banner}
+      <FigureRow>
+        <Figure label="Total Batches" value={count(totals?.batches)} note="ever made here" />
+        <Figure label="In Progress" value={count(totals?.in_progress)} note="not in stock yet" />
+        <Figure label="Completed" value={count(totals?.completed)} note="in stock" />
+        <Figure label="Total Cost" value={money(totals?.cost)} note="of all batches" />
+      </FigureRow>
+      <DataTable
+        label="Production Batches"
+        source={useMemo(() => productionBatchesOf(branchId), [branchId])}
+        columns={columns}
+        filters={[{ key: 'status', label: 'Status', kind: 'choice', options: PRODUCTION_STATUSES }]}
+        defaultSort={{ key: 'production_date', direction: 'desc' }}
+        onRowClick={show}
+        empty={{ title: 'No production batches found' }}
+      />
+      <FormDialog open={isAdding} onClose={() => setAdding(false)} className="sm:max-w-3xl">
+        <NewBatch place={{ tenantId, branchId }} />
+      </FormDialog>
+      <BatchDetail batch={shown} onClose={() => show(null)} />
+    </>
+  )
+}

@@ -1,0 +1,43 @@
+import { useQuery } from '@tanstack/react-query'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { FormField } from '@/ui/Form'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { Textarea } from '@/ui/Textarea'
+import { branchOptions, createTransfer, movingBranches, transferSchema } from './transfers'
+
+/** Where from and where to. The goods are put on it once it is there. */
+export function NewTransfer() {
+  const { context, isDemoMode } = usePortalContext()
+  const tenantId = context.tenantId!
+  const { data: branches } = useQuery(movingBranches(tenantId, isDemoMode))
+  const form = useRecordForm({
+    schema: transferSchema,
+    record: {},
+    save: createTransfer(tenantId),
+    success: ({ transfer_number }) => `Transfer ${transfer_number} created`,
+    failure: 'Failed to create transfer',
+  })
+  const [from, to] = form.watch(['from_branch_id', 'to_branch_id'])
+  const options = branchOptions(branches)
+  return (
+    <RecordForm
+      form={form}
+      title="Create Stock Transfer"
+      saveLabel="Create Transfer"
+      savingLabel="Creating..."
+      incomplete={!from || !to}
+    >
+      <FormField control={form.control} name="from_branch_id" label="From Branch">
+        {(field) => <SearchSelect {...field} options={options} placeholder="Source branch" />}
+      </FormField>
+      <FormField control={form.control} name="to_branch_id" label="To Branch">
+        {(field) => <SearchSelect {...field} options={options} placeholder="Destination branch" />}
+      </FormField>
+      <FormField control={form.control} name="notes" label="Notes">
+        {(field) => <Textarea {...field} rows={2} placeholder="Notes (optional)" />}
+      </FormField>
+    </RecordForm>
+  )
+}

@@ -1,0 +1,35 @@
+import { confirm } from '@/ui/confirm'
+import { useSave } from '@/ui/record/useSave'
+import { cancelTransfer, dispatchTransfer, type Transfer } from './transfers'
+
+/** What a transfer's goods change, here and at the other branch. */
+export const MOVED_BY_TRANSFERS = ['transfer_headers', 'transfer_lines', 'branch_stock', 'stock_list']
+
+export function useTransferSteps() {
+  const dispatching = useSave(({ id }: Transfer) => dispatchTransfer(id), {
+    success: 'Transfer marked as in transit',
+    refresh: MOVED_BY_TRANSFERS,
+  })
+  const cancelling = useSave(cancelTransfer, {
+    success: 'Transfer marked as cancelled',
+    refresh: MOVED_BY_TRANSFERS,
+  })
+  async function cancel(transfer: Transfer) {
+    const agreed = await confirm({
+      title: `Cancel ${transfer.transfer_number}?`,
+      consequence:
+        transfer.status === 'in_transit'
+          ? 'Stock will be returned to the source branch.'
+          : 'Nothing has left the source branch yet.',
+      action: 'Cancel transfer',
+      cancel: 'Keep it',
+      destructive: true,
+    })
+    return agreed && cancelling.attempt(transfer)
+  }
+  return {
+    dispatch: dispatching.mutate,
+    cancel,
+    isPending: dispatching.isPending || cancelling.isPending,
+  }
+}

@@ -290,6 +290,15 @@ describe('a refund', () => {
     expect(await member.points()).toBe(180)
   })
 
+  it('gives no VAT back where none may be charged', async () => {
+    await rows('update branches set is_vat_registered = false where id = $1', shop.tenant.branchId)
+    const { saleId } = await sell(shop, [[shop.cola, 1, 115]], [['cash', 115]])
+    const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })
+    expect(await rows('select total_amount, tax_amount from sales where id = $1', given.paidSaleId)).toEqual([
+      { total_amount: -115, tax_amount: 0 },
+    ])
+  })
+
   it('on a voucher is a sale below zero with the right VAT, and the voucher is money', async () => {
     const { saleId } = await sell(shop, [[shop.cola, 1, 115]], [['cash', 115]])
     const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })

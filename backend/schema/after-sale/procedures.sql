@@ -258,7 +258,10 @@ create function internal.refund_details(_refund_id uuid) returns jsonb language 
         'quantity', line.quantity,
         'amount', line_total,
         -- A sale that has lost its lines tells by its VAT.
-        'vatType', case when sale_item_id is null and sale.tax_amount = 0 then 'zero' else vat_type end,
+        'vatType', case
+          when sale_item_id is null and sale.tax_amount = 0 or not internal.charges_vat(sale.branch_id) then 'zero'
+          else vat_type
+        end,
         'barcode', barcode
       ) order by item.created_at, item.id), '[]')
       from refund_lines as line

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { isE164Phone, maskPhone, normalizePhoneE164 } from '../../src/shared/phone'
-import { textCode } from './codes/textedCodes'
+import { refuseTooManyTo, textCode } from './codes/textedCodes'
 import { checkPurposeOf, checkRequest, staffAtTill } from './codes/tillPhoneCheck'
 import { Refusal, serverFunction } from './runtime/define'
 
@@ -20,6 +20,8 @@ export default serverFunction({
     if (isE164Phone(known) && known !== phone && (await call.accounts.find('id', person.id))) {
       throw new Refusal('This number also guards your back-office account. Please change it in your profile.')
     }
+    // Nobody keeps a colleague from his till by naming his number all day.
+    if (known !== phone) await refuseTooManyTo(call.sql, phone)
     await textCode(call, checkPurposeOf(person.id), phone)
     return { success: true, masked_phone: maskPhone(phone) }
   },

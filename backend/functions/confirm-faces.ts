@@ -6,8 +6,8 @@ import { serverFunction } from './runtime/define'
 export default serverFunction({
   access: 'arriving',
   input: z.object({ browser_secret: browserSecret }),
-  async run({ sql, caller, input }) {
-    await confirmFaces(sql, caller.userId!, input.browser_secret)
+  async run(call) {
+    await confirmFaces(call, call.caller.userId!, call.input.browser_secret)
     return { success: true }
   },
 })

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { notify } from '@/ui/toast'
 import AuthPage from './AuthPage'
+import { confirmFacesOf, faceSecretOf, keepFaceSecret } from './face/faceBrowser'
 import MfaCodeDialog from './MfaCodeDialog'
 import { PhoneNumberStep } from './PhoneNumberStep'
 import { getPublicOrigin } from './publicOrigin'
@@ -100,6 +101,23 @@ describe('the bot check on the published site', () => {
     expect(reset).toHaveBeenCalledWith('widget')
     expect(button).toBeDisabled()
   })
+})
+
+it('asks whose face an administrator has enrolled here, before it signs anybody in', async () => {
+  const email = 'naledi@example.co.za'
+  const call = vi.mocked(callServerFunction).mockReset().mockResolvedValue({ success: true })
+  const answer = async (name: string) => {
+    keepFaceSecret(email, 'secret', true)
+    const asked = confirmFacesOf(email)
+    await userEvent.click(await screen.findByRole('button', { name }))
+    await asked
+  }
+  await answer('No')
+  expect(call).not.toHaveBeenCalled()
+  expect(faceSecretOf(email)).toBeUndefined()
+  await answer('Yes, it was my face')
+  expect(call).toHaveBeenCalledWith('confirm-faces', { browser_secret: 'secret' }, expect.anything())
+  expect(faceSecretOf(email)).toBe('secret')
 })
 
 it('takes a code that was sent before, where no new one is sent', async () => {

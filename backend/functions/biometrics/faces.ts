@@ -94,14 +94,18 @@ async function facesHere(sql: Sql, userId: string, secret: string): Promise<Face
   return rows
 }
 
-/** The person has entered his password and said that the faces which others have enrolled for him here are his. */
-export async function confirmFaces(call: Telling, userId: string, secret: string): Promise<void> {
+/** The faces that others have enrolled for somebody in this browser, once he has entered his password and said whose they are. */
+export async function settleFaces(
+  call: Telling,
+  userId: string,
+  { browser_secret, are_own }: { browser_secret: string; are_own: boolean },
+): Promise<void> {
   const { affected } = await call.sql.query(
-    `update face_credentials set confirmed_at = now()
+    `${are_own ? 'update face_credentials set confirmed_at = now()' : 'delete from face_credentials'}
      where user_id = $1 and browser_digest = $2 and confirmed_at is null`,
-    [userId, await digestOf(secret)],
+    [userId, await digestOf(browser_secret)],
   )
-  if (affected) await tellOfFace(call, userId)
+  if (affected && are_own) await tellOfFace(call, userId)
 }
 
 interface Shown {

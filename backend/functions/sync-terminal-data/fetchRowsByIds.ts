@@ -5,7 +5,9 @@ import { jsonRows } from './rows'
 
 /** A till shows names and pictures of people, not their codes and addresses. */
 const TABLES: Record<string, string> = {
-  products: 'select * from products where id = any ($1) and customer_id = $2',
+  // Where one store sells a product by itself, another that doesn't leaves it out of combos too.
+  products: `select *, exists (select from branch_products l where l.product_id = products.id) as is_listed
+    from products where id = any ($1) and customer_id = $2`,
   profiles: `select id, customer_id, branch_id, full_name, email, avatar_url from profiles
     where id = any ($1) and internal.known_person(id, $2) is not null`,
 }

@@ -59,7 +59,7 @@ export function PriceLevelForm({ tenantId, level, readOnly }: PriceLevelFormProp
           name="default_discount_percent"
           label="Default discount % (applied if no per-product price)"
         >
-          {(field) => <NumberField {...field} className="w-32" />}
+          {(field) => <NumberField {...field} min={0} max={100} className="w-32" />}
         </FormField>
         <FormSwitch control={control} name="is_default" label="Default level for new customers" />
         <FormSwitch control={control} name="is_active" label="Active" />

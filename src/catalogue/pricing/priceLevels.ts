@@ -29,7 +29,9 @@ export async function readPriceLevel(tenantId: string, id: string): Promise<Pric
 export const priceLevelSchema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),
   description: z.string().check(z.trim()),
-  default_discount_percent: z.nullable(z.number()),
+  default_discount_percent: z.nullable(
+    z.number().check(z.gte(0, 'Enter 0 or more'), z.lte(100, 'Enter 100 or less')),
+  ),
   is_default: z.boolean(),
   is_active: z.boolean(),
 })

@@ -88,8 +88,11 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select step.combo_id, array_agg(distinct b.name order by b.name)
   from step join branches b on b.customer_id = _tenant_id and b.is_active
   where step.needed > (
-    select count(*) from branch_products l
-    where l.branch_id = b.id and l.product_id = any (step.listed) and l.is_available)
+    -- Most stores have enough at the first look.
+    select count(*) from (
+      select from branch_products l
+      where l.branch_id = b.id and l.product_id = any (step.listed) and l.is_available
+      limit greatest(step.needed, 0)) enough)
   group by step.combo_id
 $$;
 revoke execute on function stores_without_combos from public, anon;

@@ -101,9 +101,16 @@ test('applies at once what is due when it is entered, and the rest of a large li
     .insert({ ...due, product_id: pie, new_price: 53 })
     .throwOnError()
   expect(await queue()).toEqual([{ new_price: 53, status: 'applied', error: null }])
-  const many = Array.from({ length: 250 }, (_, at) => ({ ...due, product_id: pie, new_price: at + 100 }))
+  const many = Array.from({ length: 650 }, (_, at) => ({ ...due, product_id: pie, new_price: at + 100 }))
   await owner.from('price_change_queue').insert(many).throwOnError()
-  for (const job of TIMED_JOBS) await runTimedJob(backend.context.db, job)
+  let isDone = false
+  const jobs = Promise.all(TIMED_JOBS.map((job) => runTimedJob(backend.context.db, job))).then(() => {
+    isDone = true
+  })
+  await owner.from('products').select('id').eq('id', pie).throwOnError()
+  // A till that asks meanwhile doesn't wait for the last price.
+  expect(isDone).toBe(false)
+  await jobs
   expect(
     await rows(`select from price_change_queue where status <> 'applied' and product_id = $1`, pie),
   ).toEqual([])

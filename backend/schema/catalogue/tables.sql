@@ -342,7 +342,7 @@ create table price_levels (
   name text not null,
   description text,
   -- Beyond it tills would pay customers for what they take.
-  default_discount_percent numeric default 0 check (default_discount_percent between 0 and 100),
+  default_discount_percent numeric default 0 check (default_discount_percent <= 100),
   is_default boolean not null default false,
   is_active boolean not null default true,
   created_at timestamptz not null default now()

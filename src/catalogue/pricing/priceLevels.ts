@@ -36,6 +36,13 @@ export const priceLevelSchema = z.object({
   is_active: z.boolean(),
 })
 
+/** The level that new customers get in place of this one, although both are marked for them. */
+export const defaultBefore = (level: PriceLevel | null, levels: readonly PriceLevel[]) =>
+  levels
+    .filter(({ is_default, is_active }) => is_default && is_active)
+    .filter((other) => other.id !== level?.id && (!level || other.created_at < level.created_at))
+    .sort((one, other) => one.created_at.localeCompare(other.created_at))[0]
+
 /** How many customers, members and clients alike, pay by the level. */
 export async function countMembers(levelId: string): Promise<number> {
   const counts = await Promise.all(

@@ -3,7 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { OrderArrows } from './OrderArrows'
-import { inOrder, type Ordered, useOrder } from './order'
+import { inOrder, type Ordered, placeBehind, useOrder } from './order'
 
 const rpc = vi.hoisted(() => vi.fn())
 vi.mock('@/core/backendClient', () => ({ backendClient: { rpc } }))
@@ -97,4 +97,9 @@ it('leaves neighbours that share a place in the order of their names', async () 
   await pressUp('Sugar')
   expect(rpc).not.toHaveBeenCalled()
   expect(shown()).toEqual(['Milk', 'Size', 'Sugar'])
+})
+
+it('puts a new row behind all others, also where one was deleted', () => {
+  expect(placeBehind([])).toBe(0)
+  expect(placeBehind([{ display_order: 0 }, { display_order: 3 }, { display_order: null }])).toBe(4)
 })

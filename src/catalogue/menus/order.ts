@@ -24,6 +24,12 @@ export async function exchangePlaces(places: Exchange): Promise<void> {
 
 const placeOf = (row: Ordered) => row.display_order ?? 0
 
+/**
+ * Where a new row goes. After a deletion their number may be the place of another one, and no arrow would ever part the two.
+ */
+export const placeBehind = (rows: readonly Pick<Ordered, 'display_order'>[]) =>
+  Math.max(-1, ...rows.map(({ display_order }) => display_order ?? 0)) + 1
+
 /** The order in which tills show them. */
 export const inOrder = <Row extends Ordered>(rows: readonly Row[]): Row[] =>
   [...rows].sort((one, other) => placeOf(one) - placeOf(other) || one.name.localeCompare(other.name))

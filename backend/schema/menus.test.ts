@@ -153,12 +153,17 @@ test('lets two neighbours of a list change places, or neither', async () => {
         [size, ice],
       )
     ).map((row) => row.display_order)
-  const exchange = (_other: string) =>
-    owner.rpc('exchange_places', { _table: 'modifier_groups', _one: size, _other })
+  const exchange = (_other: string, _listed?: string[]) =>
+    owner.rpc('exchange_places', { _table: 'modifier_groups', _one: size, _other, _listed })
   expect((await exchange(ice)).error).toBeNull()
   expect(await places()).toEqual([7, 0])
   expect((await exchange(gone)).error?.message).toMatch(/Nothing was moved/)
   expect(await places()).toEqual([7, 0])
+
+  // Both in one place, as after an import.
+  await rows('update modifier_groups set display_order = 0 where id = any($1)', [size, ice])
+  expect((await exchange(ice, [size, ice])).error).toBeNull()
+  expect(await places()).toEqual([1, 0])
 })
 
 test('names the stores whose tills don’t offer a combo, to its company alone', async () => {

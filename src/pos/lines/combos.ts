@@ -85,7 +85,7 @@ function joinGroups(
 ): ComboGroup[] {
   const known = new Map(others.map((product) => [product.id, product]))
   // Without a list of its own the device can't say what the branch doesn't sell.
-  const isOff = (id: string) => listed.size > 0 && !listed.has(id) && known.get(id)?.is_listed === true
+  const isOff = (id: string) => listed.size > 0 && !listed.has(id) && known.get(id)?.needs_listing === true
   return groups.sort(byOrder).map((group) => ({
     id: group.id,
     name: group.name ?? '',

@@ -108,6 +108,8 @@ it('leaves out of a combo what other branches sell and this one does not, online
   const tea = await add('Tea', { [tenant.branchId]: true })
   await add('Cola', { [tenant.branchId]: false, [other]: true })
   await add('Glass of water', {})
+  const [gone] = await add('Old juice', {})
+  await backend.context.db.query('update products set is_active = false where id = $1', [gone])
 
   const offered = ([group]: ComboGroup[]) =>
     group!.items

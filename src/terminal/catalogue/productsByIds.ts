@@ -5,11 +5,11 @@ import { getTerminalAuth } from '../terminalAuth'
 import { askTerminalProxy } from '../terminalProxy'
 
 interface NamedProduct extends Pick<Row<'products'>, 'id' | 'name' | 'tracking_mode'> {
-  /** Whether any store sells it by itself. Only terminals are told. */
-  is_listed?: boolean
+  /** Combos have it only where the store lists it. Terminals alone are told. */
+  needs_listing?: boolean
 }
 
-export type ProductName = Pick<NamedProduct, 'id' | 'name' | 'is_listed'>
+export type ProductName = Pick<NamedProduct, 'id' | 'name' | 'needs_listing'>
 
 /** Under this name the device keeps what combos hold: the branch need not sell it by itself. */
 export const COMBO_PRODUCTS = 'combo_products'
@@ -34,4 +34,4 @@ export async function readProductsByIds(ids: string[]): Promise<NamedProduct[]> 
 }
 
 export const readProductNames = async (ids: string[]): Promise<ProductName[]> =>
-  (await readProductsByIds(ids)).map(({ id, name, is_listed }) => ({ id, name, is_listed }))
+  (await readProductsByIds(ids)).map(({ id, name, needs_listing }) => ({ id, name, needs_listing }))

@@ -115,6 +115,7 @@ test('a terminal that was switched off is shown out, and pulling the cable does 
   await page.keyboard.press('Enter')
   await expect(page.getByText('This terminal was switched off.')).toBeVisible({ timeout: 60_000 })
   await expect(page.getByRole('link', { name: 'Sign In' })).toBeVisible()
+  await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/')))).toBe(true)
   await device.setOffline(true)
   await page.goto(`${backend.url}/pos`)
   await expect(page.getByRole('heading', { name: 'Authentication Required' })).toBeVisible()

@@ -33,7 +33,7 @@ test('an open till shows a tile where the office has put it, and in its colour',
   const [till, office] = await Promise.all([0, 1].map(async () => (await browser.newContext()).newPage()))
   await openTill(till!, backend.url, 'cpt-t1', RESTAURANT)
   const start = till!.getByRole('main')
-  await start.getByRole('button', { name: 'Barista' }).click()
+  await start.getByRole('button', { name: 'Barista', exact: true }).click()
   await start.getByRole('button', { name: 'Coffee' }).click()
   await expect(tiles(till!).first()).toHaveAccessibleName(/^Espresso/)
 

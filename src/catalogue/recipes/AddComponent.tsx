@@ -70,6 +70,8 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
     setValue('base_unit', chosen.base_unit ?? EMPTY.base_unit)
     setValue('pack_qty_base', chosen.pack_qty_base ?? EMPTY.pack_qty_base)
     setValue('unit', fittingUnit(chosen, typed.unit))
+    // Nobody buys the sauce that this kitchen cooks: as an ingredient it would cost nothing.
+    setValue('is_sub_recipe', recipes.has(chosen.id))
   }
 
   return (

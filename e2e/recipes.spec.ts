@@ -23,7 +23,8 @@ test('a dish costs what its ingredients do, and each one sold takes them from th
     with made as (
       insert into products (customer_id, name, sku, sold_unit, cost_excl, retail_incl)
       select customer_id, dish.* from branches, (values
-        ('Springbok mince', 'MINCE', 'kg', 95, 0), ('Springbok burger', 'DISH', 'each', 0, 85)
+        ('Springbok mince', 'MINCE', 'kg', 95, 0), ('Springbok burger', 'DISH', 'each', 0, 85),
+        ('Bushveld platter', 'PLATTER', 'each', 0, 180)
       ) dish where code = 'PTA' returning id, retail_incl)
     , listed as (
       insert into branch_products (branch_id, product_id, price)
@@ -59,6 +60,16 @@ test('a dish costs what its ingredients do, and each one sold takes them from th
   await page.getByRole('button', { name: 'Keep editing' }).click()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await expect(page.getByRole('row', { name: 'Total Recipe Cost' })).toContainText('R15.96')
+
+  // What the kitchen makes has no cost of its own, and nobody has to remember that.
+  await page.getByLabel('Search products...').fill('platter')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await dialog.getByLabel(/^Search by name/).fill('springbok burger')
+  await dialog.getByRole('option', { name: 'Springbok burger' }).click()
+  await expect(dialog.getByRole('region', { name: 'Estimated line cost' })).toContainText('R15.96')
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Discard' }).click()
 
   const till = await (await browser.newContext()).newPage()
   await openTill(till, backend.url, 'pta-t1', SHOP)

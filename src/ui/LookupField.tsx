@@ -112,6 +112,12 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
             setUnchosen(false)
             event.target.select()
           }}
+          onMouseDown={(event) => {
+            if (typed !== null || document.activeElement !== event.currentTarget) return
+            // What is typed over a choice is another search. The browser would set the cursor into the chosen name.
+            event.preventDefault()
+            event.currentTarget.select()
+          }}
           onBlur={(event) => {
             if (typed !== null && text === '' && shown) onChoose(null)
             if (text === '' || shown) setTyped(null)

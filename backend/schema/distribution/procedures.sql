@@ -4,13 +4,21 @@
 create function product_distribution(_customer_id uuid) returns json
 language sql stable set search_path = public as $$
   with kept as (
-    select id, name, code, row_number() over (order by name, id)::integer - 1 as place, count(*) over ()::integer as count
+    select id, name, code, row_number() over (order by name, id)::integer - 1 as place
     from branches
     where customer_id = _customer_id and is_active and id = any (access.branches('manager', '{manage_products}'))
-  ), bits as (
-    select id, set_bit(repeat('0', count)::varbit, place, 1) as bit from kept
+  ), marks as (
+    -- Sixty branches to a number: bit strings of any length take twice as long to put together.
+    select product_id, place / 60 as part, bit_or(1::bigint << (59 - place % 60)) as bits
+    from branch_products join kept on kept.id = branch_id
+    where is_available
+    group by 1, 2
   ), sold as (
-    select product_id, bit_or(bit) as bits from branch_products join bits on bits.id = branch_id where is_available group by 1
+    select p.id, string_agg(coalesce(bits, 0)::bit(60)::text, '' order by parts.part) as sold
+    from products p cross join (select distinct place / 60 as part from kept) parts
+    left join marks on marks.product_id = p.id and marks.part = parts.part
+    where p.customer_id = _customer_id
+    group by 1
   )
   select json_build_object(
     'branches',
@@ -19,8 +27,8 @@ language sql stable set search_path = public as $$
       select coalesce(json_agg(listed order by name, id), '[]')
       from (
         select p.id, p.name, p.sku, p.retail_incl, p.base_price, p.vat_type, p.category_id, p.department_group_id,
-          coalesce(bits::text, '') as sold
-        from products p left join sold on product_id = p.id
+          coalesce(sold, '') as sold
+        from products p left join sold using (id)
         where p.customer_id = _customer_id and p.is_active
       ) listed))
 $$;

@@ -27,7 +27,7 @@ function JobsOf({ tenantId }: { tenantId: string }) {
   const { forCompany: mayPublish } = useMayDecide(tenantId)
   const [isCreating, setIsCreating] = useState(false)
   const { mutate: publish, isPending } = useSave(publishNow, {
-    success: 'Menu published to all target stores',
+    success: 'Marked as published for all target stores',
     refresh: REFRESHED,
   })
   const columns: DataColumn<PublishJob>[] = [
@@ -56,7 +56,7 @@ function JobsOf({ tenantId }: { tenantId: string }) {
     {
       key: 'actions',
       header: 'Actions',
-      width: 130,
+      width: 150,
       sortable: false,
       csv: false,
       cell: (job) =>

@@ -15,7 +15,7 @@ import { YieldFields, type YieldValues } from './IngredientYield'
 import { LineEstimate } from './LineEstimate'
 import { LineFields, type LineValues } from './LineFields'
 import { lineSchema } from './lineSchema'
-import { packCost } from './recipeCosts'
+import { packCost, recipeCost } from './recipeCosts'
 import {
   addComponent,
   lineProblem,
@@ -70,6 +70,8 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
     setValue('base_unit', chosen.base_unit ?? EMPTY.base_unit)
     setValue('pack_qty_base', chosen.pack_qty_base ?? EMPTY.pack_qty_base)
     setValue('unit', fittingUnit(chosen, typed.unit))
+    // Nobody buys the sauce that this kitchen cooks: as an ingredient it would cost nothing.
+    setValue('is_sub_recipe', recipes.has(chosen.id))
   }
 
   return (
@@ -124,6 +126,9 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
   )
 }
 
+const costOf = (product: RecipeProduct, { recipes }: RecipeBook) =>
+  recipes.has(product.id) ? recipeCost(product.id, recipes) : packCost(product)
+
 interface PickerProps extends AddComponentProps {
   chosen: string
   onChoose: (product: RecipeProduct) => void
@@ -143,7 +148,7 @@ function ComponentPicker({ tenantId, product, book, chosen, onChoose }: PickerPr
         .map((each) => ({
           value: each.id,
           label: each.name,
-          under: `${each.sku} · cost ${money(packCost(each))}`,
+          under: `${each.sku} · cost ${money(costOf(each, book))}`,
           words: `${each.sku} ${each.barcode ?? ''} ${each.plu_code ?? ''}`,
           note: book.recipes.has(each.id) ? 'Recipe' : undefined,
         })),

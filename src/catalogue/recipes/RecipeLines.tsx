@@ -18,7 +18,7 @@ import { YieldForm } from './IngredientYield'
 import { LineCost } from './LineCost'
 import type { EditGuard } from './Recipe'
 import { type BookLine, lineProblem, type RecipeBook, type RecipeProduct, removeLine } from './recipes'
-import { quantityText, takenText, unitCostText } from './recipeTexts'
+import { quantityText, takenShortly, takenText, unitCostText } from './recipeTexts'
 import { isWeighed } from './recipeUnits'
 
 interface RecipeLinesProps extends EditGuard {
@@ -221,7 +221,9 @@ function Line({ line, place, isLast, book, canEdit, onEdit, onMove, onRemove }: 
       <TableCell numeric className="max-sm:hidden">
         {Number(waste) > 0 ? `${waste}%` : '-'}
       </TableCell>
-      <TableCell className="text-right tabular-nums max-sm:hidden">{takenText(line, book)}</TableCell>
+      <TableCell className="text-right tabular-nums max-sm:hidden">
+        <span title={takenText(line, book)}>{takenShortly(line, book)}</span>
+      </TableCell>
       <TableCell numeric className="max-sm:hidden">
         <UnitCost line={line} book={book} />
       </TableCell>

@@ -23,6 +23,12 @@ export function takenText(line: TextLine, { products, recipes }: RecipeBook): st
   return taken.join(', ') || 'nothing'
 }
 
+/** The same for a narrow column: a sauce of ten ingredients would fill the screen. The opened line names them. */
+export function takenShortly(line: TextLine, book: RecipeBook): string {
+  const { size } = stockTaken(line, book.recipes)
+  return size > 1 ? `${size} ingredients` : takenText(line, book)
+}
+
 /** How much of a line is used, in the unit that its cost is given for: "2 tbsp = 30 ml". */
 export function usedText({ component, quantity, unit, is_sub_recipe }: TextLine): string {
   const used = `${quantityText(quantity)} ${unit}`

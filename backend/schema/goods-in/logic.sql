@@ -33,6 +33,20 @@ begin
   return _moved;
 end $$;
 
+-- With a voided sale its units are on the shelf again. After settle_sale by its name, for tills take the stock record first.
+create function return_voided_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.move_units(
+    array(select id from stock_units where sale_id = new.id and status = 'sold'),
+    jsonb_build_object('status', 'in_stock', 'branch_id', new.branch_id),
+    jsonb_build_object('source_type', 'sale', 'source_id', new.id, 'notes', 'Sale voided', 'actor_id', auth.uid()));
+  return null;
+end $$;
+create trigger settle_units after update of payment_status on sales
+  for each row when (lower(new.payment_status) = 'voided' and lower(old.payment_status) is distinct from 'voided')
+  execute function return_voided_units();
+
 -- What leaves the shelf comes from the batch that expires first, and what comes back goes to the one that expires last. Whoever
 -- calls holds the product's stock record.
 create function internal.take_from_batches(_branch_id uuid, _product_id uuid, _quantity numeric) returns void

@@ -372,7 +372,9 @@ begin
       )
       select from_branch_id, product_id, -quantity, null::numeric from line
       union all
-      select to_branch_id, product_id, quantity, null from line where status = 'received';
+      -- They are worth what they were worth where they came from.
+      select to_branch_id, product_id, quantity, nullif(internal.cost_moved('transfer', p_id, product_id), 0)
+      from line where status = 'received';
 
   elsif p_source = 'stock_issue' then
     return query

@@ -1,9 +1,20 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Row } from '@/core/writes'
+import { nameUnit } from '@/inventory/lines/stockUnits'
+import { createLocationTransfer, receiveLocationTransfer } from '@/inventory/locations/locations'
+import {
+  addToTransfer,
+  cancelTransfer,
+  createTransfer,
+  dispatchTransfer,
+  receiveTransfer,
+  transferLinesQuery,
+} from '@/inventory/transfers/transfers'
+import { recordStockAdjustment } from '@/inventory/waste/adjustments'
 import { timeDocumentNumber } from '@/shared/ids'
-import { type Backend, startTestBackend } from '../backend/testing'
+import { type Backend, type Client, startServerBackend, startTestBackend } from '../backend/testing'
 import { type Random, randomFrom } from './random'
 import { isLong, seedsToPlay } from './settings'
 import {
@@ -26,12 +37,15 @@ import {
  * off, makes and counts while everybody goes on selling. Beside it stands what really lies on the shelves. In the end stock,
  * movements, places, serial units, batches and books all say the same.
  */
+const core = vi.hoisted(() => ({ backendClient: null as unknown as Client }))
+vi.mock('@/core/backendClient', () => core)
+
 const SEEDS = seedsToPlay(2)
 const STEPS = isLong ? 150 : 40
 
 let backend: Backend
 beforeAll(async () => {
-  backend = await startTestBackend()
+  backend = await (process.env.DATABASE_URL ? startServerBackend() : startTestBackend())
 })
 afterAll(() => backend.close())
 
@@ -54,11 +68,22 @@ interface Transfer {
   phones: string[]
 }
 
+const change = <Values extends object>(values: Values) => ({
+  id: randomUUID(),
+  isNew: true,
+  values,
+  changes: values,
+  seen: {},
+})
+
 const entriesOf = (goods: Amounts) => Object.entries(goods) as [GoodsName, number][]
 
 async function play(random: Random) {
   const room = await openStockroom(backend)
   const { tenant, products, places, tills, office, manager, atDesk } = room
+  const { id: tenantId } = tenant
+  core.backendClient = office
+  const nameOf = (productId: string) => goodsNames.find((name) => products[name] === productId)!
   const told: string[] = []
   const sold: Sold[] = []
   const vouchers: Voucher[] = []
@@ -96,10 +121,8 @@ async function play(random: Random) {
     const goods = basket(30)
     if (entriesOf(goods).length === 0) return
     told.push('order')
-    const { id: tenant_id } = tenant
-    await write(
-      office.from('purchase_orders').insert({ id, tenant_id, branch_id: place.branchId, po_number: id }),
-    )
+    const header = { id, tenant_id: tenantId, branch_id: place.branchId, po_number: id }
+    await write(office.from('purchase_orders').insert(header))
     const lines = entriesOf(goods).map(([name, quantity]) => ({
       purchase_order_id: id,
       product_id: products[name],
@@ -240,20 +263,16 @@ async function play(random: Random) {
 
   /** From the store room to the shop, and back. */
   async function carry() {
-    const [place] = places
+    const [{ branchId, holds }] = places
     const name = random.pick(goodsNames)
     const quantity = some(name, random, 5)
-    if (place.holds[name] < quantity) return
+    if (holds[name] < quantity) return
     told.push(`carry ${quantity} ${name}`)
-    const id = randomUUID()
-    const [from_location_id, to_location_id] = random.chance(0.7)
-      ? room.locations
-      : room.locations.toReversed()
-    const header = { id, tenant_id: tenant.id, branch_id: place.branchId, from_location_id, to_location_id }
-    await write(office.from('stock_location_transfers').insert({ ...header, status: 'in_transit' } as never))
-    const line = { transfer_id: id, product_id: products[name], qty_sent: quantity }
-    await write(office.from('stock_location_transfer_lines').insert(line))
-    await write(office.rpc('receive_stock_transfer', { _transfer_id: id }))
+    const [from, to] = random.chance(0.7) ? room.locations : room.locations.toReversed()
+    const lines = [{ id: randomUUID(), product_id: products[name], qty_sent: quantity }]
+    const transfer = change({ from_location_id: from!, to_location_id: to!, lines })
+    await createLocationTransfer({ tenantId, branchId }, () => true)(transfer)
+    await receiveLocationTransfer(transfer.id)
   }
 
   async function dispatch() {
@@ -261,62 +280,63 @@ async function play(random: Random) {
     const goods = basket(6, from)
     delete goods.Bread
     if (entriesOf(goods).length === 0) return
-    const id = randomUUID()
+    const ends = { from_branch_id: from.branchId, to_branch_id: to.branchId, notes: '' }
+    const { id } = await createTransfer(tenantId)(change(ends))
     told.push(`send ${id.slice(0, 4)}`)
-    const phones = from.phones.splice(0, goods.Phone ?? 0)
-    const { id: tenant_id } = tenant
-    const header = { id, tenant_id, from_branch_id: from.branchId, to_branch_id: to.branchId }
-    await write(office.from('transfer_headers').insert(header))
     for (const [name, quantity] of entriesOf(goods)) {
-      const line = { id: randomUUID(), transfer_id: id, product_id: products[name], quantity_sent: quantity }
-      await write(office.from('transfer_lines').insert(line))
-      const named = { tenant_id, doc_type: 'transfer', doc_id: id, doc_line_id: line.id }
-      if (name === 'Phone') {
-        await write(
-          office.from('document_line_units').insert(phones.map((unit_id) => ({ ...named, unit_id }))),
-        )
-      }
+      await addToTransfer(id, [], { productId: products[name], quantity, onHand: quantity })
       put(from, name, -quantity)
     }
-    await write(office.from('transfer_headers').update({ status: 'in_transit' }).eq('id', id))
+    const phones = from.phones.splice(0, goods.Phone ?? 0)
+    const lines = await transferLinesQuery(id).queryFn()
+    const line = lines.find(({ product_id }) => product_id === products.Phone)
+    for (const phone of phones) {
+      await nameUnit({ type: 'transfer', tenantId, documentId: id, lineId: line!.id }, phone)
+    }
+    await dispatchTransfer(id)
     onTheWay.push({ id, from, to, goods, phones })
   }
 
-  /** What doesn't arrive has never left. */
+  /** What doesn't arrive has never left, and some turn back on the way. */
   async function arrive() {
     const transfer = onTheWay.shift()
     if (!transfer) return
     const { id, from, to, goods, phones } = transfer
+    if (random.chance(0.15)) {
+      told.push(`turn back ${id.slice(0, 4)}`)
+      await cancelTransfer({ id, status: 'in_transit' })
+      for (const [name, sent] of entriesOf(goods)) put(from, name, sent)
+      from.phones.push(...phones)
+      return
+    }
     told.push(`arrive ${id.slice(0, 4)}`)
-    for (const [name, sent] of entriesOf(goods)) {
-      const missing = random.chance(0.3) ? Math.min(sent, 1) : 0
-      if (missing > 0) {
-        const line = { quantity_received: roundGrams(sent - missing) }
-        const lines = office.from('transfer_lines').update(line)
-        await write(lines.eq('transfer_id', id).eq('product_id', products[name]))
-      }
-      if (missing > 0 && name === 'Phone') {
-        const phone = phones.pop()!
-        from.phones.push(phone)
-        const units = office.from('document_line_units').update({ quantity: 0 })
-        await write(units.eq('doc_id', id).eq('unit_id', phone))
-      }
+    const missingUnits: string[] = []
+    const lines = (await transferLinesQuery(id).queryFn()).map((line) => {
+      const name = nameOf(line.product_id)
+      const sent = goods[name]!
+      const missing = random.pick([0, 0, Math.min(sent, 1), sent])
+      if (name === 'Phone') missingUnits.push(...phones.splice(0, missing))
       put(from, name, missing)
       put(to, name, sent - missing)
-    }
+      return { id: line.id, quantity: roundGrams(sent - missing) }
+    })
+    from.phones.push(...missingUnits)
     to.phones.push(...phones)
-    await write(office.from('transfer_headers').update({ status: 'received' }).eq('id', id))
+    await receiveTransfer({ transferId: id, lines, missingUnits })
   }
 
   async function waste() {
     const place = random.pick(places)
-    const name = random.pick(goodsNames.filter((each) => each !== 'Phone'))
+    const name = random.pick(goodsNames)
     const quantity = some(name, random, 2)
     if (place.holds[name] < quantity) return
     told.push(`waste ${quantity} ${name}`)
     put(place, name, -quantity)
-    const row = { branch_id: place.branchId, product_id: products[name], quantity_change: -quantity }
-    await write(office.from('stock_adjustments').insert({ ...row, adjustment_type: 'waste' }))
+    const units = name === 'Phone' ? place.phones.splice(0, quantity).map((id) => ({ id, label: id })) : []
+    const fields = { product_id: products[name], adjustment_type: 'waste', reason_code: '', notes: '' }
+    const adjustment = change({ ...fields, quantity_change: quantity, units })
+    const record = recordStockAdjustment(place.branchId, tenant.people.customer_admin.id)
+    for (let heard = false; !heard; heard = random.chance(0.8)) await record(adjustment)
   }
 
   async function make() {
@@ -328,7 +348,7 @@ async function play(random: Random) {
     const id = randomUUID()
     const batch = {
       id,
-      tenant_id: tenant.id,
+      tenant_id: tenantId,
       branch_id: place.branchId,
       product_id: products.Dough,
       unit: 'kg',
@@ -355,11 +375,11 @@ async function play(random: Random) {
     told.push('count')
     const id = randomUUID()
     const counted_by = tenant.people.customer_admin.id
-    const header = { id, tenant_id: tenant.id, branch_id, scope_type: 'full', counted_by }
+    const header = { id, tenant_id: tenantId, branch_id, scope_type: 'full', counted_by }
     await write(office.from('stocktakes').insert(header))
     const { data } = await office.from('stocktake_items').select('id, product_id').eq('stocktake_id', id)
     for (const line of data as Pick<Row<'stocktake_items'>, 'id' | 'product_id'>[]) {
-      const name = goodsNames.find((each) => products[each] === line.product_id)!
+      const name = nameOf(line.product_id)
       // Nobody counts fewer than none.
       if (place.holds[name] < 0) continue
       if (name !== 'Phone' && place.holds[name] >= 1 && random.chance(0.3)) put(place, name, -1)

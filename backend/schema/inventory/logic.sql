@@ -709,6 +709,15 @@ create trigger guard_status before insert or delete or update of status on trans
 create trigger guard_status before insert or delete or update of status on stock_issues
   for each row execute function guard_stock_document('^draft>issued$');
 
+-- Received by its status alone, a delivery would bring goods whose serial numbers and batches nobody has taken down.
+create function refuse_bare_receipt() returns trigger language plpgsql as $$
+begin
+  raise exception 'Goods are received by their own action' using errcode = 'check_violation';
+end $$;
+create trigger guard_receipt before update of status on grv_headers
+  for each row when (new.status = 'received' and old.status = 'draft' and current_user in ('authenticated', 'anon'))
+  execute function refuse_bare_receipt();
+
 -- What is booked stays as it was booked: a line that is changed afterwards would be booked by the next change of status. The
 -- arguments name the document's table, the line's column for it, and what may still be written once the goods are on their way.
 create function guard_booked_lines() returns trigger language plpgsql as $$

@@ -209,7 +209,7 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
         </Tabs>
         <DraftLines lines={lines} onChange={setLines} />
       </DialogBody>
-      <DialogFooter className="flex-wrap items-center">
+      <DialogFooter className="sm:items-center">
         <p className="mr-auto text-muted-foreground text-xs">
           {serials > 0
             ? 'Serial-tracked lines still require serial capture before Receive.'

@@ -106,6 +106,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
     <>
       <PageHeader
         title="Goods Received Vouchers"
+        className="gap-y-3 max-sm:flex-wrap"
         actions={
           <>
             <Button variant="outline" onClick={() => setCapture('scan')}>

@@ -46,7 +46,8 @@ export const useReceipt = (desk: DeliveryDesk, onDone: () => void) =>
     failure: 'Not received',
     onFailed(error) {
       const isUnknown = isNoReply(error)
-      if (isUnknown) notify.error('No answer came, so it may be received. Try again: nothing is booked twice.')
+      if (isUnknown)
+        notify.error('No answer came, so it may be received. Try again: nothing is booked twice.')
       return isUnknown
     },
     refresh: REFRESHED,

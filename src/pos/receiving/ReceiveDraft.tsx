@@ -54,7 +54,7 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
         )}
         <TraceabilityCapture lines={lines} captures={captures} onChange={setCaptures} />
       </DialogBody>
-      <DialogFooter className="flex-wrap items-center">
+      <DialogFooter className="sm:items-center">
         <p role="status" className="mr-auto text-muted-foreground">
           {problem ?? 'Receiving posts stock and the ledger immediately.'}
         </p>

@@ -117,8 +117,14 @@ export async function openStockroom(backend: Backend): Promise<Stockroom> {
       unit,
     )
   }
-  // Where a branch keeps no stock of a product, its sales take none.
+  // Where a branch keeps no stock of a product, its sales take none, and what it doesn't list is counted only while it is there.
   await backend.context.db.query('select create_missing_stock($1)', [tenant.id])
+  await backend.context.db.query(
+    `insert into branch_products (branch_id, product_id)
+     select branches.id, products.id from branches join products using (customer_id) where customer_id = $1
+     on conflict do nothing`,
+    [tenant.id],
+  )
   const till = await clientFor(backend)
   const tills: Till[] = []
   for (const place of [places[0], places[0], places[1]]) {

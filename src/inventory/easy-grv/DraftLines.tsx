@@ -89,7 +89,7 @@ function Line({ line, onChange, onRemove }: LineProps) {
       <TableCell numeric>
         <NumberField
           aria-label={`Quantity of ${goods.name}`}
-          className="w-20"
+          className="w-14 sm:w-20"
           decimals={3}
           trimZeros
           value={quantity}

@@ -897,6 +897,16 @@ begin
       where units > 0 and unit_cost > 0 order by product_id, unit_cost desc
     ) as line
     where products.id = line.product_id and abs(coalesce(cost_excl, 0) - line.unit_cost) > 0.005;
+  elsif new.status = 'cancelled' then
+    -- Often it is voided for its prices, which must not stay in recipes.
+    update products set cost_excl = round(earlier.unit_cost, 4)
+    from internal.received_lines(new) as line cross join lateral (
+      select unit_cost from stock_movements as moved join grv_headers as other on other.id = reference_id
+      where moved.product_id = line.product_id and reference_type = 'grv' and quantity > 0 and unit_cost > 0
+        and other.status in ('received', 'posted')
+      order by moved.created_at desc limit 1
+    ) as earlier
+    where products.id = line.product_id and abs(cost_excl - line.unit_cost) <= 0.005;
   end if;
   if new.purchase_order_id is not null then
     perform internal.follow_purchase_order(new.purchase_order_id, new.status = 'cancelled');

@@ -79,7 +79,7 @@ const change = <Values extends object>(values: Values) => ({
 const entriesOf = (goods: Amounts) => Object.entries(goods) as [GoodsName, number][]
 
 async function play(random: Random) {
-  const room = await openStockroom(backend)
+  const room = await openStockroom(backend, random)
   const { tenant, products, places, tills, office, manager, atDesk } = room
   const { id: tenantId } = tenant
   core.backendClient = office
@@ -92,12 +92,11 @@ async function play(random: Random) {
   let sentBack = 0
   let orderOpen: { id: string; place: Place } | null = null
 
-  const trade = async (times = 1 + random.upTo(4)) => {
+  const upload = () => tills.map(send)
+  const trade = (times = 1 + random.upTo(4)) => {
     for (let sale = 0; sale < times; sale++) {
-      const till = random.pick(tills)
-      const made = sell(room, till, random)
+      const made = sell(room, random.pick(tills), random)
       if (made) sold.push(made)
-      await send(till, random)
     }
   }
   const write = async (request: PromiseLike<{ error: { message: string } | null }>) => {
@@ -113,7 +112,6 @@ async function play(random: Random) {
     }
     return goods
   }
-  const settled = (place: Place) => tills.every((till) => till.place !== place || till.waiting.length === 0)
 
   async function order() {
     const place = random.pick(places)
@@ -172,9 +170,11 @@ async function play(random: Random) {
       expect(await ask('save_goods_in', draft)).toMatchObject({ ok: true })
     }
     const other = place === places[0] ? atDesk(manager, place) : ask
-    const receipts = await Promise.all(
-      [ask, other].map((receive) => receive('receive_goods', { grvId: id, captured })),
-    )
+    const receipt = { grvId: id, captured }
+    const [receipts] = await Promise.all([
+      Promise.all([ask('receive_goods', receipt), other('receive_goods', receipt)]),
+      ...upload(),
+    ])
     expect(receipts.filter(({ received }) => received)).toHaveLength(1)
     const phones = await rows<{ id: string }>(
       'select stock_units.id from stock_units join grv_lines on grv_lines.id = grv_line_id where grv_id = $1',
@@ -388,12 +388,11 @@ async function play(random: Random) {
       const counted = { counted_qty: place.holds[name], counted_by }
       await write(office.from('stocktake_items').update(counted).eq('id', line.id))
       await sleep(2)
-      await trade(1)
+      trade(1)
+      if (random.chance(0.5)) await Promise.all(upload())
     }
-    const { data: posted, error } = await office.rpc('post_stocktake', {
-      p_stocktake_id: id,
-      p_uncounted_decision: 'exclude',
-    })
+    const end = { p_stocktake_id: id, p_uncounted_decision: 'exclude' }
+    const [{ data: posted, error }] = await Promise.all([office.rpc('post_stocktake', end), ...upload()])
     expect([error, posted]).toMatchObject([null, { already_posted: false }])
   }
 
@@ -468,14 +467,12 @@ async function play(random: Random) {
   for (let step = 0; step < STEPS; step++) {
     tills[0]!.isOnline = random.chance(0.3)
     await random.pick(acts)()
-    await trade()
+    trade()
+    if (random.chance(0.7)) await Promise.all(upload())
   }
-  for (const till of tills) {
-    till.isOnline = true
-    await send(till, random)
-  }
+  for (const till of tills) till.isOnline = true
+  await Promise.all(upload())
   while (onTheWay.length > 0) await arrive()
-  expect(places.every(settled)).toBe(true)
   const owed = vouchers.reduce((sum, voucher) => sum + voucher.owed, -sentBack)
   return { room, owed, ordered, story: told.join(', ') }
 }

@@ -4,7 +4,7 @@ import { roundCents } from '@/shared/money'
 import { asker } from '../backend/functions/sync-terminal-data/fixtures'
 import type { SaleItem } from '../backend/functions/sync-terminal-data/syncSale'
 import { type Backend, type Client, clientFor, newTenant, type Tenant, trustDevice } from '../backend/testing'
-import type { Random } from './random'
+import { type Random, randomFrom } from './random'
 
 export type GoodsName = 'Cola' | 'Bread' | 'Flour' | 'Dough' | 'Milk' | 'Phone'
 
@@ -40,6 +40,8 @@ export interface Till {
   isOnline: boolean
   /** Sales of which the backend has yet to hear. */
   waiting: SaleItem[]
+  /** Its line's own luck: tills send at the same time, in an order that nobody draws. */
+  luck: Random
 }
 
 export interface Sold {
@@ -78,7 +80,7 @@ export const some = (name: GoodsName, random: Random, most: number) =>
 
 export const isOf = (name: GoodsName, tracking: Goods['tracking']) => GOODS[name].tracking === tracking
 
-export async function openStockroom(backend: Backend): Promise<Stockroom> {
+export async function openStockroom(backend: Backend, random: Random): Promise<Stockroom> {
   const one = async (text: string, ...params: unknown[]) =>
     (await backend.context.db.query<{ id: string }>(text, params)).rows[0]!.id
   const tenant = await newTenant(backend)
@@ -134,7 +136,8 @@ export async function openStockroom(backend: Backend): Promise<Stockroom> {
       `S${tills.length}`,
     )
     const identity = await trustDevice(backend, { ...tenant, branchId: place.branchId, terminalId: id })
-    tills.push({ id, place, ask: asker(till, { terminalAuth: identity }), isOnline: true, waiting: [] })
+    const luck = randomFrom(random.upTo(2 ** 31))
+    tills.push({ id, place, ask: asker(till, { terminalAuth: identity }), isOnline: true, waiting: [], luck })
   }
   return {
     tenant,
@@ -202,10 +205,10 @@ export function sell({ tenant, products }: Stockroom, till: Till, random: Random
   return { place, till, item, lines, isRefunded: false }
 }
 
-export async function send(till: Till, random: Random): Promise<void> {
+export async function send(till: Till): Promise<void> {
   while (till.isOnline && till.waiting.length > 0) {
     expect(await till.ask('sync_sale', { item: till.waiting[0]! })).toMatchObject({ ok: true })
     // The answer is lost now and then, and the till sends it again.
-    if (random.chance(0.85)) till.waiting.shift()
+    if (till.luck.chance(0.85)) till.waiting.shift()
   }
 }

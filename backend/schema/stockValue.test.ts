@@ -102,8 +102,12 @@ it('spreads discounts, freight and free goods over what came in, and a void take
     120,
     120,
   ])
-  const [product] = await query('select cost_excl::float from products where id = $1', shop.cola)
-  expect(product).toEqual({ cost_excl: 10 })
+  const lastCost = () => query('select cost_excl::float from products where id = $1', shop.cola)
+  const slip = await deliver({ quantity: 1, cost: 1000 })
+  await slip.receive()
+  expect(await lastCost()).toEqual([{ cost_excl: 1000 }])
+  await query(`update grv_headers set status = 'cancelled' where id = $1`, slip.id)
+  expect(await lastCost()).toEqual([{ cost_excl: 10 }])
   await query('update products set cost_excl = 99 where id = $1', shop.cola)
   await query(`update grv_headers set status = 'cancelled' where id = $1`, delivery.id)
   expect([(await shelf())?.quantity, await balance('1310'), await balance('2400')]).toEqual([0, 0, 0])
@@ -209,4 +213,26 @@ it('takes what expires first, and puts back what expires last', async () => {
   expect(await left()).toEqual({ early: 0, late: 3 })
   await query(`update sales set payment_status = 'voided' where id = $1`, sale)
   expect(await left()).toEqual({ early: 5, late: 5 })
+
+  const { id: tenant_id, branchId: from_branch_id } = shop.tenant
+  const to_branch_id = await insert('branches', { customer_id: tenant_id, name: 'Depot', code: 'DEP' })
+  const transfer = await insert('transfer_headers', { tenant_id, from_branch_id, to_branch_id })
+  await insert('transfer_lines', {
+    transfer_id: transfer,
+    product_id: shop.cola,
+    quantity_sent: 7,
+    quantity_received: 6,
+  })
+  for (const status of ['in_transit', 'received']) {
+    await query('update transfer_headers set status = $2 where id = $1', transfer, status)
+  }
+  const arrived = await query(
+    `select batch_number, expiry_date::text, quantity_remaining::float as left from stock_batches
+     where branch_id = $1 order by expiry_date`,
+    to_branch_id,
+  )
+  expect(arrived).toEqual([
+    { batch_number: 'early', expiry_date: '2030-01-01', left: 5 },
+    { batch_number: 'late', expiry_date: '2030-02-01', left: 1 },
+  ])
 })

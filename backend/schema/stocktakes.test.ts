@@ -77,6 +77,19 @@ it('counts a shop that goes on selling, with a till that has no line', async () 
   await sell(0)()
   expect(await onShelf()).toBe(90)
 
+  // The till sends another old sale while the next count is under way.
+  const scope = { scope_type: 'single_item', scope_details: { productId: shop.cola } }
+  const next = await counter
+    .from('stocktakes')
+    .insert({ tenant_id, branch_id, ...scope })
+    .select('id')
+    .single()
+  const { id } = next.data!
+  await counter.from('stocktake_items').update({ counted_qty: 90 }).eq('stocktake_id', id).throwOnError()
+  await sell(85)()
+  expect((await manager.rpc('post_stocktake', { p_stocktake_id: id })).data).toMatchObject({ adjustments: 0 })
+  expect(await onShelf()).toBe(90)
+
   const closed = await counter.from('stocktake_items').update({ counted_qty: 1 }).eq('id', line.id)
   expect(closed.error?.message).toMatch('posted already')
   const cancelled = await manager.rpc('cancel_stocktake', { p_stocktake_id: count.id, p_reason: 'wrong day' })

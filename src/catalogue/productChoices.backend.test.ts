@@ -35,6 +35,7 @@ afterAll(() => backend.close())
 
 it.each([
   ['boer 800', ['Boerewors, lamb (800 g)', 'Traditional boerewors 800 g']],
+  ['lamb', ['Lamb chops 100%', 'Boerewors, lamb (800 g)']],
   ['but-2', ['Boerewors, lamb (800 g)']],
   ['6001', ['Traditional boerewors 800 g']],
   ['6003', ['Lamb chops 100%']],

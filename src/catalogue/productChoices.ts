@@ -14,7 +14,8 @@ export type ProductChoice = NonNullable<Awaited<ReturnType<typeof readChoices>>[
 const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&')}"`
 
 /** What was typed is searched for as it stands, also where it holds a pattern's own signs. */
-export const containing = (text: string) => `%${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
+export const containing = (text: string) => `%${beginningWith(text)}`
+const beginningWith = (text: string) => `${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
 
 const named = (word: string) => {
   const text = quoted(containing(word))
@@ -22,12 +23,12 @@ const named = (word: string) => {
 }
 
 /**
- * The products on sale that fit best: by all words of the name, by the beginning of a code, or by a whole barcode,
- * which stands first because it was scanned.
+ * The products on sale that fit best: by all words in name or code, or by a whole barcode, which stands first because it was
+ * scanned. Who types "cola" and Enter wants none of the chocolates, so names that begin so come next.
  */
 export async function searchProducts(tenantId: string, text: string): Promise<ProductChoice[]> {
   const ofCompany = () => readChoices().eq('customer_id', tenantId).eq('is_active', true)
-  const [byBarcode, byOtherBarcode, byText] = await Promise.all([
+  const [byBarcode, byOtherBarcode, byBeginning, byText] = await Promise.all([
     ofCompany().eq('barcode', text).limit(1).throwOnError(),
     backendClient
       .from('product_barcodes')
@@ -37,6 +38,7 @@ export async function searchProducts(tenantId: string, text: string): Promise<Pr
       .eq('products.is_active', true)
       .limit(1)
       .throwOnError(),
+    ofCompany().ilike('name', beginningWith(text)).order('name').order('id').limit(CHOICES).throwOnError(),
     text
       .split(/\s+/)
       .reduce((query, word) => query.or(named(word)), ofCompany())
@@ -45,7 +47,8 @@ export async function searchProducts(tenantId: string, text: string): Promise<Pr
       .limit(CHOICES)
       .throwOnError(),
   ])
-  const found = [...byBarcode.data, ...byOtherBarcode.data.map(({ products }) => products), ...byText.data]
+  const scanned = [...byBarcode.data, ...byOtherBarcode.data.map(({ products }) => products)]
+  const found = [...scanned, ...byBeginning.data, ...byText.data]
   return [...new Map(found.map((product) => [product.id, product])).values()].slice(0, CHOICES)
 }
 

@@ -41,7 +41,9 @@ export function PageHeader({ title, back, subtitle, state, actions, className }:
         {subtitle && <p className="text-muted-foreground tabular-nums">{subtitle}</p>}
         {state}
       </div>
-      {actions && <div className="flex shrink-0 items-center gap-2 print:hidden">{actions}</div>}
+      {actions && (
+        <div className="flex max-w-full shrink-0 flex-wrap items-center gap-2 print:hidden">{actions}</div>
+      )}
     </header>
   )
 }

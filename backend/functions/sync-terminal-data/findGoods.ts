@@ -36,7 +36,8 @@ export default terminalAction({
           sql,
           `select ${GOODS} from products as product
            where customer_id = $1 and is_active and (name ilike $2 or sku ilike $2)
-           order by lower(sku) is not distinct from lower($3) desc, name, id limit ${SHOWN}`,
+           order by lower(sku) is not distinct from lower($3) desc, position(lower($3) in lower(name)) = 1 desc, name, id
+           limit ${SHOWN}`,
           [place.tenantId, containing(fields.text), fields.text],
         )
     return { scanned, goods }

@@ -63,7 +63,8 @@ it('serves a buyer in the office, and nobody without the right', async () => {
     [buyer.id, shop.tenant.id],
   )
   const { branchId } = shop.tenant
-  const byBuyer = asker(await clientFor(backend, buyer), { branchId })
+  const client = await clientFor(backend, buyer)
+  const byBuyer = asker(client, { branchId })
   const byCashier = asker(await clientFor(backend, cashier), { branchId })
   const draft = delivery(6)
   expect((await byCashier('save_goods_in', draft)).error).toContain('no right')
@@ -76,6 +77,8 @@ it('serves a buyer in the office, and nobody without the right', async () => {
   expect(await byBuyer('save_goods_in', change)).toMatchObject({ ok: true })
   expect((await byBuyer('save_goods_in', change)).error).toContain('Somebody else has changed')
   const before = await onShelf()
+  const bare = await client.from('grv_headers').update({ status: 'received' }).eq('id', draft.id)
+  expect(bare.error?.message).toContain('by their own action')
   expect(await byBuyer('receive_goods', { grvId: draft.id, captured: [] })).toMatchObject({ received: true })
   expect(await onShelf()).toBe(before + 7)
 })

@@ -170,7 +170,7 @@ describe('a sale from a till', () => {
     })
   })
 
-  it('takes its serial units along, and tells when one was sold before', async () => {
+  it('takes its serial units along until it is voided, and tells when one was sold before', async () => {
     const { id: tenant_id } = shop.tenant
     const unit = randomUUID()
     await row('insert into stock_units (id, tenant_id, product_id) values ($1, $2, $3)', [
@@ -185,6 +185,18 @@ describe('a sale from a till', () => {
       status: 'sold',
       sale_id: saleId,
     })
+    await row(`update sales set payment_status = 'voided' where id = $1 returning id`, [saleId])
+    const discarded = {
+      id: randomUUID(),
+      at: new Date().toISOString(),
+      staffId: null,
+      managerId: null,
+      managerName: null,
+      approvalId: null,
+    }
+    const item = { ...newSale(shop), stock_unit_ids: [unit], discarded }
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, warning: null })
+    expect(await row('select status from stock_units where id = $1', [unit])).toEqual({ status: 'in_stock' })
   })
 
   it('names its held order, and tells when that was paid before', async () => {

@@ -33,9 +33,24 @@ begin
   return _moved;
 end $$;
 
+-- With a voided sale its units are on the shelf again. After settle_sale by its name, for tills take the stock record first.
+create function return_voided_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.move_units(
+    array(select id from stock_units where sale_id = new.id and status = 'sold'),
+    jsonb_build_object('status', 'in_stock', 'branch_id', new.branch_id),
+    jsonb_build_object('source_type', 'sale', 'source_id', new.id, 'notes', 'Sale voided', 'actor_id', auth.uid()));
+  return null;
+end $$;
+create trigger settle_units after update of payment_status on sales
+  for each row when (lower(new.payment_status) = 'voided' and lower(old.payment_status) is distinct from 'voided')
+  execute function return_voided_units();
+
 -- What leaves the shelf comes from the batch that expires first, and what comes back goes to the one that expires last. Whoever
 -- calls holds the product's stock record.
-create function internal.take_from_batches(_branch_id uuid, _product_id uuid, _quantity numeric) returns void
+create function internal.take_from_batches(_branch_id uuid, _product_id uuid, _quantity numeric)
+returns table (batch_id uuid, taken numeric)
 language sql set search_path = public as $$
   with batch as (
     select
@@ -52,15 +67,53 @@ language sql set search_path = public as $$
   update stock_batches set quantity_remaining = quantity_remaining - sign(_quantity) * least(room, abs(_quantity) - before)
   from batch
   where batch.id = stock_batches.id and before < abs(_quantity)
+  returning batch.id, sign(_quantity) * least(room, abs(_quantity) - before)
+$$;
+
+-- What goes to another branch is noted on the transfer, and arrives there with its number and its day of expiry. What fell
+-- short was of the batches that expire last.
+create function internal.bring_batches(_moved stock_movements) returns void
+language sql set search_path = public as $$
+  with sent as (
+    select batch.*, pick.quantity, sum(pick.quantity) over (order by expiry_date, batch.received_at, batch.id) - pick.quantity as before
+    from document_line_units as pick join stock_batches as batch on batch.id = batch_id
+    where doc_type = 'transfer' and doc_id = _moved.reference_id and product_id = _moved.product_id
+  )
+  insert into stock_batches (
+    tenant_id, branch_id, product_id, batch_number, expiry_date, received_at, quantity_received, quantity_remaining,
+    supplier_id, cost_per_unit)
+  select
+    tenant_id, _moved.branch_id, product_id, batch_number, expiry_date, now(), arrived, arrived, supplier_id, cost_per_unit
+  from sent cross join lateral (select least(quantity, _moved.quantity - before) as arrived) as part
+  where arrived > 0
 $$;
 
 -- A voucher brings its batches itself, and takes them back.
 create function follow_batches() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  _transfer record;
+  _part record;
 begin
-  if exists (select from stock_batches where branch_id = new.branch_id and product_id = new.product_id) then
-    perform internal.take_from_batches(new.branch_id, new.product_id, -new.quantity);
+  if new.reference_type = 'transfer' then
+    select header.tenant_id, to_branch_id, line.id as line_id into _transfer
+    from transfer_headers as header join transfer_lines as line on transfer_id = header.id and product_id = new.product_id
+    where header.id = new.reference_id
+    limit 1;
+    if new.branch_id = _transfer.to_branch_id then
+      perform internal.bring_batches(new);
+      return null;
+    end if;
   end if;
+  if not exists (select from stock_batches where branch_id = new.branch_id and product_id = new.product_id) then
+    return null;
+  end if;
+  for _part in select * from internal.take_from_batches(new.branch_id, new.product_id, -new.quantity) loop
+    if new.reference_type = 'transfer' and _part.taken > 0 then
+      insert into document_line_units (tenant_id, doc_type, doc_id, doc_line_id, batch_id, quantity)
+      values (_transfer.tenant_id, 'transfer', new.reference_id, _transfer.line_id, _part.batch_id, _part.taken);
+    end if;
+  end loop;
   return null;
 end $$;
 create trigger follow_batches after insert on stock_movements

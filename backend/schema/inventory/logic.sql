@@ -372,7 +372,9 @@ begin
       )
       select from_branch_id, product_id, -quantity, null::numeric from line
       union all
-      select to_branch_id, product_id, quantity, null from line where status = 'received';
+      -- They are worth what they were worth where they came from.
+      select to_branch_id, product_id, quantity, nullif(internal.cost_moved('transfer', p_id, product_id), 0)
+      from line where status = 'received';
 
   elsif p_source = 'stock_issue' then
     return query
@@ -707,6 +709,15 @@ create trigger guard_status before insert or delete or update of status on trans
 create trigger guard_status before insert or delete or update of status on stock_issues
   for each row execute function guard_stock_document('^draft>issued$');
 
+-- Received by its status alone, a delivery would bring goods whose serial numbers and batches nobody has taken down.
+create function refuse_bare_receipt() returns trigger language plpgsql as $$
+begin
+  raise exception 'Goods are received by their own action' using errcode = 'check_violation';
+end $$;
+create trigger guard_receipt before update of status on grv_headers
+  for each row when (new.status = 'received' and old.status = 'draft' and current_user in ('authenticated', 'anon'))
+  execute function refuse_bare_receipt();
+
 -- What is booked stays as it was booked: a line that is changed afterwards would be booked by the next change of status. The
 -- arguments name the document's table, the line's column for it, and what may still be written once the goods are on their way.
 create function guard_booked_lines() returns trigger language plpgsql as $$
@@ -886,6 +897,16 @@ begin
       where units > 0 and unit_cost > 0 order by product_id, unit_cost desc
     ) as line
     where products.id = line.product_id and abs(coalesce(cost_excl, 0) - line.unit_cost) > 0.005;
+  elsif new.status = 'cancelled' then
+    -- Often it is voided for its prices, which must not stay in recipes.
+    update products set cost_excl = round(earlier.unit_cost, 4)
+    from internal.received_lines(new) as line cross join lateral (
+      select unit_cost from stock_movements as moved join grv_headers as other on other.id = reference_id
+      where moved.product_id = line.product_id and reference_type = 'grv' and quantity > 0 and unit_cost > 0
+        and other.status in ('received', 'posted')
+      order by moved.created_at desc limit 1
+    ) as earlier
+    where products.id = line.product_id and abs(cost_excl - line.unit_cost) <= 0.005;
   end if;
   if new.purchase_order_id is not null then
     perform internal.follow_purchase_order(new.purchase_order_id, new.status = 'cancelled');

@@ -175,7 +175,8 @@ begin
           || 'Sale ' || coalesce(order_number, id::text)))
     from sales where id = _sale_id;
   end if;
-  if _units <> '{}' then
+  -- What was discarded on its device arrives as voided, and its goods have stayed.
+  if _units <> '{}' and not exists (select from sales where id = _sale_id and payment_status = 'voided') then
     perform internal.move_units(
       -- One that came back since keeps the sale's id and stays on the shelf.
       array(select id from stock_units where id = any (_units) and tenant_id = _tenant_id

@@ -55,7 +55,7 @@ begin
       returning stock_movements.*
     )
     select
-      book_id, (array_agg(branches.id))[1] as branch_id, max(internal.day_of(moved.moved_at)) as day,
+      book_id, (array_agg(branches.id))[1] as branch_id, max(internal.day_of(moved.created_at)) as day,
       round(sum(internal.worth_of(moved)), 2) as worth, round(sum(moved.revalued), 2) as revalued,
       (array_agg(moved.created_by) filter (where moved.created_by is not null))[1] as person
     from moved join branches on branches.id = moved.branch_id

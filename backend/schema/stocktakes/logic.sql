@@ -121,11 +121,11 @@ create trigger keep_told_moment before update of counted_at on stocktake_items
 -- A till without a line tells later of what it sold before the count, which has missed those goods already.
 create function balance_late_movement() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  _counted_at constant timestamptz := (
+    select counted_at from branch_stock where branch_id = new.branch_id and product_id = new.product_id);
 begin
-  if exists (
-    select from branch_stock
-    where branch_id = new.branch_id and product_id = new.product_id and counted_at > new.moved_at
-  ) then
+  if _counted_at > new.moved_at then
     perform internal.move_stock(
       new.branch_id, new.product_id, -new.quantity, 'stocktake', 'stocktake', (
         select stocktake_id
@@ -133,7 +133,9 @@ begin
         where line.branch_id = new.branch_id and product_id = new.product_id and status = 'posted'
           and line.counted_at > new.moved_at
         order by line.counted_at desc limit 1
-      ), new.unit_cost, 'Moved before the count', p_is_sandbox => new.is_sandbox);
+      ), new.unit_cost, 'Moved before the count', p_is_sandbox => new.is_sandbox,
+      -- As the count itself, or the next one, under way by now, would take it for news of its own time.
+      p_moved_at => _counted_at);
   end if;
   return null;
 end $$;

@@ -79,7 +79,7 @@ begin
     if _line.counted_qty <> _expected then
       perform internal.move_stock(
         _count.branch_id, _line.product_id, _line.counted_qty - _expected, 'stocktake', 'stocktake', _count.id,
-        p_created_by => _me);
+        p_created_by => _me, p_moved_at => _line.counted_at);
       _posted := _posted + 1;
     end if;
   end loop;

@@ -41,8 +41,12 @@ export function DraftLines({ lines, onChange }: DraftLinesProps) {
               <TableHead>Product</TableHead>
               <TableHead numeric>Qty</TableHead>
               <TableHead numeric>Unit cost</TableHead>
-              <TableHead numeric>Last cost</TableHead>
-              <TableHead numeric>Line total</TableHead>
+              <TableHead numeric className="max-sm:hidden">
+                Last cost
+              </TableHead>
+              <TableHead numeric className="max-sm:hidden">
+                Line total
+              </TableHead>
               <TableHead className="w-10" />
             </TableRow>
           </TableHeader>
@@ -85,7 +89,7 @@ function Line({ line, onChange, onRemove }: LineProps) {
       <TableCell numeric>
         <NumberField
           aria-label={`Quantity of ${goods.name}`}
-          className="w-20"
+          className="w-14 sm:w-20"
           decimals={3}
           trimZeros
           value={quantity}
@@ -103,7 +107,7 @@ function Line({ line, onChange, onRemove }: LineProps) {
           onValueChange={(value) => onChange({ unitCost: value ?? 0 })}
         />
       </TableCell>
-      <TableCell numeric>
+      <TableCell numeric className="max-sm:hidden">
         {goods.cost_excl ? money(goods.cost_excl) : '—'}
         {isCostFlagged(line) && (
           <span className="block text-destructive text-xs">
@@ -111,7 +115,9 @@ function Line({ line, onChange, onRemove }: LineProps) {
           </span>
         )}
       </TableCell>
-      <TableCell numeric>{money(lineTotal(line))}</TableCell>
+      <TableCell numeric className="max-sm:hidden">
+        {money(lineTotal(line))}
+      </TableCell>
       <TableCell>
         <Button size="icon" variant="ghost" aria-label={`Remove ${goods.name}`} onClick={onRemove}>
           <X />

@@ -10,6 +10,7 @@ import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
+import { type CloseGuard, useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
@@ -28,6 +29,7 @@ export interface EasyGrvProps {
   /** Where more than one branch may receive. */
   branches?: readonly { id: string; name: string }[]
   onBranch?: (branchId: string) => void
+  guard: CloseGuard
   onCancel: () => void
   /** A draft stands, which moves no stock until it is received. */
   onCreated: (grvId: string) => void
@@ -36,7 +38,7 @@ export interface EasyGrvProps {
 const NO_ORDER = ''
 
 /** The inside of a dialog. Captures a delivery while it is carried in: by scanning, from the photo of its note, or by typing. */
-export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyGrvProps) {
+export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }: EasyGrvProps) {
   const { data: setup } = useQuery(goodsInQuery(desk))
   // Kept until an answer is there, so that a repeat makes no second voucher.
   const [voucher] = useState(() => ({ id: newId(), number: timeDocumentNumber('GRV') }))
@@ -48,6 +50,7 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
   const [lines, setLines] = useState<readonly DraftLine[]>([])
   const [modes, setModes] = useState<readonly Capture[]>([])
   const [photo, setPhoto] = useState<{ size_kb: number; at: string } | null>(null)
+  const { mayLeave, letGo } = useLeaveGuard(lines.length > 0, guard)
 
   function add(source: Capture, goods: Goods, quantity: number, unitCost?: number | null) {
     setLines((now) => addGoods(now, goods, { quantity, unitCost, source }))
@@ -61,7 +64,7 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
         supplierId,
         reference,
         receivedDate,
-        purchaseOrderId: orderId || null,
+        purchaseOrderId: order || null,
         notes: `Easy GRV — captured via ${modes.join(' + ') || 'manual'}`,
         lines: lines.map(({ goods, quantity, unitCost, source }) => ({
           productId: goods.id,
@@ -81,7 +84,10 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
       success: ({ number }) => `Draft ${number} created. Check the lines and press Receive to post stock.`,
       failure: 'Could not create GRV',
       refresh: ['grv_headers'],
-      onSaved: ({ id }) => onCreated(id),
+      onSaved({ id }) {
+        letGo()
+        onCreated(id)
+      },
     },
   )
 
@@ -104,7 +110,11 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
   }
 
   const serials = lines.filter(({ goods }) => goods.tracking_mode === 'serial').length
-  const orders = setup?.orders ?? []
+  const orders = (setup?.orders ?? []).filter(
+    ({ supplier_id }) => !supplierId || !supplier_id || supplier_id === supplierId,
+  )
+  // Chosen for another supplier, it is no longer offered.
+  const order = orders.some(({ id }) => id === orderId) ? orderId : NO_ORDER
   return (
     <>
       <DialogBody className="grid content-start gap-5">
@@ -154,7 +164,7 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
                   { value: NO_ORDER, label: 'No PO' },
                   ...orders.map(({ id, po_number }) => ({ value: id, label: po_number ?? 'No number' })),
                 ]}
-                value={orderId}
+                value={order}
                 onValueChange={setOrderId}
               />
             )}
@@ -199,13 +209,13 @@ export function EasyGrv({ desk, branches, onBranch, onCancel, onCreated }: EasyG
         </Tabs>
         <DraftLines lines={lines} onChange={setLines} />
       </DialogBody>
-      <DialogFooter className="flex-wrap items-center">
+      <DialogFooter className="sm:items-center">
         <p className="mr-auto text-muted-foreground text-xs">
           {serials > 0
             ? 'Serial-tracked lines still require serial capture before Receive.'
             : 'Saving creates a draft — stock only moves when you press Receive.'}
         </p>
-        <Button variant="outline" onClick={onCancel}>
+        <Button variant="outline" onClick={async () => (await mayLeave()) && onCancel()}>
           Cancel
         </Button>
         <Button disabled={saving.isPending || lines.length === 0} onClick={save}>

@@ -1,6 +1,6 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { askToDiscard } from '@/ui/record/useLeaveGuard'
+import { type CloseGuard, mayClose } from '@/ui/record/useLeaveGuard'
 import { EasyGrv } from './EasyGrv'
 
 interface EasyGrvDialogProps {
@@ -14,8 +14,9 @@ interface EasyGrvDialogProps {
 /** The same in the office, for any branch where somebody may receive. */
 export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCreated }: EasyGrvDialogProps) {
   const [branchId, setBranchId] = useState(defaultBranchId ?? branches[0]?.id ?? '')
+  const guard: CloseGuard = useRef(null)
   return (
-    <Dialog open={open} onOpenChange={async (next) => !next && (await askToDiscard()) && onClose()}>
+    <Dialog open={open} onOpenChange={async (next) => !next && (await mayClose(guard)) && onClose()}>
       <DialogContent
         aria-describedby={undefined}
         className="flex h-[calc(100dvh-2rem)] flex-col sm:max-w-[1200px]"
@@ -27,6 +28,7 @@ export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCrea
           desk={{ branchId, staffId: null }}
           branches={branches}
           onBranch={setBranchId}
+          guard={guard}
           onCancel={onClose}
           onCreated={onCreated}
         />

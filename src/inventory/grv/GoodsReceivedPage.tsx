@@ -22,7 +22,7 @@ import { closedVouchersOf, openVouchersOf, readVoucher } from './vouchers'
 type Row = RowOf<ReturnType<typeof openVouchersOf>>
 
 const COLUMNS: DataColumn<Row>[] = [
-  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 170 },
+  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 140 },
   {
     key: 'supplier_invoice_number',
     header: 'Invoice #',
@@ -36,7 +36,7 @@ const COLUMNS: DataColumn<Row>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 110,
+    width: 100,
     sortable: false,
     cell: ({ status }) => <State needs={status === 'draft' ? 'soon' : undefined}>{status}</State>,
   },
@@ -106,6 +106,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
     <>
       <PageHeader
         title="Goods Received Vouchers"
+        className="gap-y-3 max-sm:flex-wrap"
         actions={
           <>
             <Button variant="outline" onClick={() => setCapture('scan')}>

@@ -3,7 +3,8 @@ import { ProductSelect } from '@/catalogue/ProductSelect'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
-import { money } from '@/shared/officeText'
+import { day, money } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { DateField } from '@/ui/DateField'
@@ -22,7 +23,7 @@ import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { SupplierPicker } from '../suppliers/SupplierPicker'
 import { suppliersOfCompany } from '../suppliers/suppliers'
-import { type Captures, captureProblem } from './capture'
+import { type Captures, captureProblem, hasCaptured } from './capture'
 import { PackEntry } from './PackEntry'
 import { printGrv } from './printGrv'
 import { TraceabilityCapture } from './TraceabilityCapture'
@@ -113,12 +114,13 @@ export function VoucherForm({ voucher, branches }: VoucherFormProps) {
       ? {
           ...voucher,
           lines: voucher.lines.map((line) => ({ ...line, product_id: line.product_id ?? '' })),
-          received_date: voucher.received_date?.slice(0, 10) ?? '',
+          received_date: voucher.received_date ? sastDateString(voucher.received_date) : '',
         }
       : { ...NEW_VOUCHER(), branch_id: context.branchId ?? (branches.length === 1 ? branches[0]!.id : '') },
     save: saveVoucher(voucher),
     success: ({ number }) => (voucher ? 'GRV updated' : `GRV ${number} created`),
     refresh: REFRESHED,
+    hasMore: isDraft && hasCaptured(captures),
   })
   const { control } = form
 
@@ -261,7 +263,7 @@ const factsOf = (voucher: Voucher): Fact[] => [
   { label: 'Branch', value: voucher.branches?.name ?? '—' },
   { label: 'Supplier', value: voucher.fin_suppliers?.name ?? '—' },
   { label: 'Supplier Invoice #', value: voucher.supplier_invoice_number || '—' },
-  { label: 'Received', value: voucher.received_date?.slice(0, 10) ?? '—' },
+  { label: 'Received', value: day(voucher.received_date) },
   { label: 'Freight', value: money(voucher.freight_amount ?? 0) },
   { label: 'Notes', value: voucher.void_reason ?? voucher.notes ?? '—' },
 ]

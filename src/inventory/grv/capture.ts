@@ -14,6 +14,10 @@ export type Captures = Readonly<Record<string, Captured>>
 
 export const NOTHING_CAPTURED: Captured = { serials: [], batchNumber: '', expiry: '' }
 
+/** Serials are scanned one by one, and nobody wants to do that twice. */
+export const hasCaptured = (captures: Captures) =>
+  Object.values(captures).some(({ serials, batchNumber }) => serials.length > 0 || batchNumber.trim() !== '')
+
 export const serialsWanted = ({ quantity_received }: Pick<ReceivableLine, 'quantity_received'>) =>
   Math.floor(Math.abs(quantity_received))
 

@@ -1,3 +1,4 @@
+import { isNoReply } from '@/shared/failures/failures'
 import { dateTime } from '@/shared/officeText'
 import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'
@@ -43,6 +44,12 @@ const REFRESHED = ['grv_headers', 'grv_lines', 'stock_list', 'branch_stock', 'pu
 export const useReceipt = (desk: DeliveryDesk, onDone: () => void) =>
   useSave((receipt: Receipt) => receive(desk, receipt), {
     failure: 'Not received',
+    onFailed(error) {
+      const isUnknown = isNoReply(error)
+      if (isUnknown)
+        notify.error('No answer came, so it may be received. Try again: nothing is booked twice.')
+      return isUnknown
+    },
     refresh: REFRESHED,
     onSaved: (isDone) => isDone && onDone(),
   })

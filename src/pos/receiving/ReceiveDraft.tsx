@@ -1,28 +1,31 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { askAtDesk, type DeliveryDesk } from '@/inventory/easy-grv/deliveryDesk'
-import { type Captures, captureProblem } from '@/inventory/grv/capture'
+import { type Captures, captureProblem, hasCaptured } from '@/inventory/grv/capture'
 import { TraceabilityCapture } from '@/inventory/grv/TraceabilityCapture'
 import { useReceipt } from '@/inventory/grv/useReceipt'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
+import { type CloseGuard, useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { notify } from '@/ui/toast'
 
 interface ReceiveDraftProps {
   desk: DeliveryDesk
   grvId: string
+  guard: CloseGuard
   onClose: () => void
 }
 
 /** Serials and batches are taken down here, and then the goods are in stock. */
-export function ReceiveDraft({ desk, grvId, onClose }: ReceiveDraftProps) {
+export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps) {
   const { data, error, refetch } = useQuery({
     queryKey: ['grv_lines', grvId],
     queryFn: () => askAtDesk(desk, 'read_goods_draft', { grvId }),
   })
   const [captures, setCaptures] = useState<Captures>({})
+  const { mayLeave } = useLeaveGuard(hasCaptured(captures), guard)
   const receipt = useReceipt(desk, () => {
     notify.success(`${data?.number ?? 'GRV'} received — stock updated`)
     onClose()
@@ -51,11 +54,11 @@ export function ReceiveDraft({ desk, grvId, onClose }: ReceiveDraftProps) {
         )}
         <TraceabilityCapture lines={lines} captures={captures} onChange={setCaptures} />
       </DialogBody>
-      <DialogFooter className="flex-wrap items-center">
+      <DialogFooter className="sm:items-center">
         <p role="status" className="mr-auto text-muted-foreground">
           {problem ?? 'Receiving posts stock and the ledger immediately.'}
         </p>
-        <Button variant="outline" onClick={onClose}>
+        <Button variant="outline" onClick={async () => (await mayLeave()) && onClose()}>
           Leave as draft
         </Button>
         <Button

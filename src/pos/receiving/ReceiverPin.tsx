@@ -38,7 +38,7 @@ export function ReceiverPin({ branchId, onReceiver }: ReceiverPinProps) {
   }
 
   return (
-    <section aria-label="PIN" className="mx-auto grid w-full max-w-sm gap-2">
+    <section aria-label="PIN" className="mx-auto grid w-full max-w-sm gap-2 max-sm:px-4">
       <p className="text-center text-muted-foreground">Enter a PIN authorised to receive goods.</p>
       <PinField
         ref={field}

@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { EasyGrv } from '@/inventory/easy-grv/EasyGrv'
 import { Alert } from '@/ui/Alert'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { type CloseGuard, mayClose } from '@/ui/record/useLeaveGuard'
 import { useTillDialog, useTillState } from '../till/useTill'
 import { ReceiveDraft } from './ReceiveDraft'
 import { ReceiverPin } from './ReceiverPin'
@@ -10,19 +11,23 @@ import type { Receiver } from './receiver'
 /** A small shop receives its deliveries at the counter: whose PIN may, captures them and brings them into the stock. */
 export default function TillGrvReceiveScreen() {
   const { open, onOpenChange } = useTillDialog('receiveGoods')
+  const guard: CloseGuard = useRef(null)
   return (
-    <Dialog open={open} onOpenChange={onOpenChange}>
+    <Dialog
+      open={open}
+      onOpenChange={async (next) => (next || (await mayClose(guard))) && onOpenChange(next)}
+    >
       <DialogContent
         className="flex h-[calc(100dvh-1rem)] flex-col sm:max-w-[calc(100vw-1rem)]"
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <Receiving onClose={() => onOpenChange(false)} />
+        <Receiving guard={guard} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   )
 }
 
-function Receiving({ onClose }: { onClose: () => void }) {
+function Receiving({ guard, onClose }: { guard: CloseGuard; onClose: () => void }) {
   const branchId = useTillState(({ place }) => place.session?.branch_id)
   const branchName = useTillState(({ place }) => place.displayName)
   const isOnline = useTillState(({ place }) => place.isOnline)
@@ -41,8 +46,8 @@ function Receiving({ onClose }: { onClose: () => void }) {
         <Alert title="No connection">Receiving needs a connection — stock and ledger post online only.</Alert>
       )}
       {branchId && !desk && <ReceiverPin branchId={branchId} onReceiver={setReceiver} />}
-      {desk && !grvId && <EasyGrv desk={desk} onCancel={onClose} onCreated={setGrvId} />}
-      {desk && grvId && <ReceiveDraft desk={desk} grvId={grvId} onClose={onClose} />}
+      {desk && !grvId && <EasyGrv desk={desk} guard={guard} onCancel={onClose} onCreated={setGrvId} />}
+      {desk && grvId && <ReceiveDraft desk={desk} grvId={grvId} guard={guard} onClose={onClose} />}
     </>
   )
 }

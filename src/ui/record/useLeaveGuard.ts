@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useEffectEvent, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useBlocker } from 'react-router'
 import { confirm } from '@/ui/confirm'
 
@@ -11,14 +11,19 @@ export const askToDiscard = () =>
     destructive: true,
   })
 
+/** Asks what is inside a dialog before that closes. */
+export type CloseGuard = RefObject<(() => Promise<boolean>) | null>
+
+export const mayClose = (guard: CloseGuard) => guard.current?.() ?? true
+
 /** The state of an address that replaces the last one and yet leads away from what is open, such as the next tab. */
 export const LEADS_AWAY = { leadsAway: true }
 
 /**
  * Asks before typed work is thrown away by a link, the menu, Back or a reload. Dialogs ask by themselves before they
- * close: `mayLeave`. After `letGo` the way is free until something is typed again.
+ * close: `mayLeave`, which a dialog around the work finds in its `CloseGuard`. After `letGo` the way is free until something is typed again.
  */
-export function useLeaveGuard(isDirty: boolean) {
+export function useLeaveGuard(isDirty: boolean, dialog?: CloseGuard) {
   const isFree = useRef(false)
   useEffect(() => {
     if (isDirty) isFree.current = false
@@ -52,5 +57,12 @@ export function useLeaveGuard(isDirty: boolean) {
     isFree.current = true
     return true
   }, [isDirty])
+  useEffect(() => {
+    if (!dialog) return
+    dialog.current = mayLeave
+    return () => {
+      dialog.current = null
+    }
+  }, [dialog, mayLeave])
   return { mayLeave, letGo }
 }

@@ -31,6 +31,8 @@ interface RecordFormOptions<Schema extends RecordSchema, Result>
   record: ReadRecord<Schema>
   /** `saveRow('products')`, or the document's own function. */
   save: (change: RecordChange<z.output<Schema>>) => Promise<Result>
+  /** Work beside the fields that would be lost with the page. */
+  hasMore?: boolean
 }
 
 /** What `RecordForm` needs of it. */
@@ -60,6 +62,7 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   save,
   success = 'Saved',
   onSaved,
+  hasMore = false,
   ...options
 }: RecordFormOptions<Schema, Result>) {
   type Fields = FormValues<Schema>
@@ -77,7 +80,7 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
     defaultValues: toForm(schema, record) as DefaultValues<Fields>,
   })
   const { isDirty } = form.formState
-  const { mayLeave, letGo } = useLeaveGuard(isDirty)
+  const { mayLeave, letGo } = useLeaveGuard(isDirty || hasMore)
 
   /** Shows a newer state of the record, and keeps what was typed since `before`. Returns the fields with such text. */
   function showNewer(next: object, before = toForm(schema, seen.current)): string[] {

@@ -21,7 +21,7 @@ const IN_AND_OUT: DataColumn<StockChange>[] = [
     key: 'in',
     header: 'In',
     numeric: true,
-    width: 58,
+    width: 98,
     value: ({ quantity }) => (quantity > 0 ? quantity : null),
     cell: ({ quantity }) => quantity > 0 && signed(quantity),
   },
@@ -29,7 +29,7 @@ const IN_AND_OUT: DataColumn<StockChange>[] = [
     key: 'out',
     header: 'Out',
     numeric: true,
-    width: 58,
+    width: 98,
     value: ({ quantity }) => (quantity < 0 ? -quantity : null),
     cell: ({ quantity }) => quantity < 0 && signed(quantity),
   },
@@ -41,7 +41,7 @@ const CHANGE: DataColumn<StockChange> = {
   header: 'Change',
   numeric: true,
   sortable: false,
-  width: 76,
+  width: 92,
   cell: ({ quantity }) => signed(quantity),
 }
 
@@ -50,7 +50,7 @@ const BRANCH: DataColumn<StockChange> = {
   key: 'branch_name',
   header: 'Branch',
   sortable: false,
-  width: 110,
+  width: 104,
   hideOnPhone: true,
 }
 
@@ -61,12 +61,12 @@ interface Showing {
 }
 
 const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<StockChange>[] => [
-  { key: 'created_at', header: 'Date & Time', width: 174, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'created_at', header: 'Date & Time', width: 164, cell: ({ created_at }) => dateTime(created_at) },
   {
     key: 'movement_type',
     header: 'Type',
     sortable: false,
-    width: 125,
+    width: 126,
     hideOnPhone: true,
     cell: ({ movement_type }) => <Type type={movement_type} />,
   },
@@ -74,7 +74,7 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
   {
     key: 'reference',
     header: 'Reference',
-    width: 182,
+    width: 172,
     hideOnPhone: true,
     value: referenceOf,
     cell: (change) => <Reference change={change} onOpenSale={onOpenSale} />,
@@ -85,7 +85,7 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
     header: 'Balance',
     numeric: true,
     sortable: false,
-    width: 76,
+    width: 92,
     cell: ({ balance_after }) => (balance_after === null ? '—' : figure(balance_after)),
   },
   {
@@ -101,7 +101,7 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
     key: 'user_name',
     header: 'User',
     sortable: false,
-    width: 150,
+    width: 120,
     hideOnPhone: 'entirely',
     cell: ({ user_name }) => user_name || '—',
   },

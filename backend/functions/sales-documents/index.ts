@@ -2,6 +2,7 @@ import { computeDocumentTotals, computeLineTotals } from '../../../src/sales-doc
 import { type FunctionCall, Refusal, serverFunction } from '../runtime/define'
 import { refusalOf } from '../runtime/refusalOf'
 import { type Request, type RequestOf, request } from './input'
+import { keepPaper } from './paper'
 import { demandCredit, demandFinance, holdOrder } from './rights'
 
 type Call = Pick<FunctionCall<unknown>, 'sql' | 'caller'>
@@ -55,6 +56,7 @@ async function invoiceOrder(call: Call, input: RequestOf<'invoice_order'>): Prom
     'select internal.invoice_order(o, $2, $3, $4) as number from sales_orders o where id = $1',
     [orderId, invoiceId, quantities ? JSON.stringify(quantities) : null, call.caller.userId],
   )
+  await keepPaper(call.sql, invoiceId)
   return rows[0]!
 }
 
@@ -100,6 +102,7 @@ async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
     ],
   )
   if (!rows[0]) throw new Refusal('This branch belongs to another company.')
+  await keepPaper(call.sql, invoiceId)
   return rows[0]
 }
 

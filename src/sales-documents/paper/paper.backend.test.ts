@@ -1,0 +1,144 @@
+import { afterAll, expect, it, vi } from 'vitest'
+import { openShop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import { insert as insertInto } from '../../../backend/schema/openSchema'
+import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
+import { renderA4DocumentHtml } from './a4Page'
+import { buildDeliveryNoteDoc, buildQuoteDoc, buildTaxInvoiceDoc } from './printDocument'
+
+const core = vi.hoisted(() => ({ backendClient: null as unknown }))
+vi.mock('@/core/backendClient', () => core)
+
+const backend = await startTestBackend()
+afterAll(() => backend.close())
+const query = async (text: string, ...values: unknown[]) =>
+  (await backend.context.db.query<Record<string, string>>(text, values)).rows
+const insert = (table: string, row: Record<string, unknown>) => insertInto(backend.context.db, table, row)
+
+const shop = await openShop(backend)
+const { id: tenant_id, branchId: branch_id, people } = shop.tenant
+const [book] = await query(
+  `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
+     seeded as (select seed_default_coa(id) from book) select id from book, seeded`,
+  tenant_id,
+)
+await query(
+  `update customers set name = 'Acme', vat_number = '4110', address = '1 Main Road' where id = $1`,
+  tenant_id,
+)
+await query(`update branches set name = 'Sandton', registration_number = '2020/1' where id = $1`, branch_id)
+const client = await insert('fin_customers', {
+  tenant_id,
+  name: 'School',
+  address: '5 Oak Street',
+  vat_number: '4220',
+  credit_limit: 10_000,
+})
+const manager = await clientFor(backend, people.branch_manager)
+const cashier = await clientFor(backend, people.cashier)
+core.backendClient = manager
+
+const textOf = (html: string) =>
+  html
+    .replace(/<style>.*<\/style>/s, '')
+    .replace(/<[^>]+>/g, ' ')
+    .replace(/\s+/g, ' ')
+
+async function invoice(lines: object[]): Promise<string> {
+  const invoiceId = crypto.randomUUID()
+  const body = {
+    action: 'invoice',
+    invoiceId,
+    bookId: book!.id,
+    branchId: branch_id,
+    clientId: client,
+    invoiceDate: '2026-03-01',
+    lines,
+  }
+  const { data } = await manager.functions.invoke('sales-documents', { body })
+  expect(data).toMatchObject({ ok: true })
+  return invoiceId
+}
+
+it('prints an invoice as it was issued: what is owed, to whom and from whom, whatever has changed since', async () => {
+  const bank = await insert('bank_accounts', {
+    book_id: book!.id,
+    name: 'Acme Trading',
+    account_number: '62 1',
+  })
+  await insert('document_layouts', {
+    tenant_id,
+    doc_type: 'tax_invoice',
+    is_default: true,
+    bank_account_id: bank,
+    accent_colour: 'red}</style>',
+    terms_text: 'Pay <b>now</b>',
+  })
+  const typed = { tenant_id, party_type: 'tenant', party_id: tenant_id, print_on_documents: true }
+  await insert('party_identifiers', { ...typed, identifier_type: 'liquor_licence', identifier_value: 'L1' })
+  await insert('party_identifiers', {
+    ...typed,
+    identifier_type: 'firearm_dealer_licence',
+    identifier_value: 'F1',
+  })
+
+  // By rate on the whole, VAT would be 0.31.
+  const cents = { quantity: 1, unit_price_excl: 1.03, vat_rate: 15 }
+  const id = await invoice([
+    { ...cents, description: 'Sweet' },
+    { ...cents, description: 'Sour' },
+    { description: 'Bread', quantity: 10, unit_price_excl: 100, discount_percent: 10, vat_rate: 0 },
+  ])
+  const html = renderA4DocumentHtml(await buildTaxInvoiceDoc(id))
+  expect(html.match(/<\/style>/g)).toHaveLength(1)
+  const text = textOf(html).replace(/\u00a0/g, ' ')
+  for (const part of [
+    'Acme — Sandton 1 Main Road',
+    'Vat Number: 4110 Company Registration: 2020/1 Liquor Licence: L1',
+    'INV-000001 Date 01 Mar 2026',
+    'Bill To School 5 Oak Street Vat Number: 4220',
+    'Bread 10 90,00 900,00',
+    'Subtotal (excl VAT) 902,06 VAT @ 0% 0,00 VAT @ 15% 0,30 Total (incl VAT) 902,36',
+    'Account name: Acme Trading Account number: 62 1 Reference: INV-000001',
+    'Pay &lt;b&gt;now&lt;/b&gt;',
+  ])
+    expect(text).toContain(part)
+  expect(text).not.toContain('F1')
+
+  await query(`update fin_customers set name = 'Academy', address = 'Elsewhere' where id = $1`, client)
+  await query(`update bank_accounts set account_number = '99' where id = $1`, bank)
+  expect(renderA4DocumentHtml(await buildTaxInvoiceDoc(id))).toBe(html)
+})
+
+it('prints goods without their prices on a delivery note, and the units that the layout shows', async () => {
+  await insert('document_layouts', { tenant_id, doc_type: 'delivery_note', show_unit_serials: false })
+  const note = await insert('delivery_notes', {
+    tenant_id,
+    branch_id,
+    customer_name: 'Thabo',
+    note_number: 'DN-1',
+  })
+  const item = { tenant_id, delivery_note_id: note, product_id: shop.cola }
+  await insert('delivery_note_items', { ...item, line_no: 2, quantity: 1.5, description: 'Second' })
+  const line = await insert('delivery_note_items', { ...item, line_no: 1, quantity: 2 })
+  const pick = { tenant_id, doc_type: 'delivery_note', doc_id: note, doc_line_id: line }
+  const goods = { tenant_id, branch_id, product_id: shop.cola }
+  const unit = await insert('stock_units', { ...goods, serial_number: 'S1' })
+  const batch = await insert('stock_batches', { ...goods, batch_number: 'B7', expiry_date: '2027-01-31' })
+  await insert('document_line_units', { ...pick, unit_id: unit })
+  await insert('document_line_units', { ...pick, batch_id: batch, quantity: 2 })
+  const text = textOf(renderA4DocumentHtml(await buildDeliveryNoteDoc(note)))
+  expect(text).toMatch(/Your Ref Thabo Bill To Cash Customer/)
+  expect(text).toMatch(/Qty 1 Cola Batch B7 · exp 31 Jan 2027 \S+ 2 2 Second \S+ 1.50 Received by/)
+  expect(text).not.toMatch(/S1|Total|VAT @/)
+})
+
+it('shows a document only to who may read it', async () => {
+  const id = await invoice([{ description: 'Bread', quantity: 1, unit_price_excl: 1, vat_rate: 0 }])
+  const quote = await insert('quotes', { tenant_id, branch_id, customer_name: 'Thabo' })
+  const stranger = (await newTenant(backend)).people.branch_manager
+  core.backendClient = cashier
+  await expect(buildTaxInvoiceDoc(id)).rejects.toThrow('Invoice not found')
+  expect(await buildQuoteDoc(quote)).toMatchObject({ lines: [], client_reference: 'Thabo' })
+  core.backendClient = await clientFor(backend, stranger)
+  await expect(buildQuoteDoc(quote)).rejects.toThrow('Quote not found')
+})

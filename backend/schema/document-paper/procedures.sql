@@ -97,6 +97,10 @@ begin
         'name', name, 'phone', contact_phone, 'email', contact_email, 'address', address, 'vat_number', vat_number,
         'registration_number', registration_number)
       from branches where id = _branch_id),
+    -- As internal.charges_vat, which no caller of this may ask.
+    'charges_vat', (
+      select coalesce((select is_vat_registered from branches where id = _branch_id), is_vat_registered)
+      from customers where id = _tenant_id),
     'client', (
       select jsonb_build_object(
         'name', name, 'phone', phone, 'email', email, 'address', address, 'vat_number', vat_number,

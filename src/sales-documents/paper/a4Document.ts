@@ -32,6 +32,7 @@ export interface A4Line {
 }
 
 export interface PrintedIdentifier {
+  type: string
   label: string
   value: string
   issued_at: string | null
@@ -91,6 +92,8 @@ export interface A4Document {
   seller: DocumentParty
   buyer: DocumentParty
   lines: A4Line[]
+  /** Only who is registered for VAT may charge it, or call his paper a tax invoice. */
+  charges_vat: boolean
   /** As they were stored with the document, and are owed. */
   totals: PrintedTotals
   bank: DocumentBankDetails | null
@@ -143,6 +146,7 @@ export interface DocumentFacts {
   subtotal?: number
   total?: number
   lines: StoredLine[]
+  charges_vat: boolean
   company: StoredParty | null
   branch: StoredParty | null
   client: StoredParty | null
@@ -180,6 +184,7 @@ function identifiersOf(
   return [...recorded, ...entered]
     .filter(({ type }) => (types.length === 0 || types.includes(type)) && isPrintedType(type, facts.options))
     .map(({ type, label, value, issued_at, expires_at }) => ({
+      type,
       label: label || humanizeKey(type),
       value,
       issued_at,
@@ -199,7 +204,7 @@ function sellerOf(facts: DocumentFacts): DocumentParty {
       ['tenant', 'branch'],
       [branch, company],
       layout?.seller_identifier_types ?? [],
-    ),
+    ).filter(({ type }) => facts.charges_vat || type !== 'vat_number'),
   }
 }
 
@@ -250,17 +255,18 @@ function totalsOf({ lines, subtotal, total }: DocumentFacts): PrintedTotals {
 
 export function assembleA4Document(docType: A4DocumentType, facts: DocumentFacts): A4Document {
   if (facts.paper) return facts.paper
-  const { layout, client } = facts
+  const { layout, client, charges_vat } = facts
   const number = facts.number ?? ''
   return {
     doc_type: docType,
-    title: DOCUMENT_TITLES[docType],
+    title: docType === 'tax_invoice' && !charges_vat ? 'Invoice' : DOCUMENT_TITLES[docType],
     number,
     date: facts.date,
     client_reference: facts.client_reference || (client ? null : facts.customer_name) || null,
     seller: sellerOf(facts),
     buyer: buyerOf(facts),
     lines: facts.lines.map(lineOf),
+    charges_vat,
     totals: totalsOf(facts),
     bank: layout?.show_banking && layout.bank ? { ...layout.bank, reference: number } : null,
     layout: {

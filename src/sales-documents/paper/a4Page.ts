@@ -2,6 +2,7 @@ import { escapeHtml } from '../../shared/html'
 import { type A4Document, type A4Line, DEFAULT_ACCENT, type DocumentParty } from './a4Document'
 import {
   bankLines,
+  columnsOf,
   contactLines,
   formatDocumentAmount,
   formatDocumentDate,
@@ -82,14 +83,6 @@ function linesTable(document: A4Document): string {
     rows.join('') || `<tr><td colspan="${columns.length}">No lines</td></tr>`
   }</tbody></table>`
 }
-
-export const columnsOf = ({ doc_type }: Pick<A4Document, 'doc_type'>): string[] => [
-  '#',
-  'Description',
-  'Code',
-  'Qty',
-  ...(doc_type === 'delivery_note' ? [] : ['Unit price (excl)', 'Line total (excl)']),
-]
 
 function endOf(document: A4Document): string {
   if (document.doc_type === 'delivery_note')

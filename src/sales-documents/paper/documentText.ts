@@ -68,10 +68,27 @@ export const bankLines = ({ bank }: A4Document): [label: string, value: string][
     : []
 
 /** The money at the end of a document; the last line is what is to be paid. */
-export const totalLines = ({ totals }: A4Document): [label: string, amount: string][] => [
-  ['Subtotal (excl VAT)', formatDocumentAmount(totals.subtotalExcl)],
-  ...totals.vatGroups.map(({ rate, vat }): [string, string] => [`VAT @ ${rate}%`, formatDocumentAmount(vat)]),
-  ['Total (incl VAT)', formatDocumentAmount(totals.totalIncl)],
-]
+export function totalLines({ totals, charges_vat }: A4Document): [label: string, amount: string][] {
+  const total = formatDocumentAmount(totals.totalIncl)
+  if (!charges_vat) return [['Total', total]]
+  return [
+    ['Subtotal (excl VAT)', formatDocumentAmount(totals.subtotalExcl)],
+    ...totals.vatGroups.map(({ rate, vat }): [string, string] => [
+      `VAT @ ${rate}%`,
+      formatDocumentAmount(vat),
+    ]),
+    ['Total (incl VAT)', total],
+  ]
+}
+
+/** The heads of the table of lines. A delivery note names no prices. */
+export const columnsOf = ({
+  doc_type,
+  charges_vat,
+}: Pick<A4Document, 'doc_type' | 'charges_vat'>): string[] => {
+  const basis = charges_vat ? ' (excl)' : ''
+  const money = doc_type === 'delivery_note' ? [] : [`Unit price${basis}`, `Line total${basis}`]
+  return ['#', 'Description', 'Code', 'Qty', ...money]
+}
 
 export const SIGNED_LINES = ['Received by (printed name)', 'Signature', 'Date'] as const

@@ -3,6 +3,8 @@ import { openShop } from '../../../backend/functions/sync-terminal-data/fixtures
 import { insert as insertInto } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { renderA4DocumentHtml } from './a4Page'
+import { deleteDraft, possibleSteps, type RowDocument, voidDocument } from './documentActions'
+import { mailDocument } from './mailDocument'
 import { buildDeliveryNoteDoc, buildQuoteDoc, buildTaxInvoiceDoc } from './printDocument'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
@@ -22,7 +24,7 @@ const [book] = await query(
   tenant_id,
 )
 await query(
-  `update customers set name = 'Acme', vat_number = '4110', address = '1 Main Road' where id = $1`,
+  `update customers set name = 'Acme', is_vat_registered = true, vat_number = '4110', address = '1 Main Road' where id = $1`,
   tenant_id,
 )
 await query(`update branches set name = 'Sandton', registration_number = '2020/1' where id = $1`, branch_id)
@@ -141,4 +143,106 @@ it('shows a document only to who may read it', async () => {
   expect(await buildQuoteDoc(quote)).toMatchObject({ lines: [], client_reference: 'Thabo' })
   core.backendClient = await clientFor(backend, stranger)
   await expect(buildQuoteDoc(quote)).rejects.toThrow('Quote not found')
+})
+
+it('mails a document as the server draws it, to others only by who may read it', async () => {
+  core.backendClient = manager
+  const id = await invoice(
+    Array.from({ length: 60 }, (_, place) => ({
+      description: `Bread ${place}`,
+      quantity: 1,
+      unit_price_excl: 1,
+      vat_rate: 0,
+    })),
+  )
+  const paper = await buildTaxInvoiceDoc(id)
+  const mail = { docId: id, to: 'bursar@school.test', cc: ['head@school.test'], message: '<b>Hi</b>' }
+  expect(await mailDocument(paper, mail)).toBe(true)
+  expect(await mailDocument(paper, { ...mail, attachPdf: false, subject: 'Bread' })).toBe(false)
+  const sent = await backend.context.db.query<{
+    subject: string
+    cc: string[]
+    html: string
+    attachments: { filename: string; content: string }[]
+  }>(`select subject, cc, html, attachments from internal.outbox where recipient = $1 order by id`, [mail.to])
+  const [attached, inline] = sent.rows
+  expect(attached).toMatchObject({
+    subject: `Tax Invoice ${paper.number}`,
+    cc: mail.cc,
+    attachments: [{ filename: `Tax_Invoice_${paper.number}.pdf` }],
+  })
+  expect(attached!.html).toMatch(/^<div [^>]+>&lt;b&gt;Hi&lt;\/b&gt;<\/div>$/)
+  const pdf = Buffer.from(attached!.attachments[0]!.content, 'base64').toString('latin1')
+  expect(pdf).toMatch(/^%PDF/)
+  expect(pdf.match(/\/Type \/Page\b/g)!.length).toBeGreaterThan(1)
+  expect(inline).toMatchObject({ subject: 'Bread', attachments: [] })
+  expect(inline!.html).toContain('Bread 59')
+  const events = await query(
+    `select new_data ->> 'recipient' as recipient from audit_logs where action_type = 'document_emailed' and record_id = $1`,
+    id,
+  )
+  expect(events).toEqual([{ recipient: mail.to }, { recipient: mail.to }])
+
+  core.backendClient = cashier
+  await expect(mailDocument(paper, mail)).rejects.toThrow('Tax Invoice not found')
+  core.backendClient = manager
+  const noPicture = { ...mail, docType: 'tax_invoice', logo: 'data:image/jpeg;base64,bm9uZQ==' }
+  const { data } = await manager.functions.invoke('send-document-email', { body: noPicture })
+  expect(data).toEqual({ ok: true, attachedPdf: false })
+  await query(
+    `insert into internal.counted_requests (key) select $1 from generate_series(1, 200)`,
+    `documents mailed by ${people.branch_manager.id}`,
+  )
+  await expect(mailDocument(paper, mail)).rejects.toThrow('within the hour')
+})
+
+it('deletes drafts and voids what was sent, and says who did it', async () => {
+  core.backendClient = cashier
+  const row = async (table: string, docType: RowDocument['docType'], more = {}): Promise<RowDocument> => ({
+    docType,
+    docId: await insert(table, { tenant_id, branch_id, ...more }),
+    docNumber: null,
+    status: 'draft',
+    tenantId: tenant_id,
+  })
+  const order = await row('sales_orders', 'sales_order')
+  await deleteDraft(order)
+  const quote = await row('quotes', 'quote', { customer_name: 'Thabo', quote_number: 'Q-1' })
+  await query(`update quotes set status = 'sent' where id = $1`, quote.docId)
+  await expect(deleteDraft(quote)).rejects.toThrow('changed in the meantime')
+  await voidDocument(quote, 'Too dear')
+  await voidDocument(quote, 'Again')
+  const state = await query(
+    `select status, void_reason, (select count(*)::int from sales_orders where id = $2) as orders,
+       (select jsonb_agg(new_data) from audit_logs where record_id = quotes.id::text) as events
+     from quotes where id = $1`,
+    quote.docId,
+    order.docId,
+  )
+  expect(state).toEqual([
+    {
+      status: 'cancelled',
+      void_reason: 'Too dear',
+      orders: 0,
+      events: [{ doc_type: 'quote', doc_number: 'Q-1', reason: 'Too dear' }],
+    },
+  ])
+  core.backendClient = manager
+  const id = await invoice([{ description: 'Bread', quantity: 1, unit_price_excl: 1, vat_rate: 0 }])
+  await voidDocument({ ...quote, docType: 'tax_invoice', docId: id }, 'Wrong client')
+  expect(
+    await query(`select new_data ->> 'reason' as reason from audit_logs where record_id = $1`, id),
+  ).toEqual([{ reason: 'Wrong client' }])
+})
+
+it.each([
+  ['tax_invoice', 'issued', { edit: false, delete: false, void: true }],
+  ['tax_invoice', 'Paid', { edit: false, delete: false, void: false }],
+  ['quote', 'Draft', { edit: true, delete: true, void: false }],
+  ['quote', null, { edit: true, delete: true, void: false }],
+  ['quote', 'converted', { edit: false, delete: false, void: false }],
+  ['sales_order', 'confirmed', { edit: true, delete: false, void: true }],
+] as const)('knows what can be done with a %s that is %s', (docType, status, steps) => {
+  const document = { docType, status, docId: '', docNumber: null, tenantId: '' }
+  expect(possibleSteps(document)).toEqual(steps)
 })

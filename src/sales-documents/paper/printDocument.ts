@@ -27,11 +27,17 @@ export const buildDeliveryNoteDoc = builder('delivery_note')
 /** As it was issued, whatever has changed since. */
 export const buildTaxInvoiceDoc = builder('tax_invoice')
 
-const printer = (build: (id: string) => Promise<A4Document>) => async (id: string) =>
-  printHtmlInHiddenFrame(renderA4DocumentHtml(await build(id)))
+const print = (paper: A4Document) => printHtmlInHiddenFrame(renderA4DocumentHtml(paper))
 
 /** Each fails with a text for the user, such as "Quote not found". */
-export const printQuote = printer(buildQuoteDoc)
-export const printSalesOrder = printer(buildSalesOrderDoc)
-export const printDeliveryNote = printer(buildDeliveryNoteDoc)
-export const printTaxInvoice = printer(buildTaxInvoiceDoc)
+export const printQuote = async (id: string) => print(await buildQuoteDoc(id))
+export const printSalesOrder = async (id: string) => print(await buildSalesOrderDoc(id))
+export const printDeliveryNote = async (id: string) => print(await buildDeliveryNoteDoc(id))
+
+/** What a client took on account at a till is printed as its slip: there are no other lines of it. */
+export async function printTaxInvoice(id: string): Promise<void> {
+  const facts = await readFacts('tax_invoice', id)
+  if (!facts.client_sale_id) return print(assembleA4Document('tax_invoice', facts))
+  const { printTillSlip } = await import('./printTillSlip')
+  await printTillSlip(facts.branch_id, facts.client_sale_id)
+}

@@ -13,17 +13,18 @@ begin
     when 'quote' then
       select jsonb_build_object(
         'tenant_id', tenant_id, 'branch_id', branch_id, 'client_id', client_id, 'number', quote_number, 'date', created_at,
-        'customer_name', customer_name, 'subtotal', subtotal, 'total', total_amount)
+        'is_void', voided_at is not null, 'customer_name', customer_name, 'subtotal', subtotal, 'total', total_amount)
       into _document from quotes where id = p_document_id;
     when 'sales_order' then
       select jsonb_build_object(
         'tenant_id', tenant_id, 'branch_id', branch_id, 'client_id', client_id, 'number', order_number, 'date', order_date,
-        'client_reference', client_reference, 'subtotal', subtotal_excl, 'total', total_incl)
+        'is_void', voided_at is not null, 'client_reference', client_reference, 'subtotal', subtotal_excl, 'total', total_incl)
       into _document from sales_orders where id = p_document_id;
     when 'delivery_note' then
       select jsonb_build_object(
         'tenant_id', note.tenant_id, 'branch_id', note.branch_id, 'client_id', client_id, 'number', note_number,
-        'date', note.created_at, 'customer_name', customer_name, 'client_reference', client_reference)
+        'date', note.created_at, 'is_void', note.voided_at is not null, 'customer_name', customer_name,
+        'client_reference', client_reference)
       into _document
       from delivery_notes as note
       left join lateral (
@@ -36,8 +37,8 @@ begin
     when 'tax_invoice' then
       select jsonb_build_object(
         'tenant_id', book.customer_id, 'branch_id', invoice.branch_id, 'client_id', invoice.customer_id,
-        'number', invoice_number, 'date', invoice_date, 'subtotal', subtotal, 'total', total_amount,
-        'client_sale_id', client_sale_id, 'paper', paper)
+        'number', invoice_number, 'date', invoice_date, 'is_void', voided_at is not null,
+        'subtotal', subtotal, 'total', total_amount, 'client_sale_id', client_sale_id, 'paper', paper)
       into _document
       from sales_invoices as invoice join accounting_books as book on book.id = book_id where invoice.id = p_document_id;
     else

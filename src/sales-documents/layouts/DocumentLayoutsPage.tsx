@@ -258,7 +258,7 @@ function IdentifierTypes({
   id,
 }: BoundField<string[]> & { party: 'branch' | 'client' }) {
   return (
-    <div id={id} className="grid gap-x-6 sm:grid-cols-2">
+    <fieldset id={id} aria-label="Identifiers" className="grid gap-x-6 sm:grid-cols-2">
       {PARTY_IDENTIFIER_TYPES.filter((type) => applies(type, party)).map(({ key, label, appliesTo }) => (
         // biome-ignore lint/a11y/noLabelWithoutControl: the tick box is its control
         <label key={key} className="flex min-h-control items-center gap-2 text-control">
@@ -269,9 +269,11 @@ function IdentifierTypes({
             }
           />
           {label}
-          <Badge className="ml-auto">{appliesTo}</Badge>
+          <Badge variant="outline" className="ml-auto">
+            {appliesTo}
+          </Badge>
         </label>
       ))}
-    </div>
+    </fieldset>
   )
 }

@@ -88,6 +88,8 @@ export interface A4Document {
   title: string
   number: string
   date: string
+  /** Its paper must not pass for one that is still to be paid. */
+  is_void: boolean
   client_reference: string | null
   seller: DocumentParty
   buyer: DocumentParty
@@ -141,6 +143,7 @@ export interface DocumentFacts {
   client_sale_id?: string | null
   number: string | null
   date: string
+  is_void: boolean
   customer_name?: string | null
   client_reference?: string | null
   subtotal?: number
@@ -254,14 +257,15 @@ function totalsOf({ lines, subtotal, total }: DocumentFacts): PrintedTotals {
 }
 
 export function assembleA4Document(docType: A4DocumentType, facts: DocumentFacts): A4Document {
-  if (facts.paper) return facts.paper
-  const { layout, client, charges_vat } = facts
+  const { layout, client, charges_vat, is_void } = facts
+  if (facts.paper) return { ...facts.paper, is_void }
   const number = facts.number ?? ''
   return {
     doc_type: docType,
     title: docType === 'tax_invoice' && !charges_vat ? 'Invoice' : DOCUMENT_TITLES[docType],
     number,
     date: facts.date,
+    is_void,
     client_reference: facts.client_reference || (client ? null : facts.customer_name) || null,
     seller: sellerOf(facts),
     buyer: buyerOf(facts),

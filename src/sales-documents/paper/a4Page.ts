@@ -107,7 +107,7 @@ export function renderA4DocumentHtml(document: A4Document): string {
     ? `<div class="terms"><b>Terms &amp; conditions</b>\n${escapeHtml(layout.terms_text)}</div>`
     : ''
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${name}</title><style>${styleOf(accentOf(document))}</style></head><body>
-<table class="sheet"><tfoot><tr><td><div class="foot"></div></td></tr></tfoot><tbody><tr><td><header><div>${logo}${partyOf(document.seller, 'seller')}</div><div class="document"><h1>${escapeHtml(title)}</h1><div class="number">${escapeHtml(number)}</div><div><span class="muted">Date</span> ${escapeHtml(formatDocumentDate(document.date))}</div>${
+<table class="sheet"><tfoot><tr><td><div class="foot"></div></td></tr></tfoot><tbody><tr><td><header><div>${logo}${partyOf(document.seller, 'seller')}</div><div class="document"><h1>${escapeHtml(title)}</h1><div class="number">${escapeHtml(number)}</div>${document.is_void ? '<b>CANCELLED</b>' : ''}<div><span class="muted">Date</span> ${escapeHtml(formatDocumentDate(document.date))}</div>${
     client_reference ? `<div><span class="muted">Your Ref</span> ${escapeHtml(client_reference)}</div>` : ''
   }</div></header>
 <section class="box"><h2>Bill To</h2>${partyOf(document.buyer, 'buyer')}</section>

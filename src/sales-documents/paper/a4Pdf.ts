@@ -108,6 +108,7 @@ function drawHead(paper: Paper, document: A4Document, logo: string | undefined):
     paper.write(text, RIGHT - half, half, { ...look, align: 'right' })
   right(document.title.toUpperCase(), { size: 22, style: 'bold', colour: accent })
   right(document.number, { size: 14, style: 'bold' })
+  if (document.is_void) right('CANCELLED', { style: 'bold' })
   right(`Date ${formatDocumentDate(document.date)}`)
   if (document.client_reference) right(`Your Ref ${document.client_reference}`)
 

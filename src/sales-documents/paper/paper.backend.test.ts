@@ -1,14 +1,16 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import { openShop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import { newSale, openShop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { insert as insertInto } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { renderA4DocumentHtml } from './a4Page'
 import { deleteDraft, possibleSteps, type RowDocument, voidDocument } from './documentActions'
 import { mailDocument } from './mailDocument'
-import { buildDeliveryNoteDoc, buildQuoteDoc, buildTaxInvoiceDoc } from './printDocument'
+import { buildDeliveryNoteDoc, buildQuoteDoc, buildTaxInvoiceDoc, printTaxInvoice } from './printDocument'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
+const printer = vi.hoisted(() => ({ printHtmlInHiddenFrame: vi.fn() }))
+vi.mock('@/shared/printPage', () => printer)
 
 const backend = await startTestBackend()
 afterAll(() => backend.close())
@@ -145,6 +147,22 @@ it('shows a document only to who may read it', async () => {
   await expect(buildQuoteDoc(quote)).rejects.toThrow('Quote not found')
 })
 
+it('prints what a client took on account at a till as its slip', async () => {
+  core.backendClient = manager
+  const sale = newSale(shop, { payment_method: 'account', patron_id: client, total_amount: 60 } as never)
+  const line = { id: crypto.randomUUID(), product_id: shop.cola, quantity: 1, unit_price: 60, subtotal: 60 }
+  Object.assign(sale, {
+    sale_items: [line],
+    order_items: [],
+    pos_payments: [{ id: crypto.randomUUID(), payment_method: 'account', amount: 60 }],
+  })
+  await shop.ask('sync_sale', { item: sale })
+  const [found] = await query('select id from sales_invoices where client_sale_id = $1', sale.client_sale_id)
+  vi.stubGlobal('location', { origin: backend.url, hostname: 'localhost' })
+  await printTaxInvoice(found!.id!)
+  expect(printer.printHtmlInHiddenFrame.mock.lastCall![0]).toMatch(/Cola.*60\.00.*COPY/s)
+})
+
 it('mails a document as the server draws it, to others only by who may read it', async () => {
   core.backendClient = manager
   const id = await invoice(
@@ -186,6 +204,7 @@ it('mails a document as the server draws it, to others only by who may read it',
   core.backendClient = cashier
   await expect(mailDocument(paper, mail)).rejects.toThrow('Tax Invoice not found')
   core.backendClient = manager
+  vi.spyOn(console, 'error').mockReturnValueOnce()
   const noPicture = { ...mail, docType: 'tax_invoice', logo: 'data:image/jpeg;base64,bm9uZQ==' }
   const { data } = await manager.functions.invoke('send-document-email', { body: noPicture })
   expect(data).toEqual({ ok: true, attachedPdf: false })

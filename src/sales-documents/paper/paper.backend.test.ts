@@ -136,6 +136,24 @@ it('prints goods without their prices on a delivery note, and the units that the
   expect(text).not.toMatch(/S1|Total|VAT @/)
 })
 
+it("takes the branch's own layout, else the company's, else any", async () => {
+  core.backendClient = manager
+  const quote = await insert('quotes', { tenant_id, branch_id, customer_name: 'Thabo' })
+  const elsewhere = await insert('branches', { customer_id: tenant_id, name: 'Rosebank', code: 'ROS' })
+  const footers = []
+  for (const layout of [
+    { footer_note: 'any' },
+    { footer_note: 'company', is_default: true },
+    { footer_note: 'elsewhere', is_default: true, branch_id: elsewhere },
+    { footer_note: 'own, old', branch_id },
+    { footer_note: 'own', is_default: true, branch_id },
+  ]) {
+    await insert('document_layouts', { tenant_id, doc_type: 'quote', ...layout })
+    footers.push((await buildQuoteDoc(quote)).layout.footer_note)
+  }
+  expect(footers).toEqual(['any', 'company', 'company', 'company', 'own'])
+})
+
 it('shows a document only to who may read it', async () => {
   const id = await invoice([{ description: 'Bread', quantity: 1, unit_price_excl: 1, vat_rate: 0 }])
   const quote = await insert('quotes', { tenant_id, branch_id, customer_name: 'Thabo' })

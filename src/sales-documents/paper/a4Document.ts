@@ -94,7 +94,7 @@ export interface A4Document {
   seller: DocumentParty
   buyer: DocumentParty
   lines: A4Line[]
-  /** Only who is registered for VAT may charge it, or call his paper a tax invoice. */
+  /** What was charged stands there, also where somebody has given up his registration since. */
   charges_vat: boolean
   /** As they were stored with the document, and are owed. */
   totals: PrintedTotals
@@ -257,12 +257,13 @@ function totalsOf({ lines, subtotal, total }: DocumentFacts): PrintedTotals {
 }
 
 export function assembleA4Document(docType: A4DocumentType, facts: DocumentFacts): A4Document {
-  const { layout, client, charges_vat, is_void } = facts
+  const { layout, client, is_void } = facts
   if (facts.paper) return { ...facts.paper, is_void }
+  const totals = totalsOf(facts)
   const number = facts.number ?? ''
   return {
     doc_type: docType,
-    title: docType === 'tax_invoice' && !charges_vat ? 'Invoice' : DOCUMENT_TITLES[docType],
+    title: docType === 'tax_invoice' && !facts.charges_vat ? 'Invoice' : DOCUMENT_TITLES[docType],
     number,
     date: facts.date,
     is_void,
@@ -270,8 +271,8 @@ export function assembleA4Document(docType: A4DocumentType, facts: DocumentFacts
     seller: sellerOf(facts),
     buyer: buyerOf(facts),
     lines: facts.lines.map(lineOf),
-    charges_vat,
-    totals: totalsOf(facts),
+    charges_vat: facts.charges_vat || totals.vatGroups.some(({ vat }) => vat > 0),
+    totals,
     bank: layout?.show_banking && layout.bank ? { ...layout.bank, reference: number } : null,
     layout: {
       accent_colour: layout?.accent_colour || DEFAULT_ACCENT,

@@ -1,7 +1,9 @@
 import { afterAll, expect, it, vi } from 'vitest'
+import { saveRow } from '@/core/writes'
 import { newSale, openShop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { insert as insertInto } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
+import { readLayoutPage } from '../layouts/documentLayouts'
 import { renderA4DocumentHtml } from './a4Page'
 import { deleteDraft, possibleSteps, type RowDocument, voidDocument } from './documentActions'
 import { mailDocument } from './mailDocument'
@@ -152,6 +154,20 @@ it("takes the branch's own layout, else the company's, else any", async () => {
     footers.push((await buildQuoteDoc(quote)).layout.footer_note)
   }
   expect(footers).toEqual(['any', 'company', 'company', 'company', 'own'])
+})
+
+it('opens the layout of the whole company, and lets no cashier change it', async () => {
+  core.backendClient = manager
+  await insert('document_layouts', { tenant_id, doc_type: 'sales_order', is_default: true, branch_id })
+  expect(await readLayoutPage(tenant_id, 'sales_order')).toMatchObject({ layout: null, books: [book] })
+  const save = saveRow('document_layouts', { tenant_id, doc_type: 'sales_order', is_default: true })
+  const change = { id: crypto.randomUUID(), isNew: true, changes: { footer_note: 'Thanks' }, seen: {} }
+  await save(change)
+  expect((await readLayoutPage(tenant_id, 'sales_order')).layout).toMatchObject({ id: change.id })
+  core.backendClient = cashier
+  await expect(save({ ...change, isNew: false, changes: { footer_note: 'Mine' } })).rejects.toThrow(
+    'you may not change this',
+  )
 })
 
 it('shows a document only to who may read it', async () => {

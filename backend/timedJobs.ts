@@ -18,12 +18,19 @@ export const TIMED_JOBS: readonly TimedJob[] = [
 
 const MINUTE_MS = 60_000
 
+/**
+ * The embedded database works on the thread that answers tills: without a pause none is heard before thousands of prices are
+ * written. It is as long as a few requests take.
+ */
+const PAUSE_MS = 50
+
 /** Calls it until nothing is left. Two of these at the same time do each thing once. */
 export async function runTimedJob(db: Database, { procedure }: TimedJob): Promise<void> {
   let done: number
   do {
     const { rows } = await db.query<{ done: number }>(`select ${procedure}() as done`)
     done = rows[0]!.done
+    if (done > 0) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   } while (done > 0)
 }
 

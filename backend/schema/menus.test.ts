@@ -101,9 +101,16 @@ test('applies at once what is due when it is entered, and the rest of a large li
     .insert({ ...due, product_id: pie, new_price: 53 })
     .throwOnError()
   expect(await queue()).toEqual([{ new_price: 53, status: 'applied', error: null }])
-  const many = Array.from({ length: 250 }, (_, at) => ({ ...due, product_id: pie, new_price: at + 100 }))
+  const many = Array.from({ length: 650 }, (_, at) => ({ ...due, product_id: pie, new_price: at + 100 }))
   await owner.from('price_change_queue').insert(many).throwOnError()
-  for (const job of TIMED_JOBS) await runTimedJob(backend.context.db, job)
+  let isDone = false
+  const jobs = Promise.all(TIMED_JOBS.map((job) => runTimedJob(backend.context.db, job))).then(() => {
+    isDone = true
+  })
+  await owner.from('products').select('id').eq('id', pie).throwOnError()
+  // A till that asks meanwhile doesn't wait for the last price.
+  expect(isDone).toBe(false)
+  await jobs
   expect(
     await rows(`select from price_change_queue where status <> 'applied' and product_id = $1`, pie),
   ).toEqual([])
@@ -146,12 +153,17 @@ test('lets two neighbours of a list change places, or neither', async () => {
         [size, ice],
       )
     ).map((row) => row.display_order)
-  const exchange = (_other: string) =>
-    owner.rpc('exchange_places', { _table: 'modifier_groups', _one: size, _other })
+  const exchange = (_other: string, _listed?: string[]) =>
+    owner.rpc('exchange_places', { _table: 'modifier_groups', _one: size, _other, _listed })
   expect((await exchange(ice)).error).toBeNull()
   expect(await places()).toEqual([7, 0])
   expect((await exchange(gone)).error?.message).toMatch(/Nothing was moved/)
   expect(await places()).toEqual([7, 0])
+
+  // Both in one place, as after an import.
+  await rows('update modifier_groups set display_order = 0 where id = any($1)', [size, ice])
+  expect((await exchange(ice, [size, ice])).error).toBeNull()
+  expect(await places()).toEqual([1, 0])
 })
 
 test('names the stores whose tills don’t offer a combo, to its company alone', async () => {

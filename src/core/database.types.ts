@@ -6044,7 +6044,7 @@ export type Database = {
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
-      exchange_places: { Args: { _table: string; _one: string; _other: string }; Returns: undefined }
+      exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }

@@ -3,7 +3,7 @@ interface PickLimits {
   max_select: number | null
 }
 
-/** How many products are picked in a step of a combo, in the words of the office and of the till. */
+/** How many are picked in a step of a combo or for a question, in the words of the office and of the till. */
 export function pickRange({ min_select, max_select }: PickLimits): string {
   const [least, most] = [min_select ?? 1, max_select ?? 1]
   return least === most ? `Pick ${least}` : `Pick ${least}–${most}`

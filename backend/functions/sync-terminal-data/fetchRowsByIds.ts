@@ -5,7 +5,10 @@ import { jsonRows } from './rows'
 
 /** A till shows names and pictures of people, not their codes and addresses. */
 const TABLES: Record<string, string> = {
-  products: 'select * from products where id = any ($1) and customer_id = $2',
+  // What one store sells by itself, another that doesn't leaves out of combos too. What none lists is sold by combos alone.
+  products: `select *,
+      not is_active or exists (select from branch_products l where l.product_id = products.id) as needs_listing
+    from products where id = any ($1) and customer_id = $2`,
   profiles: `select id, customer_id, branch_id, full_name, email, avatar_url from profiles
     where id = any ($1) and internal.known_person(id, $2) is not null`,
 }

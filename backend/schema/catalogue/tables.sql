@@ -341,7 +341,8 @@ create table price_levels (
   tenant_id uuid not null,
   name text not null,
   description text,
-  default_discount_percent numeric default 0,
+  -- Beyond it tills would pay customers for what they take.
+  default_discount_percent numeric default 0 check (default_discount_percent <= 100),
   is_default boolean not null default false,
   is_active boolean not null default true,
   created_at timestamptz not null default now()

@@ -88,18 +88,27 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select step.combo_id, array_agg(distinct b.name order by b.name)
   from step join branches b on b.customer_id = _tenant_id and b.is_active
   where step.needed > (
-    select count(*) from branch_products l
-    where l.branch_id = b.id and l.product_id = any (step.listed) and l.is_available)
+    -- Most stores have enough at the first look.
+    select count(*) from (
+      select from branch_products l
+      where l.branch_id = b.id and l.product_id = any (step.listed) and l.is_available
+      limit greatest(step.needed, 0)) enough)
   group by step.combo_id
 $$;
 revoke execute on function stores_without_combos from public, anon;
 
--- Two rows of a list that people put in order change places, both or neither. The caller needs the right to change them.
-create function exchange_places(_table text, _one uuid, _other uuid) returns void
+-- Two rows of a list that people put in order change places, both or neither. The caller needs the right to change them. Imports
+-- leave many in one place, where no two could change it: then all of `_listed`, the list as it is shown, get their own first.
+create function exchange_places(_table text, _one uuid, _other uuid, _listed uuid[] default '{}') returns void
 language plpgsql set search_path = public, pg_temp as $$
 declare
   _count integer;
 begin
+  execute format(
+    'update %1$I row set display_order = place - 1
+     from unnest($3) with ordinality listed (id, place)
+     where row.id = listed.id and 1 = (select count(distinct coalesce(display_order, 0)) from %1$I where id in ($1, $2))',
+    _table) using _one, _other, _listed;
   execute format(
     'update %1$I row set display_order = coalesce(neighbour.display_order, 0) from %1$I neighbour
      where (row.id, neighbour.id) in (($1, $2), ($2, $1))', _table) using _one, _other;

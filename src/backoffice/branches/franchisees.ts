@@ -8,14 +8,16 @@ export type Franchisee = Row<'franchisees'> & { stores: number }
 export const franchiseesQuery = (tenantId: string) => ({
   queryKey: ['franchisees', tenantId, 'page'],
   async queryFn(): Promise<Franchisee[]> {
-    const { data } = await backendClient
-      .from('franchisees')
-      .select('*, branches(count)')
-      .eq('customer_id', tenantId)
-      .order('name')
-      .order('id')
-      .throwOnError()
-    return data.map(({ branches: [branches], ...franchisee }) => ({
+    const franchisees = await readAllPages((from, to) =>
+      backendClient
+        .from('franchisees')
+        .select('*, branches(count)')
+        .eq('customer_id', tenantId)
+        .order('name')
+        .order('id')
+        .range(from, to),
+    )
+    return franchisees.map(({ branches: [branches], ...franchisee }) => ({
       ...franchisee,
       stores: branches?.count ?? 0,
     }))

@@ -30,6 +30,10 @@ export default function BranchDetailsPage() {
 const labelOf = (choices: readonly { value: string; label: string }[], value: string | null) =>
   (choices.find((choice) => choice.value === value) ?? choices[0]!).label
 
+/** A store that was given to a franchisee is "franchised", one that was opened as such a "franchise". */
+const ownershipOf = (type: string | null) =>
+  OWNERSHIP.find(({ value }) => type?.startsWith(value))?.label ?? null
+
 const WITHOUT_STOCK_MEANS = {
   warn: 'A warning is shown but staff can still process the sale. Stock may go negative.',
   block: 'Out-of-stock items cannot be added to the cart. Staff must receive stock before selling.',
@@ -66,7 +70,7 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
         own('Branch Name', branch.name),
         own('Branch Code', branch.code),
         inherited('Trading As', 'trading_as'),
-        own('Ownership Type', OWNERSHIP.find(({ value }) => value === branch.ownership_type)?.label ?? null),
+        own('Ownership Type', ownershipOf(branch.ownership_type)),
         own('Contact Email', branch.contact_email),
         own('Contact Phone', branch.contact_phone),
         own('Address', branch.address),

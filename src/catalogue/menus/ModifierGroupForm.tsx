@@ -8,15 +8,15 @@ import { groupSchema, NEW_GROUP } from './modifierGroups'
 
 interface ModifierGroupFormProps {
   tenantId: string
-  /** How many groups there are. */
-  count: number
+  /** Behind all others. */
+  place: number
 }
 
-export function ModifierGroupForm({ tenantId, count }: ModifierGroupFormProps) {
+export function ModifierGroupForm({ tenantId, place }: ModifierGroupFormProps) {
   const form = useRecordForm({
     schema: groupSchema,
     record: NEW_GROUP,
-    save: saveRow('modifier_groups', { tenant_id: tenantId, display_order: count }),
+    save: saveRow('modifier_groups', { tenant_id: tenantId, display_order: place }),
     success: 'Modifier group created',
     refresh: ['modifier_groups'],
   })

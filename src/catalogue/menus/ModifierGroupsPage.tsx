@@ -16,7 +16,7 @@ import { ListSkeleton } from './ListSkeleton'
 import { ModifierGroupForm } from './ModifierGroupForm'
 import { ModifierGroupRow } from './ModifierGroupRow'
 import { groupsQuery, type ModifierGroup } from './modifierGroups'
-import { useOrder } from './order'
+import { placeBehind, useOrder } from './order'
 
 export default function ModifierGroupsPage() {
   const { tenantId } = usePortalContext().context
@@ -94,7 +94,7 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
       )}
       <FormDialog open={opened !== null} onClose={() => setOpened(null)}>
         {opened === 'new' ? (
-          <ModifierGroupForm tenantId={tenantId} count={groups?.length ?? 0} />
+          <ModifierGroupForm tenantId={tenantId} place={placeBehind(groups ?? [])} />
         ) : (
           opened && <AssignModifierGroup tenantId={tenantId} group={opened} />
         )}

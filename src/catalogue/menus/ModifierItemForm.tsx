@@ -13,15 +13,15 @@ interface ModifierItemFormProps {
   groupId: string
   /** Null for a new one. */
   item: ModifierItem | null
-  /** How many items the group has. */
-  count: number
+  /** Of a new one, behind all others. */
+  place: number
 }
 
-export function ModifierItemForm({ groupId, item, count }: ModifierItemFormProps) {
+export function ModifierItemForm({ groupId, item, place }: ModifierItemFormProps) {
   const form = useRecordForm({
     schema: itemSchema,
     record: item ?? NEW_ITEM,
-    save: saveRow('modifier_items', { group_id: groupId, display_order: count }),
+    save: saveRow('modifier_items', { group_id: groupId, display_order: place }),
     success: item ? 'Modifier item updated' : 'Modifier item added',
     refresh: ['modifier_items'],
   })

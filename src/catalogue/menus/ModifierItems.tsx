@@ -16,7 +16,7 @@ import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { ModifierItemForm } from './ModifierItemForm'
 import { itemsQuery, type ModifierGroup, type ModifierItem } from './modifierGroups'
 import { OrderArrows } from './OrderArrows'
-import { useOrder } from './order'
+import { placeBehind, useOrder } from './order'
 
 export interface ModifierItemsProps extends Pick<ReturnType<typeof useHqEditGuard>, 'canEdit' | 'guard'> {
   group: ModifierGroup
@@ -102,7 +102,11 @@ export function ModifierItems({ group, canEdit, guard }: ModifierItemsProps) {
       </Button>
       <FormDialog open={opened !== null} onClose={() => setOpened(null)}>
         {opened && (
-          <ModifierItemForm groupId={group.id} item={opened === 'new' ? null : opened} count={items.length} />
+          <ModifierItemForm
+            groupId={group.id}
+            item={opened === 'new' ? null : opened}
+            place={placeBehind(items)}
+          />
         )}
       </FormDialog>
     </>

@@ -3,7 +3,7 @@ import { act, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { OrderArrows } from './OrderArrows'
-import { inOrder, type Ordered, useOrder } from './order'
+import { inOrder, type Ordered, placeBehind, useOrder } from './order'
 
 const rpc = vi.hoisted(() => vi.fn())
 vi.mock('@/core/backendClient', () => ({ backendClient: { rpc } }))
@@ -92,9 +92,17 @@ it('shows the list as it stands when a move is refused', async () => {
   await waitFor(() => expect(shown()).toEqual(['Milk', 'Size', 'Sugar']))
 })
 
-it('leaves neighbours that share a place in the order of their names', async () => {
-  stored = stored.map((row) => ({ ...row, display_order: 1 }))
+it('parts neighbours that share a place', async () => {
+  stored = stored.map((row) => ({ ...row, display_order: 0 }))
   await pressUp('Sugar')
-  expect(rpc).not.toHaveBeenCalled()
-  expect(shown()).toEqual(['Milk', 'Size', 'Sugar'])
+  await waitFor(() => expect(shown()).toEqual(['Milk', 'Sugar', 'Size']))
+  expect(rpc).toHaveBeenCalledWith(
+    'exchange_places',
+    expect.objectContaining({ _one: 'Sugar', _other: 'Size', _listed: ['Milk', 'Size', 'Sugar'] }),
+  )
+})
+
+it('puts a new row behind all others, also where one was deleted', () => {
+  expect(placeBehind([])).toBe(0)
+  expect(placeBehind([{ display_order: 0 }, { display_order: 3 }, { display_order: null }])).toBe(4)
 })

@@ -2,7 +2,6 @@ import { type QueryKey, useQueryClient } from '@tanstack/react-query'
 import { useRef } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 
 export interface Ordered {
   id: string
@@ -16,6 +15,8 @@ interface Exchange {
   _table: 'modifier_groups' | 'modifier_items' | 'recipe_items'
   _one: string
   _other: string
+  /** The list as it is shown, where the two share a place. */
+  _listed?: string[]
 }
 
 export async function exchangePlaces(places: Exchange): Promise<void> {
@@ -23,6 +24,12 @@ export async function exchangePlaces(places: Exchange): Promise<void> {
 }
 
 const placeOf = (row: Ordered) => row.display_order ?? 0
+
+/**
+ * Where a new row goes. After a deletion their number may be the place of another one, and no arrow would ever part the two.
+ */
+export const placeBehind = (rows: readonly Pick<Ordered, 'display_order'>[]) =>
+  Math.max(-1, ...rows.map(({ display_order }) => display_order ?? 0)) + 1
 
 /** The order in which tills show them. */
 export const inOrder = <Row extends Ordered>(rows: readonly Row[]): Row[] =>
@@ -38,24 +45,29 @@ export function useOrder<Row extends Ordered>(table: Exchange['_table'], queryKe
   const latest = useRef<Promise<unknown>>(Promise.resolve())
 
   return async (row: Row, direction: Direction): Promise<void> => {
-    const rows = client.getQueryData<Row[]>(queryKey) ?? []
-    const from = rows.findIndex(({ id }) => id === row.id)
-    const neighbour = rows[from + (direction === 'up' ? -1 : 1)]
-    if (from < 0 || !neighbour) return
+    const listed = client.getQueryData<Row[]>(queryKey) ?? []
+    const from = listed.findIndex(({ id }) => id === row.id)
+    const to = from + (direction === 'up' ? -1 : 1)
+    if (from < 0 || !listed[to]) return
+    // An import leaves many in one place: each gets its own first.
+    const isShared = placeOf(listed[from]!) === placeOf(listed[to])
+    const rows = isShared ? listed.map((each, display_order) => ({ ...each, display_order })) : listed
+    const neighbour = rows[to]!
     const [place, next] = [placeOf(rows[from]!), placeOf(neighbour)]
-    if (place === next) {
-      notify(`"${row.name}" and "${neighbour.name}" share a place`, {
-        description: 'They stay in the order of their names.',
-      })
-      return
-    }
     void client.cancelQueries({ queryKey })
     const moved = rows.map((each) => {
       if (each.id === row.id) return { ...each, display_order: next }
       return each.id === neighbour.id ? { ...each, display_order: place } : each
     })
     client.setQueryData(queryKey, inOrder(moved))
-    const sent = latest.current.then(() => attempt({ _table: table, _one: row.id, _other: neighbour.id }))
+    const sent = latest.current.then(() =>
+      attempt({
+        _table: table,
+        _one: row.id,
+        _other: neighbour.id,
+        ...(isShared && { _listed: rows.map(({ id }) => id) }),
+      }),
+    )
     latest.current = sent
     await sent
     // Read earlier, the list would jump back under the finger that presses on.

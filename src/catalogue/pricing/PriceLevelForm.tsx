@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { saveRow } from '@/core/writes'
 import { FormField, FormSwitch } from '@/ui/Form'
@@ -7,7 +8,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LevelPrices } from './LevelPrices'
-import { type PriceLevel, priceLevelSchema } from './priceLevels'
+import { defaultBefore, type PriceLevel, priceLevelSchema, priceLevelsQuery } from './priceLevels'
 
 interface PriceLevelFormProps {
   tenantId: string
@@ -25,6 +26,8 @@ export function PriceLevelForm({ tenantId, level, readOnly }: PriceLevelFormProp
     save: saveRow('price_levels', { tenant_id: tenantId }),
   })
   const { control } = form
+  const { data: levels = [] } = useQuery(priceLevelsQuery(tenantId))
+  const older = form.watch('is_default') && defaultBefore(level, levels)
   return (
     <Tabs value={tab} onValueChange={setTab} className="contents">
       <RecordForm
@@ -59,9 +62,16 @@ export function PriceLevelForm({ tenantId, level, readOnly }: PriceLevelFormProp
           name="default_discount_percent"
           label="Default discount % (applied if no per-product price)"
         >
-          {(field) => <NumberField {...field} className="w-32" />}
+          {(field) => <NumberField {...field} min={0} max={100} className="w-32" />}
         </FormField>
-        <FormSwitch control={control} name="is_default" label="Default level for new customers" />
+        <FormSwitch
+          control={control}
+          name="is_default"
+          label="Default level for new customers"
+          hint={
+            older && `New customers get ${older.name}: of several the oldest counts. Switch it off there.`
+          }
+        />
         <FormSwitch control={control} name="is_active" label="Active" />
       </RecordForm>
     </Tabs>

@@ -128,6 +128,7 @@ function Vouchers({ tenantId, branchId }: { tenantId: string; branchId: string |
     <>
       <PageHeader
         title="Vouchers"
+        className="gap-y-2 max-sm:flex-wrap"
         actions={
           canEdit && (
             <>

@@ -29,10 +29,19 @@ export async function readPriceLevel(tenantId: string, id: string): Promise<Pric
 export const priceLevelSchema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),
   description: z.string().check(z.trim()),
-  default_discount_percent: z.nullable(z.number()),
+  default_discount_percent: z.nullable(
+    z.number().check(z.gte(0, 'Enter 0 or more'), z.lte(100, 'Enter 100 or less')),
+  ),
   is_default: z.boolean(),
   is_active: z.boolean(),
 })
+
+/** The level that new customers get in place of this one, although both are marked for them. */
+export const defaultBefore = (level: PriceLevel | null, levels: readonly PriceLevel[]) =>
+  levels
+    .filter(({ is_default, is_active }) => is_default && is_active)
+    .filter((other) => other.id !== level?.id && (!level || other.created_at < level.created_at))
+    .sort((one, other) => one.created_at.localeCompare(other.created_at))[0]
 
 /** How many customers, members and clients alike, pay by the level. */
 export async function countMembers(levelId: string): Promise<number> {

@@ -177,6 +177,10 @@ it('sets hundreds of prices of a level at once, free ones too, and knows whom it
     level,
   )
   expect(await countMembers(level)).toBe(2)
+
+  // A till would pay customers for what they take.
+  const discount = 'update price_levels set default_discount_percent = 150 where id = $1'
+  await expect(rows(discount, level)).rejects.toMatchObject({ code: '23514' })
 })
 
 it('moves products into a stock group, and takes out only those that still stand in it', async () => {

@@ -86,6 +86,12 @@ describe('a price level', () => {
       { prices: { bun: 20 } },
       25,
     ],
+    [
+      'nothing where a variant takes off more than the price',
+      { price: 25, variantAdjustment: -30 },
+      { prices: { bun: 20 } },
+      0,
+    ],
     ['a quoted price as it is', { price: 25, fixedPrice: true }, { prices: { bun: 20 } }, 25],
     ['a refund as it was paid', { price: -25, refundRef: 'A → B' }, { prices: { bun: 20 } }, -25],
   ])('asks %s, and gives the line back as it was', (_, line, changes, price) => {

@@ -38,7 +38,10 @@ function levelPrice(level: ActivePriceLevel | null, line: PricedLine): number {
   return line.basePrice
 }
 
-/** What was paid before, or promised in a quote, stays as it is. */
+/**
+ * What was paid before, or promised in a quote, stays as it is. Nothing else costs less than nothing, whatever somebody has
+ * entered for a pack or a choice: the till would pay cash out for it without a refund.
+ */
 export function priceUnder(level: ActivePriceLevel | null, line: CartLine): number {
-  return isRefundLine(line) || line.fixedPrice ? line.price : levelPrice(level, line)
+  return isRefundLine(line) || line.fixedPrice ? line.price : Math.max(0, levelPrice(level, line))
 }

@@ -30,7 +30,7 @@ export function ScreenHierarchy(props: ScreenHierarchyProps) {
   const [isAdding, setAdding] = useState(false)
   const [colour, setColour] = useState<string>(NEW_DEPARTMENT_COLOUR)
   const client = useQueryClient()
-  const swap = useSave(swapDepartments, {
+  const swap = useSave((pair: Parameters<typeof swapDepartments>[1]) => swapDepartments(departments, pair), {
     refresh: DEPARTMENT_QUERIES,
     onFailed() {
       // One of the two may have moved.

@@ -9,7 +9,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
-import { ALL_ITEMS, departmentsQuery, saveTiles, tilesQuery, UNASSIGNED } from './posLayout'
+import { ALL_ITEMS, departmentsQuery, saveTiles, swapDepartments, tilesQuery, UNASSIGNED } from './posLayout'
 import { placesFor, toPlace } from './tileOrder'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
@@ -86,4 +86,18 @@ it('moves tiles of one store, unless another has moved them or they are anotherâ
   expect(
     await sql('select id from branch_products where branch_id = $1 and button_position is not null', airport),
   ).toEqual([])
+})
+
+it('moves a department past its neighbour, also where several share a place', async () => {
+  const top = async () => (await departmentsQuery(cafe.id).queryFn()).filter(({ parent_id }) => !parent_id)
+  await sql('insert into department_groups (tenant_id, name) select $1, unnest($2::text[])', cafe.id, [
+    'A',
+    'B',
+  ])
+  await sql('update department_groups set sort_order = 0 where tenant_id = $1', cafe.id)
+  const before = await top()
+  const [first, second, ...others] = before
+  await swapDepartments(await departmentsQuery(cafe.id).queryFn(), [second!, first!])
+  const names = (departments: typeof before) => departments.map(({ name }) => name)
+  expect(names(await top())).toEqual(names([second!, first!, ...others]))
 })

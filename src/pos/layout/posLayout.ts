@@ -103,10 +103,22 @@ export interface DepartmentChange {
   changes: Update<'department_groups'>
 }
 
-/** Two neighbours change their places. */
-export async function swapDepartments([one, other]: readonly [Department, Department]): Promise<void> {
-  await changeDepartment({ department: one, changes: { sort_order: other.sort_order } })
-  await changeDepartment({ department: other, changes: { sort_order: one.sort_order } })
+/**
+ * Two top departments change their places. Where some share one, as after a deletion or an import, each gets its own first: two
+ * in the same place could never change it.
+ */
+export async function swapDepartments(
+  departments: readonly Department[],
+  [one, other]: readonly [Department, Department],
+): Promise<void> {
+  const top = departments.filter(({ parent_id }) => !parent_id)
+  const places = top.map(({ sort_order }) => sort_order ?? 0)
+  const areOwn = new Set(places).size === places.length
+  const swapped = top.map((each) => (each.id === one.id ? other : each.id === other.id ? one : each))
+  for (const [at, department] of swapped.entries()) {
+    const sort_order = areOwn ? places[at]! : at
+    if (department.sort_order !== sort_order) await changeDepartment({ department, changes: { sort_order } })
+  }
 }
 
 export type NewDepartment = Pick<Department, 'id' | 'name' | 'parent_id' | 'button_color' | 'button_icon'>

@@ -77,6 +77,7 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
       <DialogBody key={at} style={{ flexBasis: `${mostItems * 4 + 1}rem` }}>
         <div className="grid gap-2">
           {group?.items.map((item) => {
+            if (item.isOff) return null
             const isPicked = picks[group.id]?.includes(item.product_id) ?? false
             return (
               <ChoiceTile

@@ -1,4 +1,5 @@
 import { Check, Minus, Plus } from 'lucide-react'
+import { pickRange } from '@/shared/pickRange'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -23,7 +24,8 @@ interface GroupProps {
 }
 
 export function ModifierGroupSection({ group, isOpen, selection, onChange }: GroupProps) {
-  const { min_select, max_select } = group
+  // A store may have switched choices off.
+  const most = Math.min(group.max_select ?? group.items.length, group.items.length)
   return (
     <section aria-label={group.name} className="grid gap-2">
       <h3 className="flex items-center gap-2 font-semibold text-control">
@@ -35,7 +37,9 @@ export function ModifierGroupSection({ group, isOpen, selection, onChange }: Gro
           </Badge>
         )}
         <span className="ml-auto shrink-0 font-normal text-muted-foreground text-sm">
-          {max_select === 1 ? 'Pick 1' : `Pick ${min_select ?? 0}–${max_select ?? group.items.length}`}
+          {most === 1
+            ? 'Pick 1'
+            : pickRange({ min_select: Math.min(group.min_select ?? 0, most), max_select: most })}
         </span>
       </h3>
       <div className="grid grid-cols-2 gap-2">

@@ -11,6 +11,8 @@ import { useTillRows } from './useTillRows'
 export interface ComboItem extends Pick<Row<'combo_group_items'>, 'id' | 'product_id'> {
   name: string
   price_adjustment: number
+  /** Other stores sell it, this one doesn't. */
+  isOff: boolean
 }
 
 export interface ComboGroup extends Pick<Row<'combo_groups'>, 'id'> {
@@ -45,11 +47,10 @@ export async function readKeptGroups(comboId: string, readListed = listedNames):
     readExtras<ProductName>(COMBO_PRODUCTS),
   ])
   const own = groups.filter((group) => group.combo_id === comboId)
-  const names = new Map(products.map(({ id, name }) => [id, name]))
-  return joinGroups(own, items, new Map([...names, ...(await readListed())]))
+  return joinGroups(own, items, await readListed(), products)
 }
 
-export async function readComboGroups(comboId: string): Promise<ComboGroup[]> {
+export async function readComboGroups(comboId: string, readListed = listedNames): Promise<ComboGroup[]> {
   const branchId = readTerminalSession()?.branch_id ?? ''
   const groups = await selectWithProxyFallback('combo_groups', branchId, () =>
     backendClient.from('combo_groups').select('*').eq('combo_id', comboId),
@@ -60,13 +61,11 @@ export async function readComboGroups(comboId: string): Promise<ComboGroup[]> {
   const items = await selectWithProxyFallback('combo_group_items', branchId, () =>
     backendClient.from('combo_group_items').select('*').in('group_id', ids),
   )
-  const names = await listedNames()
+  const listed = await readListed()
   // A combo may hold what the branch doesn't sell by itself.
-  const unlisted = items.filter((item) => ids.includes(item.group_id) && !names.has(item.product_id))
-  for (const { id, name } of await readProductNames(unlisted.map(({ product_id }) => product_id))) {
-    names.set(id, name)
-  }
-  return joinGroups(own, items, names)
+  const unlisted = items.filter((item) => ids.includes(item.group_id) && !listed.has(item.product_id))
+  const others = await readProductNames(unlisted.map(({ product_id }) => product_id))
+  return joinGroups(own, items, listed, others)
 }
 
 async function listedNames(): Promise<Map<string, string>> {
@@ -78,7 +77,15 @@ async function listedNames(): Promise<Map<string, string>> {
 const byOrder = (one: { display_order: number | null }, other: { display_order: number | null }) =>
   (one.display_order ?? 0) - (other.display_order ?? 0)
 
-function joinGroups(groups: GroupRow[], items: ItemRow[], names: Map<string, string>): ComboGroup[] {
+function joinGroups(
+  groups: GroupRow[],
+  items: ItemRow[],
+  listed: Map<string, string>,
+  others: readonly ProductName[],
+): ComboGroup[] {
+  const known = new Map(others.map((product) => [product.id, product]))
+  // Without a list of its own the device can't say what the branch doesn't sell.
+  const isOff = (id: string) => listed.size > 0 && !listed.has(id) && known.get(id)?.needs_listing === true
   return groups.sort(byOrder).map((group) => ({
     id: group.id,
     name: group.name ?? '',
@@ -90,8 +97,9 @@ function joinGroups(groups: GroupRow[], items: ItemRow[], names: Map<string, str
       .map((item) => ({
         id: item.id,
         product_id: item.product_id,
-        name: names.get(item.product_id) ?? 'Unknown',
+        name: listed.get(item.product_id) ?? known.get(item.product_id)?.name ?? 'Unknown',
         price_adjustment: item.price_adjustment ?? 0,
+        isOff: isOff(item.product_id),
       })),
   }))
 }

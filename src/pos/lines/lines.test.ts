@@ -118,6 +118,7 @@ describe('the price of a line', () => {
       product_id: id,
       name: id,
       price_adjustment,
+      isOff: false,
     })
     const groups: ComboGroup[] = [
       {

@@ -11,7 +11,7 @@ import {
   startTestBackend,
   trustDevice,
 } from '../../../backend/testing'
-import { onlyPick, readComboGroups, readKeptGroups } from './combos'
+import { type ComboGroup, onlyPick, readComboGroups, readKeptGroups } from './combos'
 import { readSellUnits } from './sellUnits'
 import { readStockUnits } from './serials'
 
@@ -89,4 +89,37 @@ it('learns what a product comes in and holds, and never offers a serial unit tha
   expect(await numbers()).toEqual(['SN-10', 'SN-1'])
   expect(await readKeptGroups(combo_id)).toMatchObject([{ name: 'Device', items: [{ name: 'Phone' }] }])
   expect(await onlyPick(combo_id)).toMatchObject([{ productName: 'Phone', isWhole: true }])
+})
+
+it('leaves out of a combo what other branches sell and this one does not, online and off', async () => {
+  const tenant = await newTenant(backend)
+  signInTerminal(await trustDevice(backend, tenant))
+  const other = await insert('branches', { customer_id: tenant.id, name: 'Other', code: 'O' })
+  const combo_id = await insert('combos', { tenant_id: tenant.id, name: 'Lunch', price: 99 })
+  const group_id = await insert('combo_groups', { combo_id, name: 'Drink' })
+  const add = async (name: string, sellers: Record<string, boolean>) => {
+    const product_id = await insert('products', { customer_id: tenant.id, name, sku: name })
+    for (const [branch_id, is_available] of Object.entries(sellers)) {
+      await insert('branch_products', { branch_id, product_id, is_available })
+    }
+    await insert('combo_group_items', { group_id, product_id })
+    return [product_id, name] as const
+  }
+  const tea = await add('Tea', { [tenant.branchId]: true })
+  await add('Cola', { [tenant.branchId]: false, [other]: true })
+  await add('Glass of water', {})
+  const [gone] = await add('Old juice', {})
+  await backend.context.db.query('update products set is_active = false where id = $1', [gone])
+
+  const offered = ([group]: ComboGroup[]) =>
+    group!.items
+      .filter(({ isOff }) => !isOff)
+      .map(({ name }) => name)
+      .sort()
+  const listed = async () => new Map([tea])
+  till.isCut = false
+  expect(offered(await readComboGroups(combo_id, listed))).toEqual(['Glass of water', 'Tea'])
+  await cacheOfflineExtras({ branchId: tenant.branchId, tenantId: tenant.id })
+  till.isCut = true
+  expect(offered(await readKeptGroups(combo_id, listed))).toEqual(['Glass of water', 'Tea'])
 })

@@ -111,7 +111,7 @@ export function PatronSearch({ place, text, onTextChange, ...props }: PatronSear
           )}
         </DialogBody>
       )}
-      <DialogFooter className="sm:justify-between">
+      <DialogFooter className="flex-wrap sm:justify-between">
         {place ? (
           <Button variant="outline" aria-pressed={showsCode} onClick={() => setShowsCode(!showsCode)}>
             <QrCode />

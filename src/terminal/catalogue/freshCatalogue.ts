@@ -72,6 +72,9 @@ function refresh(queryClient: QueryClient, branchId: string, tenantId: string): 
 /** The queries that hold the prices and codes of units. */
 const OF_UNITS = ['pos-product-units', 'scan-to-sell-barcodes']
 
+/** The queries that hold what combos there are, and what can be chosen in them. */
+const OF_COMBOS = ['pos-combos', 'combo-groups']
+
 const COMBO_TABLES = ['combos', 'combo_groups', 'combo_group_items']
 
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
@@ -101,7 +104,11 @@ async function takeOver(
   const isChanged = (list: string) => changedLists.includes(list)
   if (COMBO_TABLES.some(isChanged)) betweenCustomers(() => renewCombos(queryClient, branchId, tenantId))
   // A branch offers the combos whose goods it lists.
-  else if (isChanged('branch_products')) betweenCustomers(() => refresh('pos-combos'))
+  else if (isChanged('branch_products')) {
+    betweenCustomers(() => {
+      for (const list of OF_COMBOS) refresh(list)
+    })
+  }
   // A till that can't keep them still sells them.
   await storeCatalogue(branchId, current, version).catch((error) =>
     logTerminalActivity('sync', 'The catalogue could not be kept on this device', error, 'error'),
@@ -138,7 +145,7 @@ async function keepNewCombos(queryClient: QueryClient, branchId: string, tenantI
       owedCombos.set(branchId, setTimeout(again, COMBOS_AGAIN_MS))
     },
   )
-  for (const list of ['pos-combos', 'combo-groups']) {
+  for (const list of OF_COMBOS) {
     void queryClient.invalidateQueries({ queryKey: [list] })
   }
 }

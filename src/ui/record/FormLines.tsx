@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import {
   type CSSProperties,
   type KeyboardEvent,
+  memo,
   type ReactNode,
   useEffect,
   useId,
@@ -111,11 +112,18 @@ export function FormLines<
     set([...latest.current, { ...next, ...changes }])
     setNext({ ...empty, id: newId() } as Line)
   }
-  function remove(line: Line, place: number) {
-    set(lines.filter((each) => each !== line))
+  function remove({ id }: Line, place: number) {
+    set(latest.current.filter((line) => line.id !== id))
     // The button that was pressed is gone, and the one in its place belongs to the next line.
     requestAnimationFrame(() => rowAt(list.current, place)?.querySelector<HTMLElement>(CONTROLS)?.focus())
   }
+  /** The same for as long as the form stands, or each key would draw hundreds of lines anew. */
+  const actions = useRef({ change, remove })
+  actions.current = { change, remove }
+  const [act] = useState<LineActions<Line>>(() => ({
+    change: (...changed) => actions.current.change(...changed),
+    remove: (...removed) => actions.current.remove(...removed),
+  }))
 
   const widths = columns.map(({ width }) => (width ? `${width}px` : 'minmax(0,1fr)'))
   const grid = { '--columns': `${widths.join(' ')} 1.25rem` } as CSSProperties
@@ -132,43 +140,15 @@ export function FormLines<
         ))}
       </div>
       {[...lines, next].map((line, place) => (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in ways of its own
-        <div
+        <Row
           key={line.id}
-          role="group"
-          aria-label={line === next ? 'New line' : `Line ${place + 1}`}
-          onKeyDown={goOn}
-          className={cn(
-            'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
-            line === next ? 'in-disabled:hidden sm:py-2' : QUIET,
-          )}
-        >
-          {columns.map((column, at) => (
-            <Cell
-              key={column.label}
-              column={column}
-              line={line}
-              fault={column.name && faults?.[place]?.[column.name]?.message}
-              className={cn(
-                at === 0 && 'max-sm:col-span-3 max-sm:pr-10',
-                at > 0 && at === columns.length - 1 && LAST_ON_PHONE[at % 3],
-              )}
-              isOpen={line === next}
-              onChange={(changes) => change(line, changes)}
-            />
-          ))}
-          {line !== next && (
-            <Button
-              variant="ghost"
-              size="icon"
-              aria-label={`Remove line ${place + 1}`}
-              className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
-              onClick={() => remove(line, place)}
-            >
-              <X />
-            </Button>
-          )}
-        </div>
+          columns={columns}
+          line={line}
+          place={place}
+          isOpen={line === next}
+          faults={faults?.[place]}
+          act={act}
+        />
       ))}
       {fault && (
         <p role="alert" className="mt-1.5 text-destructive text-xs">
@@ -178,6 +158,71 @@ export function FormLines<
     </div>
   )
 }
+
+interface LineActions<Line> {
+  change: (line: Line, changes: Partial<Line>) => void
+  remove: (line: Line, place: number) => void
+}
+
+interface RowProps<Line extends AnyLine> {
+  columns: readonly LineColumn<Line>[]
+  line: Line
+  place: number
+  isOpen: boolean
+  faults: Faults | undefined
+  act: LineActions<Line>
+}
+
+const hasSameFields = (one: object, other: object): boolean =>
+  Object.keys({ ...one, ...other }).every((name) =>
+    Object.is(one[name as keyof typeof one], other[name as keyof typeof other]),
+  )
+
+/** The form hands out copies of its lines. */
+const isAsBefore = ({ line: before, ...others }: RowProps<AnyLine>, { line, ...now }: RowProps<AnyLine>) =>
+  hasSameFields(before, line) && hasSameFields(others, now)
+
+const Row = memo(function Row<Line extends AnyLine>(props: RowProps<Line>) {
+  const { columns, line, place, isOpen, faults, act } = props
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in ways of its own
+    <div
+      role="group"
+      aria-label={isOpen ? 'New line' : `Line ${place + 1}`}
+      onKeyDown={goOn}
+      className={cn(
+        'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
+        isOpen ? 'in-disabled:hidden sm:py-2' : QUIET,
+      )}
+    >
+      {columns.map((column, at) => (
+        <Cell
+          key={column.label}
+          column={column}
+          line={line}
+          fault={column.name && faults?.[column.name]?.message}
+          className={cn(
+            at === 0 && 'max-sm:col-span-3 max-sm:pr-10',
+            at > 0 && at === columns.length - 1 && LAST_ON_PHONE[at % 3],
+          )}
+          isOpen={isOpen}
+          onChange={(changes) => act.change(line, changes)}
+        />
+      ))}
+      {!isOpen && (
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={`Remove line ${place + 1}`}
+          className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
+          onClick={() => act.remove(line, place)}
+        >
+          <X />
+        </Button>
+      )}
+    </div>
+  )
+}, isAsBefore) as <Line extends AnyLine>(props: RowProps<Line>) => ReactNode
 
 const rowAt = (list: HTMLElement | null, place: number) =>
   list?.querySelectorAll<HTMLElement>(':scope > [role=group]')[place]

@@ -5,14 +5,29 @@ export interface Message {
   text: string
 }
 
+export interface Attachment {
+  filename: string
+  contentType: string
+  /** In base64. */
+  content: string
+}
+
+export interface Email extends Message {
+  subject: string
+  html?: string
+  cc?: readonly string[]
+  attachments?: readonly Attachment[]
+}
+
 /** Both wait for their delivery in the transaction that causes them: what is undone is never sent. */
 export async function queueEmail(
   sql: Sql,
-  { to, subject, text, html }: Message & { subject: string; html?: string },
+  { to, cc = [], subject, text, html, attachments = [] }: Email,
 ): Promise<void> {
   await sql.query(
-    `insert into internal.outbox (kind, recipient, subject, body, html) values ('email', $1, $2, $3, $4)`,
-    [to, subject, text, html ?? null],
+    `insert into internal.outbox (kind, recipient, cc, subject, body, html, attachments)
+     values ('email', $1, $2, $3, $4, $5, $6)`,
+    [to, cc, subject, text, html ?? null, JSON.stringify(attachments)],
   )
 }
 

@@ -52,15 +52,16 @@ export interface ServerFunctions {
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'sales-documents': typeof import('./sales-documents').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
+  'send-document-email': typeof import('./send-document-email').default
   'send-lead': typeof import('./send-lead').default
   'send-welcome-email': typeof import('./send-welcome-email').default
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default
   'smsportal-balance': typeof import('./smsportal-balance').default
-  'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
   'stocktake-ocr-count': typeof import('./stocktake-ocr-count').default
   'stocktake-remote-count': typeof import('./stocktake-remote-count').default
   'stocktake-send-count-sms': typeof import('./stocktake-send-count-sms').default
+  'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default
   'terminal-bootstrap-data': typeof import('./terminal-bootstrap-data').default
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default

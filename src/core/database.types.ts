@@ -4309,6 +4309,7 @@ export type Database = {
         id: string
         invoice_date: string
         invoice_number: string | null
+        paper: Json | null
         status: string
         subtotal: number
         total_amount: number
@@ -6042,6 +6043,7 @@ export type Database = {
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
+      document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }

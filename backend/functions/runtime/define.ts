@@ -4,7 +4,7 @@ import type { Account, AccountChange } from '../../auth/accounts'
 import type { Invitation } from '../../auth/emailLinks'
 import type { Sql } from '../../db/database'
 import type { Caller } from '../../identity'
-import type { Message } from '../../outbox'
+import type { Email, Message } from '../../outbox'
 
 /**
  * Who may call a function, checked before it runs: `anyone`, any signed-in user, or users with one of these
@@ -42,7 +42,7 @@ export interface FunctionCall<Input> {
   /** The network address of the caller, for counting attempts. */
   address: string
   accounts: Accounts
-  sendEmail(message: Message & { subject: string; html?: string }): Promise<void>
+  sendEmail(message: Email): Promise<void>
   sendSms(message: Message): Promise<void>
   /** The full address of one of the application's pages, for a link in a message. */
   pageUrl(path: string): string

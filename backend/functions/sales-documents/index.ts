@@ -2,6 +2,8 @@ import { computeDocumentTotals, computeLineTotals } from '../../../src/sales-doc
 import { type FunctionCall, Refusal, serverFunction } from '../runtime/define'
 import { refusalOf } from '../runtime/refusalOf'
 import { type Request, type RequestOf, request } from './input'
+import { keepPaper } from './paper'
+import { noteDocument } from './record'
 import { demandCredit, demandFinance, holdOrder } from './rights'
 
 type Call = Pick<FunctionCall<unknown>, 'sql' | 'caller'>
@@ -55,6 +57,7 @@ async function invoiceOrder(call: Call, input: RequestOf<'invoice_order'>): Prom
     'select internal.invoice_order(o, $2, $3, $4) as number from sales_orders o where id = $1',
     [orderId, invoiceId, quantities ? JSON.stringify(quantities) : null, call.caller.userId],
   )
+  await keepPaper(call.sql, invoiceId)
   return rows[0]!
 }
 
@@ -100,6 +103,7 @@ async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
     ],
   )
   if (!rows[0]) throw new Refusal('This branch belongs to another company.')
+  await keepPaper(call.sql, invoiceId)
   return rows[0]
 }
 
@@ -129,43 +133,92 @@ async function receiveMoney(call: Call, input: RequestOf<'receive_money'>): Prom
   return {}
 }
 
-/** The table of each document, the path to its company, its client, and the procedure that undoes it. */
+/** The table of each document, the path to its company, its client, the procedure that undoes it, and its number. */
 const VOIDABLE = {
-  sales_order: ['sales_orders', 'tenant_id', 'client_id', 'void_order'],
-  delivery_note: ['delivery_notes', 'tenant_id', 'null::uuid', 'void_delivery'],
+  sales_order: ['sales_orders', 'tenant_id', 'client_id', 'void_order', 'order_number'],
+  delivery_note: ['delivery_notes', 'tenant_id', 'null::uuid', 'void_delivery', 'note_number'],
   invoice: [
     'sales_invoices',
     '(select b.customer_id from accounting_books b where b.id = book_id)',
     'customer_id',
     'void_invoice',
+    'invoice_number',
   ],
   credit_note: [
     'credit_notes',
     '(select b.customer_id from accounting_books b where b.id = book_id)',
     'customer_id',
     'void_credit_note',
+    'credit_note_number',
   ],
 } as const
 
+/** It holds neither goods nor money, so whoever may write quotes may take one back. */
+async function voidQuote({ sql, caller }: Call, id: string, reason: string): Promise<Done> {
+  const { rows } = await sql.query<{
+    number: string | null
+    tenantId: string
+    branchId: string | null
+    status: string
+  }>(
+    `select quote_number as number, tenant_id as "tenantId", branch_id as "branchId", status from quotes
+     where id = $1 and case when branch_id is null then tenant_id = any (access.tenants())
+       else branch_id = any (access.branches()) end
+     for no key update`,
+    [id],
+  )
+  const [quote] = rows
+  if (!quote) throw new Refusal('Quote not found')
+  if (quote.status === 'cancelled') return {}
+  if (quote.status === 'converted') throw new Refusal('This quote has become an order or a sale already.')
+  await sql.query(
+    `update quotes set status = 'cancelled', voided_at = now(), voided_by = $2, void_reason = $3 where id = $1`,
+    [id, caller.userId, reason],
+  )
+  await noteDocument(sql, 'document_voided', {
+    table: 'quotes',
+    id,
+    ...quote,
+    userId: caller.userId,
+    details: { doc_type: 'quote', doc_number: quote.number, reason },
+  })
+  return {}
+}
+
 async function voidDocument(call: Call, { document, id, reason }: RequestOf<'void'>): Promise<Done> {
+  if (document === 'quote') return voidQuote(call, id, reason)
   const { sql, caller } = call
-  const [table, tenant, client, procedure] = VOIDABLE[document]
+  const [table, tenant, client, procedure, number] = VOIDABLE[document]
   const found = await sql.query<{ tenantId: string; clientId: string | null }>(
     `select ${tenant} as "tenantId", ${client} as "clientId" from ${table} where id = $1`,
     [id],
   )
   await demandFinance(sql, found.rows[0]?.tenantId)
   await sql.query('select from fin_customers where id = $1 for no key update', [found.rows[0]!.clientId])
-  const { rows } = await sql.query<{ isVoid: boolean }>(
-    `select voided_at is not null as "isVoid" from ${table} where id = $1 for no key update`,
+  const { rows } = await sql.query<{ isVoid: boolean; number: string | null; branchId: string | null }>(
+    `select voided_at is not null as "isVoid", ${number} as number, branch_id as "branchId"
+     from ${table} where id = $1 for no key update`,
     [id],
   )
-  if (!rows[0]!.isVoid)
-    await sql.query(`select internal.${procedure}(d, $2, $3) from ${table} d where id = $1`, [
-      id,
+  const { isVoid, branchId, number: docNumber } = rows[0]!
+  if (isVoid) return {}
+  await sql.query(`select internal.${procedure}(d, $2, $3) from ${table} d where id = $1`, [
+    id,
+    reason,
+    caller.userId,
+  ])
+  await noteDocument(sql, 'document_voided', {
+    table,
+    id,
+    tenantId: found.rows[0]!.tenantId,
+    branchId,
+    userId: caller.userId,
+    details: {
+      doc_type: document === 'invoice' ? 'tax_invoice' : document,
+      doc_number: docNumber,
       reason,
-      caller.userId,
-    ])
+    },
+  })
   return {}
 }
 

@@ -55,7 +55,7 @@ export const request = z.discriminatedUnion('action', [
   }),
   z.object({
     action: z.literal('void'),
-    document: z.enum(['sales_order', 'delivery_note', 'invoice', 'credit_note']),
+    document: z.enum(['quote', 'sales_order', 'delivery_note', 'invoice', 'credit_note']),
     id,
     reason: z.string().trim().min(1).max(2000),
   }),

@@ -229,12 +229,14 @@ create table sales_invoices (
   amount_paid numeric(14,2) not null default 0,
   created_by uuid,
   client_sale_id text unique,
+  paper jsonb,
   voided_at timestamptz,
   voided_by uuid,
   void_reason text,
   created_at timestamptz not null default now()
 );
 comment on column sales_invoices.client_sale_id is 'The sale of a till that the client took on account. It has moved the goods and written the journal';
+comment on column sales_invoices.paper is 'All that was printed on it when it was issued: a client who moves changes no invoice that he has';
 comment on column sales_invoices.amount_paid is 'What payments and posted credit notes have settled of it';
 comment on column sales_invoices.customer_id is 'The finance client (fin_customers), not the tenant: the book names the tenant';
 

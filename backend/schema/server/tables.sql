@@ -89,12 +89,15 @@ create table internal.outbox (
   id bigint generated always as identity primary key,
   kind text not null check (kind in ('email', 'sms')),
   recipient text not null,
+  cc text[] not null default '{}',
   subject text,
   body text not null,
   html text,
+  attachments jsonb not null default '[]',
   created_at timestamptz not null default now(),
   sent_at timestamptz
 );
+comment on column internal.outbox.attachments is 'A list of {filename, contentType, content}, the last in base64';
 
 create function internal.announce_message() returns trigger language plpgsql as $$
 begin

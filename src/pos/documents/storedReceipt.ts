@@ -45,11 +45,17 @@ export const fromBackend = ({ sale, lines, paidRefunds }: ReadSale): StoredSale 
     })),
 })
 
+export const storedReceipt = (place: PlaceSlice, stored: StoredSale): ReceiptData =>
+  receiptCopy(businessOf(place), stored)
+
 /** The same receipt once more. It is marked as a copy, and opens no drawer. */
-export function storedReceipt(place: PlaceSlice, { sale, items, refund }: StoredSale): ReceiptData {
+export function receiptCopy(
+  business: ReturnType<typeof businessOf>,
+  { sale, items, refund }: StoredSale,
+): ReceiptData {
   const { effective_trading_date: capturedFor } = sale
   return {
-    ...businessOf(place),
+    ...business,
     items,
     subtotal: sale.subtotal ?? 0,
     vatAmount: sale.tax_amount ?? 0,

@@ -60,10 +60,11 @@ export function RecordPage<Row>({ back, id: onlyId, ...props }: OpenedRecordProp
       back: to && label ? { to, label } : undefined,
       guard,
       refresh: [lists],
-      onSaved: (id, isNew) => isNew && latest.current.settle(id),
+      // The only one of its kind isn't named by the address.
+      onSaved: (id, isNew) => isNew && !onlyId && latest.current.settle(id),
       leave: () => latest.current.close(),
     }),
-    [to, label, lists],
+    [to, label, lists, onlyId],
   )
   if (!id) return null
   return (

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
   words: 'template logo invoice slip',
+  load: () => import('./DocumentLayoutsPage'),
 })

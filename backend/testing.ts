@@ -146,7 +146,7 @@ export async function newTenant(backend: Backend): Promise<Tenant> {
   const place = await backend.context.db.transaction(async (sql) => {
     const tenantId = await idOf(
       sql,
-      `insert into customers (name, code, contact_email) values ($1, $2, $3) returning id`,
+      `insert into customers (name, code, contact_email, is_vat_registered) values ($1, $2, $3, true) returning id`,
       [`Test ${code}`, code, `office-${code}@example.co.za`],
     )
     const branchId = await idOf(

@@ -92,6 +92,8 @@ test('a stranger opens a company and prints his first receipt, by the pages alon
   await sell(page, 'Gemsbok pie')
   await payCash(page)
   await expect.poll(() => receipts).toEqual([expect.stringMatching(/PADSTAL.*Gemsbok pie.*R 45\.50/s)])
+  // Nobody is registered for VAT on his first day.
+  expect(receipts[0]).not.toMatch(/VAT|TAX/)
   // Back to what is left to set up.
   await expect(page.getByText('2/5 complete')).toBeVisible()
   expect(await messagesTo(backend, phone)).toHaveLength(1)

@@ -20,10 +20,16 @@ const PARSERS = { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number }
 /** Clearing the default of 128 MB takes four fifths of the start; the files are in the system's cache anyway. */
 const MEMORY = ['-c', 'shared_buffers=16MB']
 
+/** A failed statement's error names its values, and errors are written to the log: people's codes would stand there. */
+function withoutValues(error: unknown): never {
+  delete (error as { params?: unknown }).params
+  throw error
+}
+
 function sqlOf(runner: PGlite | Transaction, limit: TimeLimit | undefined): Sql {
   return {
     async query<Row>(text: string, params?: readonly unknown[]): Promise<Result<Row>> {
-      const work = () => runner.query<Row>(text, params ? [...params] : undefined)
+      const work = () => runner.query<Row>(text, params ? [...params] : undefined).catch(withoutValues)
       const result = await (limit ? limit.watch(work) : work())
       return { rows: result.rows, affected: result.affectedRows ?? 0 }
     },

@@ -57,13 +57,11 @@ export default serverFunction({
     const { sql, accounts, input, request, address } = call
     const { id = crypto.randomUUID(), email, full_name, phone, password, business_name } = input
     mustHaveReadTheLatest(input)
+    // Whoever presses again on a bad line gets no further mail, and must not be told that he got too many.
+    if (await isDone(sql, id, email)) return { success: true }
     // Also lets two presses follow each other.
     await mustBeWithinLimits(call, email)
-    const { rows: done } = await sql.query(
-      'select from internal.sign_ups where user_id = $1 and email = $2',
-      [id, email],
-    )
-    if (done.length > 0) return { success: true }
+    if (await isDone(sql, id, email)) return { success: true }
 
     const plan = await chosenPlan(sql, input)
     const known = await findKnownCompany(sql, { email, phone })
@@ -122,6 +120,14 @@ export default serverFunction({
     return { success: true }
   },
 })
+
+async function isDone(sql: Sql, id: string, email: string): Promise<boolean> {
+  const { rows } = await sql.query('select from internal.sign_ups where user_id = $1 and email = $2', [
+    id,
+    email,
+  ])
+  return rows.length > 0
+}
 
 /** What is recorded is today's text. A page that was open for long has shown another. */
 function mustHaveReadTheLatest(wishes: Wishes): void {

@@ -51,7 +51,8 @@ it('opens a company that lacks nothing but products, and opens it once however o
   const { id, email } = wishes
   await call('send-lead', { lead_type: 'partial_signup', email, company: 'Pad' })
   expect(await Promise.all([1, 2].map(() => signUp(wishes)))).toEqual([{ success: true }, { success: true }])
-  expect(await signUp(wishes)).toEqual({ success: true })
+  // More often than he may ask for mails in a day.
+  for (let press = 3; press < 9; press++) expect(await signUp(wishes)).toEqual({ success: true })
 
   expect(await messagesTo(backend, email)).toHaveLength(1)
   expect(

@@ -32,11 +32,6 @@ export interface Seller {
   hasLoyalty: boolean
 }
 
-/** In per cent. A company that sells without VAT says so of its products. */
-const STANDARD_VAT = 15
-
-export const vatRateOf = (template: Seller['template']): number => Number(template?.vat_rate) || STANDARD_VAT
-
 /** Customers know the shop by its own name, whatever the company is called. */
 export const businessNameOf = ({
   template,
@@ -56,6 +51,12 @@ export const businessNameOf = ({
 export const isVatRegistered = ({ branch, company }: Pick<Seller, 'branch' | 'company'>): boolean =>
   branch?.is_vat_registered ?? company?.is_vat_registered ?? true
 
+const STANDARD_VAT = 15
+
+/** In per cent, of standard-rated goods; 0 where VAT may not be charged. `internal.charges_vat` is its twin. */
+export const vatRateOf = (seller: Pick<Seller, 'template' | 'branch' | 'company'>): number =>
+  isVatRegistered(seller) ? Number(seller.template?.vat_rate) || STANDARD_VAT : 0
+
 export function businessOnReceipt(seller: Seller) {
   const { template, branch, company, tenantId, branchId, hasLoyalty } = seller
   const joinPath = [tenantId, branchId].filter(Boolean).join('/')
@@ -74,7 +75,7 @@ export function businessOnReceipt(seller: Seller) {
       branch?.registration_number ||
       company?.registration_number ||
       undefined,
-    vatRate: vatRateOf(template),
+    vatRate: vatRateOf(seller),
     headerText: template?.header_text || undefined,
     footerText: template?.footer_text || undefined,
     logoUrl: template?.show_logo === false ? undefined : template?.logo_url || company?.logo_url || undefined,

@@ -17,6 +17,9 @@ const TIME_LIMIT_MS = 30_000
 const DEADLOCK = '40P01'
 const ATTEMPTS = 3
 
+/** Nobody types the character with the number 0, so it is no fault of the server that looks for causes. */
+const UNKNOWN_CHARACTER = ['22021', '22P05']
+
 export interface Call {
   request: Request
   path: string
@@ -173,6 +176,10 @@ function refusalOf(error: unknown): Response | undefined {
   // The accounts refuse in the sign-in dialect, with a text that the caller may read.
   if (error instanceof HttpError && error.status < 500) {
     return Response.json({ ok: false, success: false, error: error.message, code: error.body.error_code })
+  }
+  if (isDatabaseError(error) && UNKNOWN_CHARACTER.includes(error.code)) {
+    const text = 'The request holds a character that cannot be stored.'
+    return Response.json({ ok: false, success: false, error: text }, { status: 400 })
   }
 }
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { inspect } from 'node:util'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { type Backend, clientFor, messagesTo, serviceClient, startTestBackend } from '../../testing'
 
@@ -49,6 +50,14 @@ it.each(['crash', 'sql'])(
     log.mockRestore()
   },
 )
+
+it('refuses a character that no table holds, and keeps the values of failed statements out of the log', async () => {
+  expect((await checkPin('47\0')).error.context.status).toBe(400)
+  const failed = backend.context.db.query('select 1 / (length($1) - 4)', ['4719'])
+  const shown = inspect(await failed.catch((error) => error))
+  expect(shown).toContain('division by zero')
+  expect(shown).not.toContain('4719')
+})
 
 it('begins again when it and another call waited for each other', async () => {
   expect((await checkPin('deadlocks')).data).toMatchObject({ ok: true })

@@ -290,6 +290,15 @@ describe('a refund', () => {
     expect(await member.points()).toBe(180)
   })
 
+  it('gives no VAT back of what was sold before the shop was registered for it', async () => {
+    const untaxed = { sale: { tax_amount: 0 } } as never
+    const { saleId } = await sell(shop, [[shop.cola, 1, 115]], [['cash', 115]], untaxed)
+    const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })
+    expect(await rows('select total_amount, tax_amount from sales where id = $1', given.paidSaleId)).toEqual([
+      { total_amount: -115, tax_amount: 0 },
+    ])
+  })
+
   it('on a voucher is a sale below zero with the right VAT, and the voucher is money', async () => {
     const { saleId } = await sell(shop, [[shop.cola, 1, 115]], [['cash', 115]])
     const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })

@@ -84,6 +84,15 @@ it.each([
   ])
 })
 
+it('keeps what was sold without VAT out of what carries it', async () => {
+  await sell([['cash', 215]], { tax_amount: 0 })
+  expect(await accounts()).toEqual({ 1010: 215, 4100: 215 })
+  expect(await taxed()).toEqual([
+    { tax_code: 'ZER', amount: 100 },
+    { tax_code: null, amount: 115 },
+  ])
+})
+
 it('follows a sale that is paid otherwise after all, voided or given back, and posts nothing twice', async () => {
   const saleId = await sell([['cash', 215]], { tax_amount: 15 })
   await rows(`update pos_payments set payment_method = 'card' where sale_id = $1`, saleId)

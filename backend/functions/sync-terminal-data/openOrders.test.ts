@@ -277,6 +277,12 @@ it('takes off a closed table what its till was paid for, having heard of nothing
   ])
 })
 
+it('comes to the same without VAT where none may be charged', async () => {
+  await rowsOf('update customers set is_vat_registered = false where id = $1', [shop.tenant.id])
+  const { order } = await save({ lines: [added(lineOf(shop.cola, 'Cola', 115), 1)] })
+  expect(order!.sale).toMatchObject({ total_amount: 115, tax_amount: 0 })
+})
+
 it('keeps the whole line, and takes a combo off with its parts', async () => {
   const [comboId] = await rowsOf<{ id: string }>(
     'insert into combos (tenant_id, name) values ($1, $2) returning id',

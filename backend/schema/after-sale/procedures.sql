@@ -257,8 +257,12 @@ create function internal.refund_details(_refund_id uuid) returns jsonb language 
         'name', coalesce(item.product_name, product.name, 'Refund of sale ' || coalesce(sale.order_number, '')),
         'quantity', line.quantity,
         'amount', line_total,
-        -- A sale that has lost its lines tells by its VAT.
-        'vatType', case when sale_item_id is null and sale.tax_amount = 0 then 'zero' else vat_type end,
+        -- Of a sale without VAT none is given back, even where it is charged by now. Goods that came back may hide some.
+        'vatType', case
+          when sale.tax_amount = 0 and not exists (
+            select from sale_items as sold where sold.sale_id = sale.id and sold.subtotal < 0) then 'zero'
+          else vat_type
+        end,
         'barcode', barcode
       ) order by item.created_at, item.id), '[]')
       from refund_lines as line

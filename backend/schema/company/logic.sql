@@ -14,6 +14,13 @@ create trigger stamp_created_at before insert on events
 create trigger stamp_created_at before insert on terminal_access_logs
   for each row when (current_user in ('anon', 'authenticated')) execute function stamp_created_at();
 
+-- Only who is registered may charge VAT. A branch that says nothing goes by its company.
+create function internal.charges_vat(_branch_id uuid) returns boolean language sql stable set search_path = public as $$
+  select coalesce(branches.is_vat_registered, customers.is_vat_registered)
+  from branches join customers on customers.id = customer_id
+  where branches.id = _branch_id
+$$;
+
 -- A new store can sell at once. Nobody is shown a password for this terminal: its user resets it.
 create function add_first_terminal() returns trigger
 language plpgsql security definer set search_path = public as $$

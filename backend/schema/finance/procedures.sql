@@ -337,7 +337,9 @@ begin
     from shares where code <> 'STD' and amount <> 0;
     _lines := _lines || jsonb_build_array(
       jsonb_build_object(
-        'account', '4100', 'tax_code', 'STD', 'amount', _vat_free + _sale.tax_amount - _sale.total_amount),
+        -- Goods that were sold without it by who charges no VAT are no part of a return.
+        'account', '4100', 'tax_code', case when _sale.tax_amount <> 0 then 'STD' end,
+        'amount', _vat_free + _sale.tax_amount - _sale.total_amount),
       jsonb_build_object('account', '2200', 'tax_code', 'STD', 'amount', -_sale.tax_amount),
       -- Payments that don't come to the total are kept as the till made them.
       jsonb_build_object('account', '1150', 'amount', _sale.total_amount - coalesce(

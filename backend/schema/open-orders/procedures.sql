@@ -172,9 +172,11 @@ end $$;
 create function internal.total_order(_sale_id uuid) returns void language sql set search_path = public as $$
   with goods as (
     select
-      coalesce(sum(subtotal), 0) as whole,
-      coalesce(sum(subtotal / (1 + internal.vat_rate(coalesce(cart_line ->> 'vatType', vat_type)))), 0) as net
-    from sale_items left join products on products.id = product_id
+      coalesce(sum(item.subtotal), 0) as whole,
+      coalesce(sum(item.subtotal / (1 + case
+        when internal.charges_vat(branch_id) then internal.vat_rate(coalesce(cart_line ->> 'vatType', vat_type)) else 0
+      end)), 0) as net
+    from sale_items as item join sales on sales.id = sale_id left join products on products.id = product_id
     where sale_id = _sale_id
   ), due as (
     select whole - least(discount_amount, whole) as total, net, whole

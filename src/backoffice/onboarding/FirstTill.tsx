@@ -29,11 +29,19 @@ export function FirstTill({ tenantId, userId }: { tenantId: string; userId: stri
       <div>
         <h2 className="font-semibold text-base">Your first till</h2>
         <p className="text-muted-foreground text-sm">
-          {data.hasCode
-            ? data.hasProducts
-              ? 'It is ready. Open it here, or sign it in on the device that stands at your counter.'
-              : 'It is ready. Add a product before you open it.'
-            : 'Whoever sells enters a code of their own. Choose yours.'}
+          {!data.hasCode ? (
+            'Whoever sells enters a code of their own. Choose yours.'
+          ) : !data.hasProducts ? (
+            'It is ready. Add a product before you open it.'
+          ) : (
+            <>
+              It is ready.{' '}
+              <span className="max-sm:hidden">
+                Open it here, or sign it in on the device that stands at your counter.
+              </span>
+              <span className="sm:hidden">This screen is too narrow for it: use a tablet or a computer.</span>
+            </>
+          )}
         </p>
       </div>
       {data.hasCode ? (
@@ -108,7 +116,8 @@ function TillDoors({ terminal, isReady }: { terminal: Terminal; isReady: boolean
 
   return (
     <div className="flex flex-wrap gap-2">
-      <Button disabled={!isReady} onClick={() => launch(terminal)}>
+      {/* On a phone the order covers the products. */}
+      <Button className="max-sm:hidden" disabled={!isReady} onClick={() => launch(terminal)}>
         Open the till here
       </Button>
       <Button variant="outline" disabled={issue.isPending} onClick={showCredentials}>

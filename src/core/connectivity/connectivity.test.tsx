@@ -93,6 +93,7 @@ describe('without a line', () => {
     ['/terminal-login', false, true],
     ['/kiosk', false, false],
     ['/customer-display', false, false],
+    ['/auth', false, true],
     ['/dashboard', true, true],
   ])('%s is blocked: %s, says so: %s', async (path, blocked, badge) => {
     await open(path)

@@ -32,6 +32,7 @@ interface KioskCounterVoucherProps {
   terminalCode: string
   guest: KioskGuest
   lines: readonly KioskLine[]
+  vatRate: number
   /** Without one the code stays on the screen. */
   printer: ReceiptPrinter | undefined
   order: ReturnType<typeof voucherDesk>
@@ -103,11 +104,11 @@ export function KioskCounterVoucher(props: KioskCounterVoucherProps) {
 }
 
 function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
-  const { voucher, branchId, branchName, terminalCode, guest, printer, onClose } = props
+  const { voucher, branchId, branchName, terminalCode, guest, vatRate, printer, onClose } = props
   const [madeAt] = useState(backendNow)
   const data = useMemo((): VoucherToPay => {
     // By what the till will bill, should a price have changed a moment ago.
-    const totals = saleTotals(voucher.lines, { tipAmount: 0, loyaltyDiscount: 0, discountAmount: 0 }, 15)
+    const totals = saleTotals(voucher.lines, { tipAmount: 0, loyaltyDiscount: 0, discountAmount: 0 }, vatRate)
     const type = guest.orderType === 'dinein' ? 'DINE-IN' : 'TAKE-AWAY'
     return {
       voucher,
@@ -119,7 +120,7 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
       totals,
       madeAt,
     }
-  }, [voucher, branchId, branchName, terminalCode, guest, madeAt])
+  }, [voucher, branchId, branchName, terminalCode, guest, vatRate, madeAt])
   const { isPrinted, print } = usePrinting(printer, data)
   const closesAfter = isPrinted ? CLOSES_AFTER_PRINT_S : CLOSES_AFTER_S
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { useCart } from '@/pos/cart/useCart'
+import { vatRateOf } from '@/printing/receiptBusiness'
 import { newId } from '@/shared/ids'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import { useCatalogueNews } from '@/terminal/catalogue/useCatalogueRows'
@@ -26,9 +27,10 @@ const NOBODY_SERVED = { isServing: () => false, subscribe: () => () => {} }
 /** Guests order here by themselves. Nothing of an order is kept on the device, and nothing of one guest for the next. */
 export function KioskPage() {
   useKioskScreen()
-  const { session, branchData, customerBranding, receiptPrinters } = usePOSSession()
+  const { session, branchData, customerBranding, receiptTemplate, receiptPrinters } = usePOSSession()
   useCatalogueNews(session?.branch_id, NOBODY_SERVED)
-  const cart = useCart()
+  const vatRate = vatRateOf({ template: receiptTemplate, branch: branchData, company: customerBranding })
+  const cart = useCart({ vatRate })
   const [stage, setStage] = useState<KioskStage>('attract')
   const [guest, setGuest] = useState(NOBODY)
   /** What the screen shows must not vanish: an order is on its way, or its code is being read. */
@@ -114,6 +116,7 @@ export function KioskPage() {
           terminalCode={session.terminal_code ?? ''}
           guest={guest}
           lines={cart.cart}
+          vatRate={vatRate}
           printer={printer}
           order={orderVoucher.current}
           onHold={setHeld}

@@ -98,8 +98,8 @@ export function voucherCommands(data: VoucherToPay): string {
         slipLine(wishesOf(line)),
     ),
     rule(),
-    slipPair('Subtotal (excl)', formatReceiptMoney(totals.subtotal)),
-    slipPair(`VAT ${totals.vatRate}%`, formatReceiptMoney(totals.taxAmount)),
+    totals.vatRate ? slipPair('Subtotal (excl)', formatReceiptMoney(totals.subtotal)) : '',
+    totals.vatRate ? slipPair(`VAT ${totals.vatRate}%`, formatReceiptMoney(totals.taxAmount)) : '',
     large(slipPair('TOTAL DUE', formatReceiptMoney(totals.total))),
     SLIP_END,
   ].join('')

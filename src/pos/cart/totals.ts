@@ -13,7 +13,7 @@ export interface SaleAdjustments {
 export interface SaleTotals extends SaleAdjustments {
   /** Without VAT, after the discount. */
   subtotal: number
-  /** In per cent, of standard-rated goods. */
+  /** In per cent, of standard-rated goods; 0 where the shop charges no VAT. */
   vatRate: number
   /** The VAT in the amount after the discount. Subtotal and VAT make up that amount to the cent. */
   taxAmount: number

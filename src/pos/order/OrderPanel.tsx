@@ -124,7 +124,7 @@ export function OrderPanel(props: OrderPanelProps) {
 }
 
 const TAB =
-  'h-11! flex-1 rounded-none border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent'
+  'h-11! flex-1 rounded-none border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent dark:data-[state=active]:text-card-foreground'
 
 interface TabsProps {
   hasKitchen: boolean

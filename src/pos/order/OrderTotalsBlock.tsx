@@ -13,10 +13,10 @@ interface OrderTotalsBlockProps {
 
 /** The figure that cashier and customer look for. */
 export function OrderTotalsBlock({ totals, split, onRemoveDiscount }: OrderTotalsBlockProps) {
-  const { itemCount, discountAmount, tipAmount, loyaltyDiscount, total } = totals
+  const { itemCount, vatRate, discountAmount, tipAmount, loyaltyDiscount, total } = totals
   return (
     <div className="tillora-order-totals grid border-t pt-1.5 text-sm leading-5">
-      <Row label={itemsText(itemCount)} amount="VAT incl." isMuted />
+      <Row label={itemsText(itemCount)} amount={vatRate > 0 ? 'VAT incl.' : ''} isMuted />
       {discountAmount > 0 && (
         <div className="flex items-center justify-between tabular-nums">
           <Button

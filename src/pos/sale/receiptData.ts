@@ -40,7 +40,7 @@ export interface ReceiptData {
   items: ReceiptItem[]
   /** Without VAT, after the discount. */
   subtotal: number
-  /** In per cent, of standard-rated goods. */
+  /** In per cent, of standard-rated goods. 0 where nobody charges VAT: then the paper doesn't speak of it. */
   vatRate: number
   vatAmount: number
   discountAmount?: number
@@ -62,6 +62,12 @@ export interface ReceiptData {
   showQRCode?: boolean
   /** Where it has none, the printer gives one to each when it prints more than one. */
   copyLabel?: string
+}
+
+/** Only who charges VAT may call his paper a tax invoice. */
+export function receiptTitle({ isRefund, vatRate }: ReceiptData): string {
+  if (isRefund) return '*** CREDIT NOTE ***'
+  return vatRate ? 'TAX INVOICE' : 'INVOICE'
 }
 
 export function receiptItems(lines: readonly CartLine[]): ReceiptItem[] {

@@ -248,7 +248,7 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
   shiftStart: new Date(new Date().setHours(0, 0, 0, 0)),
   businessName: 'Point of Sale',
   logoUrl: null,
-  vatRate: vatRateOf(null),
+  vatRate: vatRateOf({ template: null, branch: null, company: null }),
   isOnline: navigator.onLine,
   userId: null,
   permissions: {},

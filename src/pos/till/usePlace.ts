@@ -17,16 +17,13 @@ function placeOf(
   user: { userId: string | null; permissions: Record<string, boolean> },
 ): KnownPlace {
   const { branchData, customerBranding, receiptTemplate } = known
+  const seller = { template: receiptTemplate, branch: branchData, company: customerBranding }
   return {
     ...known,
     ...user,
-    businessName: businessNameOf({
-      template: receiptTemplate,
-      branch: branchData,
-      company: customerBranding,
-    }),
+    businessName: businessNameOf(seller),
     logoUrl: (receiptTemplate?.show_logo && receiptTemplate.logo_url) || null,
-    vatRate: vatRateOf(receiptTemplate),
+    vatRate: vatRateOf(seller),
     isOnline: offlineStatus.isOnline,
   }
 }

@@ -1,4 +1,9 @@
-import type { ReceiptData, ReceiptItem, ReceiptLoyaltyMember } from '@/pos/sale/receiptData'
+import {
+  type ReceiptData,
+  type ReceiptItem,
+  type ReceiptLoyaltyMember,
+  receiptTitle,
+} from '@/pos/sale/receiptData'
 import { ESC_POS } from '../escpos/commands'
 import {
   breakLines,
@@ -91,10 +96,9 @@ function business(data: ReceiptData, { text }: Pen): string {
 function orderHead(data: ReceiptData, { pair }: Pen): string {
   const { isRefund, originalOrderNumber, refundReason } = data
   const number = lastNumberSegment(printerText(data.orderNumber || data.receiptNumber))
-  const title = isRefund ? '*** CREDIT NOTE ***\n' : 'TAX INVOICE\n'
   return [
     ALIGN_CENTER,
-    data.isProforma ? '' : bold(title),
+    data.isProforma ? '' : bold(`${receiptTitle(data)}\n`),
     '\n',
     bold(
       `${ESC_POS.DOUBLE_SIZE_ON}${isRefund ? 'REFUND #' : 'ORDER #'}${number}\n${ESC_POS.DOUBLE_WIDTH_OFF}`,
@@ -147,10 +151,10 @@ function totals(data: ReceiptData, { pair, rule }: Pen): string {
   return [
     '\n',
     discountAmount > 0 ? pair('DISCOUNT:', `-${money(discountAmount)}`) : '',
-    pair('SUBTOTAL (excl. VAT):', money(data.subtotal)),
-    pair(`VAT (${data.vatRate}%):`, money(data.vatAmount)),
-    rule('='),
-    bold(pair('TOTAL (incl. VAT):', money(data.total))),
+    data.vatRate ? pair('SUBTOTAL (excl. VAT):', money(data.subtotal)) : '',
+    data.vatRate ? pair(`VAT (${data.vatRate}%):`, money(data.vatAmount)) : '',
+    data.vatRate ? rule('=') : '',
+    bold(pair(data.vatRate ? 'TOTAL (incl. VAT):' : 'TOTAL:', money(data.total))),
     rule('='),
     tipAmount > 0 ? pair('TIP:', money(tipAmount)) : '',
   ].join('')

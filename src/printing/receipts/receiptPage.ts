@@ -1,4 +1,4 @@
-import type { ReceiptData } from '@/pos/sale/receiptData'
+import { type ReceiptData, receiptTitle } from '@/pos/sale/receiptData'
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import {
@@ -81,7 +81,7 @@ function head(receipt: ReceiptData): string[] {
     ...centredLines(receipt.businessEmail),
     ...when(receipt.taxNumber, centred(`VAT No: ${receipt.taxNumber}`)),
     THICK,
-    ...when(!isProforma, centred(receipt.isRefund ? '*** CREDIT NOTE ***' : 'TAX INVOICE')),
+    ...when(!isProforma, centred(receiptTitle(receipt))),
   ]
 }
 
@@ -120,10 +120,13 @@ function items(receipt: ReceiptData): string[] {
 function totals({ discountAmount = 0, tipAmount = 0, ...receipt }: ReceiptData): string[] {
   return [
     ...when(discountAmount > 0, pair('DISCOUNT:', `-${money(discountAmount)}`)),
-    pair('SUBTOTAL (excl. VAT):', money(receipt.subtotal)),
-    pair(`VAT (${receipt.vatRate}%):`, money(receipt.vatAmount)),
-    THICK,
-    pair('TOTAL (incl. VAT):', money(receipt.total)),
+    ...when(
+      receipt.vatRate,
+      pair('SUBTOTAL (excl. VAT):', money(receipt.subtotal)),
+      pair(`VAT (${receipt.vatRate}%):`, money(receipt.vatAmount)),
+      THICK,
+    ),
+    pair(receipt.vatRate ? 'TOTAL (incl. VAT):' : 'TOTAL:', money(receipt.total)),
     THICK,
     ...when(tipAmount > 0, pair('TIP:', money(tipAmount))),
   ]

@@ -110,6 +110,7 @@ describe('a receipt', () => {
     ['card', { paymentMethod: 'card' }, ['CARD'], ['[drawer']],
     ['no payment', { paymentMethod: undefined, discountAmount: 0 }, [], ['PAYMENT', '[drawer', 'DISCOUNT']],
     ['refund', { isRefund: true }, ['*** CREDIT NOTE ***', 'REFUND #0042'], ['TAX INVOICE']],
+    ['no VAT', { vatRate: 0, taxNumber: undefined }, ['\nINVOICE', 'TOTAL:  '], ['VAT', 'TAX']],
     ['proforma', { isProforma: true, tableNumber: '7' }, ['TABLE: 7', 'TOTAL + TIP:  '], ['\nTAX INVOICE']],
     [
       'bar code of letters',

@@ -77,7 +77,7 @@ revoke execute on function uninvoiced_deliveries, record_purchase_invoice from p
 create function creditor_balances(_book_id uuid) returns jsonb
 language sql stable set search_path = public as $$
   with open as (
-    select supplier_id, total_cost - amount_paid as balance, internal.day_of(now()) - invoice_date as age
+    select supplier_id, total_cost - amount_paid as balance, (now() at time zone interval '2 hours')::date - invoice_date as age
     from purchase_invoices where book_id = _book_id
   ), owed as (
     select

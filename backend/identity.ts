@@ -29,3 +29,16 @@ export async function owesCode(sql: Sql, { userId, claims }: Caller): Promise<bo
   ])
   return rows[0]!.owes
 }
+
+/**
+ * A token outlives its session by up to an hour. Whoever was dismissed, or shut out by a new password, would use it to make
+ * himself another way in.
+ */
+export async function hasEnded(sql: Sql, { userId, claims }: Caller): Promise<boolean> {
+  if (!userId) return false
+  const { rows } = await sql.query('select from auth.sessions where id::text = $1 and user_id = $2', [
+    claims.session_id ?? null,
+    userId,
+  ])
+  return rows.length === 0
+}

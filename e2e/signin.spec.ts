@@ -201,6 +201,8 @@ test('a passkey that was made in the settings signs in, and the second factor is
   await signIn(page)
   await page.getByRole('button', { name: 'Enrol this device' }).click()
   await expect(page.getByText('Face ID / Windows Hello enrolled')).toBeVisible()
+  await page.getByRole('button', { name: 'Enrol this device' }).click()
+  await expect(page.getByText('This device is enrolled already.')).toBeVisible()
   await dashboard(page).click()
 
   const enter = async () => {

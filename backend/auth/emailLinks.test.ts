@@ -8,6 +8,7 @@ import {
   serviceClient,
   startTestBackend,
 } from '../testing'
+import { sendRecoveryLink } from './emailLinks'
 
 let backend: Backend
 beforeAll(async () => {
@@ -92,6 +93,18 @@ describe('a link to a new password', () => {
     expect(known).toContain('over_email_send_rate_limit')
     expect(await countMails()).toBe(mails)
   })
+})
+
+it('fills no mailbox with links, however patient a stranger is, and leaves some to its owner elsewhere', async () => {
+  const { email } = await newPerson(backend, 'cashier')
+  const ask = async (address: string) => {
+    await backend.context.db.query('delete from internal.failed_attempts')
+    return sendRecoveryLink(backend.context, { email, address }).catch((error) => error.status)
+  }
+  for (let count = 0; count < 6; count++) expect(await ask('stranger')).toBeUndefined()
+  expect(await ask('stranger')).toBe(429)
+  expect(await ask('owner')).toBeUndefined()
+  expect(await messagesTo(backend, email)).toHaveLength(7)
 })
 
 describe('an invitation', () => {

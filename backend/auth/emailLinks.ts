@@ -1,5 +1,6 @@
 import type { BackendContext } from '../context'
 import type { Sql } from '../db/database'
+import { aDay, isWithinLimit } from '../functions/runtime/limits'
 import { queueEmail } from '../outbox'
 import { type Account, changeAccount, createAccount, findAccount } from './accounts'
 import { authError } from './errors'
@@ -38,6 +39,12 @@ async function newLink(
   return link.href
 }
 
+/**
+ * Each link fills somebody's mailbox and ends the last one. A stranger must neither do that all day nor use up what its
+ * owner may ask for elsewhere.
+ */
+const LINKS_A_DAY = { fromOnePlace: 6, fromAnywhere: 30 }
+
 /** Answers alike whether or not somebody has the address, the limits included. */
 export async function sendRecoveryLink(
   context: BackendContext,
@@ -59,6 +66,17 @@ export async function sendRecoveryLink(
       )
     }
     await countFailure(sql, limits)
+    const { fromOnePlace, fromAnywhere } = LINKS_A_DAY
+    const mayAsk =
+      (await isWithinLimit(sql, `links to ${email} from ${request.address}`, aDay(fromOnePlace))) &&
+      (await isWithinLimit(sql, `links to ${email}`, aDay(fromAnywhere)))
+    if (!mayAsk) {
+      throw authError(
+        429,
+        'over_email_send_rate_limit',
+        'Too many links were sent to this address today. Please use the latest one, or try again tomorrow.',
+      )
+    }
     const account = await findAccount(sql, 'email', email)
     if (!account) return
     const link = await newLink(context, sql, account.id, 'recovery', request.redirectTo)

@@ -45,10 +45,7 @@ export default serverFunction({
 type Call = FunctionCall<unknown>
 
 async function mustBeOwnOrAdministered(call: Call, userId: string): Promise<void> {
-  if (userId !== call.caller.userId) return void (await administeredPerson(call, userId))
-  // The session of somebody who was dismissed lives on for a while, and his name stands on old sales.
-  const { rows } = await call.sql.query('select from user_roles where user_id = $1', [userId])
-  if (!rows.length) throw new Refusal('You may not change this profile: you no longer work here.')
+  if (userId !== call.caller.userId) await administeredPerson(call, userId)
 }
 
 async function givePin(call: Call, { userId, pin }: z.output<typeof setPin>): Promise<void> {

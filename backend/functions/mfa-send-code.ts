@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { owesCode } from '../identity'
 import { phoneFor, purposeOf } from './codes/secondFactor'
-import { hasGoodCode, textCode } from './codes/textedCodes'
+import { hasGoodCode, refuseTooManyTo, textCode } from './codes/textedCodes'
 import { phoneNumber } from './people/hire'
 import { serverFunction } from './runtime/define'
 
@@ -19,7 +20,11 @@ export default serverFunction({
     const phone = await phoneFor(call, call.input.phone)
     const purpose = purposeOf(userId)
     const isSent = !(call.input.unless_good && (await hasGoodCode(call.sql, purpose, phone)))
-    if (isSent) await textCode(call, purpose, phone)
+    if (isSent) {
+      // Who owes a code has proved his number, and must not be kept out by what others send there.
+      if (!(await owesCode(call.sql, call.caller))) await refuseTooManyTo(call.sql, phone)
+      await textCode(call, purpose, phone)
+    }
     return { success: true, sent: isSent, masked_phone: masked(phone) }
   },
 })

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { keepPhone, phoneFor, purposeOf, turnOn } from './codes/secondFactor'
+import { keepPhone, phoneFor, purposeOf, tellOfNewPhone, turnOn } from './codes/secondFactor'
 import { acceptCode } from './codes/textedCodes'
 import { acceptBrowser, trustBrowser } from './codes/trustedBrowsers'
 import { phoneNumber } from './people/hire'
@@ -29,6 +29,7 @@ export default serverFunction({
     else {
       const phone = await phoneFor(call, call.input.phone)
       await acceptCode(call, purposeOf(userId), phone, code)
+      if (call.input.phone) await tellOfNewPhone(call, userId, phone)
       // A till then asks for no code of its own.
       await keepPhone(call, phone)
       if (turn_on) await turnOn(call, userId)

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { deviceOf } from './biometrics/device'
+import { tellOfNewWayIn } from './biometrics/newWayIn'
 import { asStored, keyToCheckBy } from './biometrics/publicKeys'
 import { Refusal, serverFunction } from './runtime/define'
 
@@ -13,7 +14,8 @@ export default serverFunction({
     credential_id: z.base64url().min(1).max(1400),
     public_key: z.base64url().min(1).max(2000),
   }),
-  async run({ sql, caller, request, input, accounts, sendEmail, pageUrl }) {
+  async run(call) {
+    const { sql, caller, request, input } = call
     const credentialId = asStored(input.credential_id)
     const publicKey = asStored(input.public_key)
     await keyToCheckBy(publicKey)
@@ -24,17 +26,10 @@ export default serverFunction({
       [caller.userId, credentialId, publicKey, isMobile ? 'Mobile Device' : 'Desktop', userAgent],
     )
     if (!rows.length) throw new Refusal('This passkey is registered already.')
-    const account = await accounts.find('id', caller.userId!)
-    if (account?.email) {
-      await sendEmail({
-        to: account.email,
-        subject: 'A new passkey opens your Tillora account',
-        text: [
-          'Somebody who was signed in with your account has enrolled a device, which can now sign in without your password.',
-          `If it was not you, remove it and change your password:\n${pageUrl('/dashboard?tab=settings&sub=biometric')}`,
-        ].join('\n\n'),
-      })
-    }
+    await tellOfNewWayIn(call, caller.userId!, {
+      subject: 'A new passkey opens your Tillora account',
+      text: 'Somebody who was signed in with your account has enrolled a device, which can now sign in without your password.',
+    })
     return { success: true }
   },
 })

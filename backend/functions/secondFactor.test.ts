@@ -170,6 +170,10 @@ describe('the number that codes go to', () => {
     expect(await numberAtTheDoor()).toContain('301')
     expect(await enterCodeOf(office, NEW, { phone: NEW })).toMatchObject({ success: true })
     expect(await numberAtTheDoor()).toContain('302')
+    // It may have been somebody at a page that he left open.
+    expect((await messagesTo(backend, owner.email)).map(({ body }) => body)).toEqual([
+      expect.stringContaining('****0302'),
+    ])
   })
 
   it('is changed by the operator when the phone of the only administrator is lost, who is told', async () => {
@@ -181,7 +185,7 @@ describe('the number that codes go to', () => {
     }
     expect(await numberAtTheDoor()).toContain('303')
     const mails = await messagesTo(backend, owner.email)
-    expect(mails.map(({ body }) => body)).toEqual([expect.stringContaining('****0303')])
+    expect(mails.filter(({ body }) => body.includes('****0303'))).toHaveLength(1)
   })
 
   it('is asked no more once its owner has switched the factor off', async () => {
@@ -189,6 +193,22 @@ describe('the number that codes go to', () => {
     expect((await (await clientFor(backend, owner)).from('branches').select('id')).error).toBeNull()
     await save(OLD).throwOnError()
   })
+})
+
+it('is no way to fill a stranger’s phone with codes, however many people name it, nor to keep its owner out', async () => {
+  const STRANGER = '+27825550401'
+  const { people } = await newTenant(backend)
+  const { customer_admin: victim, ...gang } = people
+  for (const person of Object.values(gang)) {
+    const client = await clientFor(backend, person)
+    for (let count = 0; count < 5; count++) {
+      await client.functions.invoke('mfa-send-code', { body: { phone: STRANGER } })
+    }
+  }
+  expect(await messagesTo(backend, STRANGER)).toHaveLength(20)
+  await backend.context.db.query('update profiles set phone = $2 where id = $1', [victim.id, STRANGER])
+  await turnOn({ sql: backend.context.db }, victim.id)
+  expect(await enterCodeOf(await clientFor(backend, victim), STRANGER)).toMatchObject({ success: true })
 })
 
 describe('a trusted browser', () => {

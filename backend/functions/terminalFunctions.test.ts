@@ -81,7 +81,14 @@ describe('signing a terminal in', () => {
     }
     await refuses('DEVICE_UNKNOWN')
     expect(await register()).toMatchObject({ success: true })
-    await query('update terminal_trusted_devices set revoked_at = now() where device_id = $1', [device])
+    const blocked = { revoked_at: new Date().toISOString(), revoked_by: people.waiter.id }
+    const { data } = await (await clientFor(backend, people.customer_admin))
+      .from('terminal_trusted_devices')
+      .update(blocked)
+      .eq('device_id', device)
+      .select('revoked_by')
+    // Whoever does it can't blame somebody else.
+    expect(data).toEqual([{ revoked_by: people.customer_admin.id }])
     await refuses('DEVICE_REVOKED')
     expect(await register()).toMatchObject({ success: true })
     expect(await bootstrap()).toMatchObject({ ok: true })

@@ -43,7 +43,11 @@ export function PhoneCodeStep({
       onVerified()
     } catch (error) {
       if (isNoReply(error)) showProblem(error)
-      else setRefusal(failureText(error, 'Verification failed'))
+      else {
+        setRefusal(failureText(error, 'Verification failed'))
+        // The field is full: the next code would have no room.
+        setCode('')
+      }
       setVerifying(false)
     }
   }

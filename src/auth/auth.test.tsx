@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { notify } from '@/ui/toast'
 import AuthPage from './AuthPage'
+import { confirmFacesOf, keepFaceSecret } from './face/faceBrowser'
 import MfaCodeDialog from './MfaCodeDialog'
 import { PhoneNumberStep } from './PhoneNumberStep'
 import { getPublicOrigin } from './publicOrigin'
@@ -100,6 +101,19 @@ describe('the bot check on the published site', () => {
     expect(reset).toHaveBeenCalledWith('widget')
     expect(button).toBeDisabled()
   })
+})
+
+it.each([
+  ['No', false],
+  ['Yes, it was my face', true],
+])('asks whose face an administrator has enrolled here: %s', async (name, are_own) => {
+  const email = 'naledi@example.co.za'
+  const call = vi.mocked(callServerFunction).mockReset().mockResolvedValue({ success: true })
+  keepFaceSecret(email, 'secret', true)
+  const asked = confirmFacesOf(email)
+  await userEvent.click(await screen.findByRole('button', { name }))
+  await asked
+  expect(call).toHaveBeenCalledWith('confirm-faces', { browser_secret: 'secret', are_own }, expect.anything())
 })
 
 it('takes a code that was sent before, where no new one is sent', async () => {

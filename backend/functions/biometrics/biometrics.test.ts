@@ -133,6 +133,7 @@ describe('a face', () => {
   it('opens the browser in which it was enrolled, and no other', async () => {
     const { browser_secret: secret } = await enrol(person)
     expect(await openedBy(await signIn(person, secret))).toBe(person.id)
+    expect((await messagesTo(backend, person.email))[0]?.subject).toContain('face')
 
     const neighbour = await newPerson(backend, 'branch_manager')
     const { browser_secret: elsewhere } = await enrol(neighbour)
@@ -188,7 +189,12 @@ describe('a face', () => {
     })
     await call(owner, 'confirm-faces', { browser_secret })
     expect(await signIn(manager, browser_secret)).toMatchObject({ success: false })
+    const other = await enrolFor(owner, manager)
+    await call(manager, 'confirm-faces', { browser_secret: other.browser_secret, are_own: false })
+    await call(manager, 'confirm-faces', { browser_secret: other.browser_secret })
+    expect(await signIn(manager, other.browser_secret)).toMatchObject({ success: false })
     await call(manager, 'confirm-faces', { browser_secret })
     expect(await openedBy(await signIn(manager, browser_secret))).toBe(manager.id)
+    expect(await messagesTo(backend, manager.email)).toHaveLength(1)
   })
 })

@@ -4,6 +4,7 @@ import type { Sql } from '../../db/database'
 import { digestOf, newSecret } from '../codes/secrets'
 import { type FunctionCall, Refusal } from '../runtime/define'
 import { deviceOf } from './device'
+import { type Telling, tellOfNewWayIn } from './newWayIn'
 
 /** What the face models make of a face. */
 const NUMBERS = 128
@@ -37,9 +38,10 @@ interface Enrolled extends z.output<typeof enrolment> {
  * send the numbers of a photo: so a face opens nothing but the browser in which it was enrolled.
  */
 export async function enrolFace(
-  { sql, request }: Pick<FunctionCall<unknown>, 'sql' | 'request'>,
+  call: Telling & Pick<FunctionCall<unknown>, 'request'>,
   { userId, embedding, sample_count, browser_secret, deviceLabel, isConfirmed }: Enrolled,
 ): Promise<string> {
+  const { sql, request } = call
   if (await isOperator(sql, userId)) {
     throw new Refusal('Accounts of the platform’s staff can’t be opened by a face.')
   }
@@ -59,8 +61,15 @@ export async function enrolFace(
       isConfirmed,
     ],
   )
+  if (isConfirmed) await tellOfFace(call, userId)
   return secret
 }
+
+const tellOfFace = (call: Telling, userId: string) =>
+  tellOfNewWayIn(call, userId, {
+    subject: 'A face opens your Tillora account',
+    text: 'Somebody who was signed in with your account has enrolled a face, which can now sign in without your password in the browser that it was enrolled in.',
+  })
 
 /** He has the whole platform in his hands, and photos of people are easy to come by. */
 async function isOperator(sql: Sql, userId: string): Promise<boolean> {
@@ -85,13 +94,18 @@ async function facesHere(sql: Sql, userId: string, secret: string): Promise<Face
   return rows
 }
 
-/** The person has shown by his password that the faces which others have enrolled for him here are his. */
-export async function confirmFaces(sql: Sql, userId: string, secret: string): Promise<void> {
-  await sql.query(
-    `update face_credentials set confirmed_at = now()
+/** The faces that others have enrolled for somebody in this browser, once he has entered his password and said whose they are. */
+export async function settleFaces(
+  call: Telling,
+  userId: string,
+  { browser_secret, are_own }: { browser_secret: string; are_own: boolean },
+): Promise<void> {
+  const { affected } = await call.sql.query(
+    `${are_own ? 'update face_credentials set confirmed_at = now()' : 'delete from face_credentials'}
      where user_id = $1 and browser_digest = $2 and confirmed_at is null`,
-    [userId, await digestOf(secret)],
+    [userId, await digestOf(browser_secret)],
   )
+  if (affected && are_own) await tellOfFace(call, userId)
 }
 
 interface Shown {

@@ -93,7 +93,7 @@ export async function ownerOfPasskey(call: Call, email: string, signed: Assertio
 
 function challengeIn({ response }: Assertion): string | null {
   try {
-    return decodeClientDataJSON(response.clientDataJSON).challenge
+    return z.base64url().parse(decodeClientDataJSON(response.clientDataJSON).challenge)
   } catch {
     return null
   }

@@ -43,8 +43,8 @@ export async function turnOn({ sql }: Pick<Call, 'sql'>, userId: string): Promis
 }
 
 /**
- * Tells somebody that an administrator will change the number to which his codes go: with it and his password anybody
- * gets in.
+ * Tells somebody that the number to which his codes go is about to change: with it and his password anybody gets in. It
+ * need not have been an administrator; a page that was left open does it too.
  */
 export async function tellOfNewPhone(
   { sql, accounts, sendEmail }: Pick<FunctionCall<unknown>, 'sql' | 'accounts' | 'sendEmail'>,
@@ -62,7 +62,7 @@ export async function tellOfNewPhone(
     to: account.email,
     subject: 'Your Tillora sign-in codes go to another number',
     text: [
-      `An administrator has changed your mobile number. The codes for your sign-in now go to ${maskPhone(phone)}.`,
+      `Your mobile number was changed. The codes for your sign-in now go to ${maskPhone(phone)}.`,
       'If you did not ask for this, change your password at once and call your administrator.',
     ].join('\n\n'),
   })

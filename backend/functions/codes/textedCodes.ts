@@ -9,6 +9,8 @@ const CODES_A_DAY = 20
 /** A message costs money, and a phone that buzzes without end is a weapon. */
 const CODES_IN_A_ROW = 5
 const ROW_MINUTES = 15
+/** Whoever has the phone enters some of them. */
+const UNUSED_TO_ONE_PHONE = 20
 /** A million codes at some 20 ms each take hours; a code lives for minutes. */
 const HASH_ROUNDS = 100_000
 
@@ -78,6 +80,19 @@ async function refuseTooMany(sql: Sql, purpose: string): Promise<void> {
   if (lately >= CODES_IN_A_ROW) {
     const wait = minutes === 1 ? '1 minute' : `${minutes} minutes`
     throw new Refusal(`Too many codes were sent. Please try again in ${wait}.`)
+  }
+}
+
+/** To be called for a number that nobody has proved: it may be a stranger's, and all of a company could name it. */
+export async function refuseTooManyTo(sql: Sql, phone: string): Promise<void> {
+  await sql.query('select pg_advisory_xact_lock(hashtext($1))', [`codes to ${phone}`])
+  const { rows } = await sql.query<{ unused: number }>(
+    `select count(*)::int as unused from internal.texted_codes
+     where phone = $1 and used_at is null and created_at > now() - interval '1 day'`,
+    [phone],
+  )
+  if (rows[0]!.unused >= UNUSED_TO_ONE_PHONE) {
+    throw new Refusal('Too many codes were sent to this number today. Please try again tomorrow.')
   }
 }
 

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isE164Phone, normalizePhoneE164 } from '../../../src/shared/phone'
 import type { Sql } from '../../db/database'
 import type { FunctionCall } from '../runtime/define'
 import { Refusal } from '../runtime/define'
@@ -54,4 +55,19 @@ export async function staffAtTill(
     )
   }
   return person
+}
+
+/**
+ * The codes for the back office go to the same number: one overheard at the till must not move it. Asked again when a code is
+ * entered, for the number may have been set since it was sent.
+ */
+export async function refuseToMove(
+  { accounts }: Pick<FunctionCall<unknown>, 'accounts'>,
+  person: Pick<TillStaff, 'id' | 'phone'>,
+  phone: string,
+): Promise<void> {
+  const known = normalizePhoneE164(person.phone)
+  if (isE164Phone(known) && known !== phone && (await accounts.find('id', person.id))) {
+    throw new Refusal('This number also guards your back-office account. Please change it in your profile.')
+  }
 }

@@ -13,6 +13,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../testing'
+import { softwareKey } from '../biometrics/softwareKey'
 import { newSale, openShop } from '../sync-terminal-data/fixtures'
 import { changeOfGrants } from './grants'
 
@@ -233,7 +234,14 @@ describe('somebody who is dismissed', () => {
     const rename = { full_name: 'Somebody else' }
     await openPage.from('profiles').update(rename).eq('id', gone.id)
     const self = { action: 'update_profile', userId: gone.id, updates: rename }
-    expect(await refusal(openPage, 'manage-user', self)).toContain('no longer work here')
+    // Nor does the page that he left open make him another way in.
+    const { registration } = softwareKey()
+    for (const [name, body] of [
+      ['manage-user', self],
+      ['register-passkey', registration],
+    ] as const) {
+      expect((await openPage.functions.invoke(name, { body })).response?.status, name).toBe(401)
+    }
     expect(await shop.ask('sync_sale', { item: waiting })).toMatchObject({ ok: true })
     const { data } = await boss
       .from('sales')

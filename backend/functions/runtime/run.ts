@@ -4,7 +4,7 @@ import { inviteAccount, pageOf } from '../../auth/emailLinks'
 import { newSignInToken } from '../../auth/oneTimeTokens'
 import { type BackendContext, HttpError } from '../../context'
 import { isDatabaseError, type Sql } from '../../db/database'
-import { ANONYMOUS, type Caller, owesCode } from '../../identity'
+import { ANONYMOUS, type Caller, hasEnded, owesCode } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
 import { signedAddress } from '../../storage/sign'
 import { storePublicFile } from '../../storage/store'
@@ -102,7 +102,7 @@ async function callerFor(context: BackendContext, access: Access, request: Reque
     if (access === 'anyone' && error instanceof HttpError) return ANONYMOUS
     throw error
   })
-  if (access !== 'anyone' && caller.role === 'anon') {
+  if (access !== 'anyone' && (caller.role === 'anon' || (await hasEnded(context.db, caller)))) {
     throw new HttpError(401, { error: 'Please sign in first.', message: 'Please sign in first.' })
   }
   if (access === 'arriving' || !(await owesCode(context.db, caller))) return caller

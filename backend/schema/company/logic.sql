@@ -140,6 +140,16 @@ create trigger note_biometrics after insert or delete on webauthn_credentials
 create trigger note_biometrics after insert or delete on face_credentials
   for each row execute function note_biometrics();
 
+-- Whoever blocks a till does it in his own name.
+create function sign_revocation() returns trigger
+language plpgsql set search_path = public as $$
+begin
+  new.revoked_by := coalesce(auth.uid(), new.revoked_by);
+  return new;
+end $$;
+create trigger sign_revocation before update on terminal_trusted_devices
+  for each row when (new.revoked_at is not null) execute function sign_revocation();
+
 -- A role holds wherever its person works: an owner who helps out next door would be its administrator. Only the
 -- operator links a person to two companies.
 create function keep_to_one_company() returns trigger

@@ -59,6 +59,7 @@ create table internal.texted_codes (
   used_at timestamptz
 );
 create index on internal.texted_codes (purpose, created_at);
+create index on internal.texted_codes (phone);
 
 -- Who entered his code last at each terminal: for a while he is the one who stands there.
 create table internal.people_at_tills (

@@ -76,7 +76,12 @@ function Recognition({ email, phase, setPhase, onClose, onSuccess }: Recognition
       <CameraPicture {...camera} />
       <LivenessBox
         challenge={challenge}
-        note="Anti-spoofing active. A static photo will be rejected."
+        note={
+          phase === 'matching'
+            ? 'Now look straight into the camera.'
+            : 'Anti-spoofing active. A static photo will be rejected.'
+        }
+        isPassed={phase === 'matching'}
         progress={phase === 'liveness' ? progress : undefined}
       />
       <div className="grid grid-cols-[auto_1fr] gap-2">

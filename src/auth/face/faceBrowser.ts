@@ -20,14 +20,25 @@ export function keepFaceSecret(email: string, secret: string, isWaiting = false)
 
 export const isFaceWaiting = (email: string): boolean => localStorage.getItem(waitingKey(email)) !== null
 
-/** Its owner has just entered his password. */
+/**
+ * Its owner has just entered his password. Whoever administers him could have shown the camera his own face, so he is asked
+ * whose it was.
+ */
 export async function confirmFacesOf(email: string): Promise<void> {
   const browser_secret = faceSecretOf(email)
   if (!browser_secret || !isFaceWaiting(email)) return
+  const { confirm } = await import('@/ui/confirm')
+  const are_own = await confirm({
+    title: 'Were you in front of the camera?',
+    consequence:
+      'An administrator has enrolled a face for your account in this browser. If it was yours, it signs you in here from now on, without your password.',
+    action: 'Yes, it was my face',
+    cancel: 'No',
+  })
   try {
-    await callServerFunction('confirm-faces', { browser_secret }, { client: arrivingClient() })
+    await callServerFunction('confirm-faces', { browser_secret, are_own }, { client: arrivingClient() })
     localStorage.removeItem(waitingKey(email))
   } catch {
-    // Nothing is lost: the next password does it.
+    // Nothing is lost: he is asked again after the next password.
   }
 }

@@ -1,23 +1,47 @@
 import { callServerFunction } from '@/core/serverFunctions'
 import { signInWithToken } from '../signIn'
 import { faceSecretOf } from './faceBrowser'
-import { type Challenge, type FaceMoment, judgeLiveness, type LivenessResult, momentOf } from './liveness'
+import {
+  type Challenge,
+  type FaceMoment,
+  judgeLiveness,
+  type LivenessResult,
+  looksStraight,
+  momentOf,
+} from './liveness'
 import { loadFaceModels } from './models'
 
 const LIVENESS_MS = 4000
+/** To turn back to the camera. */
+const STRAIGHT_WITHIN_MS = 5000
 /** The page draws its progress in between. */
 const PAUSE_MS = 16
 /** A small picture is enough to follow a head, and a larger one to know whose it is. */
 const FOLLOWING = { inputSize: 224, scoreThreshold: 0.5 }
 const KNOWING = { inputSize: 320, scoreThreshold: 0.5 }
 
-/** The 128 numbers of the face before the camera; null where there is none. */
-export async function describeFace(video: HTMLVideoElement): Promise<number[] | null> {
+async function lookAt(video: HTMLVideoElement) {
   const { detectSingleFace, TinyFaceDetectorOptions } = await loadFaceModels()
-  const face = await detectSingleFace(video, new TinyFaceDetectorOptions(KNOWING))
+  return detectSingleFace(video, new TinyFaceDetectorOptions(KNOWING))
     .withFaceLandmarks()
     .withFaceDescriptor()
+}
+
+/** The 128 numbers of the face before the camera; null where there is none. */
+export async function describeFace(video: HTMLVideoElement): Promise<number[] | null> {
+  const face = await lookAt(video)
   return face ? [...face.descriptor] : null
+}
+
+/** The same once it looks straight: whoever has just turned his head as he was told has other numbers from the side. */
+async function describeStraightFace(video: HTMLVideoElement): Promise<number[] | null> {
+  const end = performance.now() + STRAIGHT_WITHIN_MS
+  for (;;) {
+    const face = await lookAt(video)
+    if (face && looksStraight(momentOf(face.landmarks.positions))) return [...face.descriptor]
+    if (performance.now() > end) return null
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  }
 }
 
 export function averageOf(descriptors: readonly (readonly number[])[]): number[] {
@@ -49,8 +73,8 @@ export async function checkLiveness(
 }
 
 export async function signInWithFace(email: string, video: HTMLVideoElement): Promise<void> {
-  const embedding = await describeFace(video)
-  if (!embedding) throw new Error('No face detected — please centre your face in the frame')
+  const embedding = await describeStraightFace(video)
+  if (!embedding) throw new Error('No face detected — please look straight into the camera')
   const { token_hash } = await callServerFunction(
     'face-signin',
     { email, embedding, browser_secret: faceSecretOf(email) ?? '' },

@@ -52,6 +52,8 @@ export function momentOf(points: readonly Point[]): FaceMoment {
   }
 }
 
+export const looksStraight = ({ yaw }: Pick<FaceMoment, 'yaw'>): boolean => Math.abs(yaw) < TURNED_FROM
+
 const mean = (numbers: readonly number[]) => numbers.reduce((sum, each) => sum + each, 0) / numbers.length
 
 function variance(numbers: readonly number[]): number {
@@ -72,7 +74,7 @@ function blinks(moments: readonly FaceMoment[]): number {
 function isMet(challenge: Challenge, moments: readonly FaceMoment[]): boolean {
   if (challenge === 'blink') return blinks(moments) >= 2
   const yaws = moments.map(({ yaw }) => yaw)
-  if (Math.abs(mean(yaws.slice(0, 3))) >= TURNED_FROM) return false
+  if (!looksStraight({ yaw: mean(yaws.slice(0, 3)) })) return false
   return challenge === 'turn-left' ? Math.max(...yaws) > TURNED_FROM : Math.min(...yaws) < -TURNED_FROM
 }
 

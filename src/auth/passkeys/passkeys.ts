@@ -5,6 +5,7 @@ import {
   startAuthentication,
   startRegistration,
 } from '@simplewebauthn/browser'
+import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { SignInRefusal, signInWithToken } from '../signIn'
 
@@ -22,13 +23,25 @@ async function asked<Answer>(prompt: Promise<Answer>): Promise<Answer> {
     return await prompt
   } catch (error) {
     const { name, cause } = error as Error
+    if (name === 'InvalidStateError') throw new SignInRefusal('This device is enrolled already.')
     if ((cause as Error | undefined)?.name !== 'NotAllowedError' && name !== 'NotAllowedError') throw error
     throw new SignInRefusal('Nothing was confirmed: the prompt was closed, or a minute went by.')
   }
 }
 
-/** Has this device make a key that opens the account of the person who is signed in. */
+/** The backend keeps plain Base64; browsers want it as it may stand in an address. */
+const asAsked = (id: string) => id.replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
+
+/**
+ * Has this device make a key that opens the account of the person who is signed in. One that has made such a key already
+ * refuses: some put the new one in the place of the old, which would stay in the list and open nothing.
+ */
 export async function registerPasskey(userId: string, email: string): Promise<void> {
+  const { data: known } = await backendClient
+    .from('webauthn_credentials')
+    .select('credential_id')
+    .eq('user_id', userId)
+    .throwOnError()
   const { rawId, response } = await asked(
     startRegistration({
       optionsJSON: {
@@ -46,6 +59,10 @@ export async function registerPasskey(userId: string, email: string): Promise<vo
           residentKey: 'discouraged',
           requireResidentKey: false,
         },
+        excludeCredentials: known.map(({ credential_id }) => ({
+          id: asAsked(credential_id),
+          type: 'public-key',
+        })),
         timeout: PATIENCE_MS,
         attestation: 'none',
       },

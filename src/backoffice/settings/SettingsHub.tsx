@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { Suspense } from 'react'
+import { Suspense, useEffect, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
@@ -26,6 +26,12 @@ export default function SettingsHub() {
   const chosen = params.get('sub') || first?.sub
   const open = sections.find(({ sub }) => sub === chosen)
 
+  // On a phone the later ones lie beside the screen.
+  const openTab = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (chosen) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [chosen])
+
   /** Back leaves the settings, and doesn't lead through all that was looked at. */
   function go(sub: string) {
     setParams(
@@ -47,7 +53,7 @@ export default function SettingsHub() {
       >
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
           {sections.map(({ sub, label }) => (
-            <TabsTrigger key={sub} value={sub}>
+            <TabsTrigger key={sub} value={sub} ref={sub === chosen ? openTab : undefined}>
               {label}
             </TabsTrigger>
           ))}

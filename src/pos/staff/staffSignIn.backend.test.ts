@@ -253,12 +253,17 @@ describe('the phone check at the till', () => {
 
   it('moves no number that also guards a back-office account', async () => {
     const { cashier, waiter } = tenant.people
+    const person = { branchId: tenant.branchId, userId: cashier.id }
+    await signIn(cashier.waiterCode)
+    await sendPhoneCode(person, '0791110000')
+    const sentBefore = await codeSentTo('+27791110000')
     await sql('update profiles set phone = $3 where id in ($1, $2)', [cashier.id, waiter.id, PHONE])
     await sql('delete from auth.users where id = $1', [waiter.id])
     const move = async ({ id, waiterCode }: Person) => {
       await signIn(waiterCode)
       return sendPhoneCode({ branchId: tenant.branchId, userId: id }, '0820000000')
     }
+    await expect(verifyPhoneCode(person, sentBefore)).rejects.toThrow('back-office account')
     await expect(move(cashier)).rejects.toThrow('back-office account')
     expect(await move(waiter)).toBe('+27****0000')
   })

@@ -2,6 +2,7 @@ import type { EnrolledFace } from '@/auth/face/FaceEnrolmentDialog'
 import { faceSecretOf, keepFaceSecret } from '@/auth/face/faceBrowser'
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
+import { browserNameFromUserAgent } from '../legalConsents'
 
 export interface WayIn {
   id: string
@@ -15,24 +16,32 @@ export interface WayIn {
 export async function readPasskeys(userId: string): Promise<WayIn[]> {
   const { data } = await backendClient
     .from('webauthn_credentials')
-    .select('id, device_name, created_at, last_used_at')
+    .select('id, device_name, user_agent, created_at, last_used_at')
     .eq('user_id', userId)
     .order('created_at', { ascending: false })
     .throwOnError()
-  return data.map(({ device_name, ...row }) => ({ ...row, name: device_name ?? 'Device', notes: [] }))
+  return data.map(({ device_name, user_agent, ...row }) => ({
+    ...row,
+    name: device_name ?? 'Device',
+    notes: [browserNameFromUserAgent(user_agent)],
+  }))
 }
 
 export async function readFaces(userId: string): Promise<WayIn[]> {
   const { data } = await backendClient
     .from('face_credentials')
-    .select('id, device_label, sample_count, confirmed_at, created_at, last_used_at')
+    .select('id, device_label, user_agent, sample_count, confirmed_at, created_at, last_used_at')
     .eq('user_id', userId)
     .order('created_at', { ascending: false })
     .throwOnError()
-  return data.map(({ device_label, sample_count, confirmed_at, ...row }) => ({
+  return data.map(({ device_label, user_agent, sample_count, confirmed_at, ...row }) => ({
     ...row,
     name: device_label ?? 'Camera',
-    notes: [`${sample_count ?? 0} sample(s)`, ...(confirmed_at ? [] : ['Waits for your password there'])],
+    notes: [
+      browserNameFromUserAgent(user_agent),
+      `${sample_count ?? 0} sample(s)`,
+      ...(confirmed_at ? [] : ['Waits for your password there']),
+    ],
   }))
 }
 

@@ -204,20 +204,20 @@ const MAY: Record<string, string> = {
   'managers read': `
     bi_report_schedule_runs client_documents client_statements depreciation_runs health_scores
     late_sales_reconciliation_queue payment_allocations payments_received price_change_history
-    refund_vouchers royalty_calculations sales_invoice_lines sales_invoices security_audit_log
-    terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
+    purchase_invoices refund_vouchers royalty_calculations sales_invoice_lines sales_invoices
+    security_audit_log terminal_heartbeats user_permissions user_roles waiter_fraud_alerts
+    woocommerce_audit_log`,
   'managers read, add': `
-    cash_counts client_notes fc_certification_packs fc_register_entries journal_entries journal_lines
-    petty_cash_transactions stock_import_logs`,
+    cash_counts client_notes creditor_payments fc_certification_packs fc_register_entries journal_entries
+    journal_lines petty_cash_transactions stock_import_logs`,
   'managers read, change': 'purchase_order_suggestions waiter_commissions woocommerce_sync_jobs',
   'managers read, add, change': 'hr_pay_runs',
   'managers read, add, change, remove': `
     accounts bank_rules bank_transactions bi_report_recipient_groups bi_report_schedules budgets
-    client_contacts credit_note_items credit_notes creditor_payments csv_import_batches
-    csv_import_collisions csv_import_staging customer_display_media exchange_rates expense_claims
-    fc_cfr_returns fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets
-    hr_cost_centres party_identifiers purchase_invoices recurring_journal_lines recurring_journals
-    stocktake_count_links vat_returns`,
+    client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
+    csv_import_staging customer_display_media exchange_rates expense_claims fc_cfr_returns
+    fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets hr_cost_centres
+    party_identifiers recurring_journal_lines recurring_journals stocktake_count_links vat_returns`,
   'managers (of superiors head office) read': 'hr_payslip_lines hr_payslips',
   'managers read; staff add': 'audit_logs day_end_audit_log events',
   'managers read, remove; staff add': 'terminal_activity_reports',

@@ -257,6 +257,13 @@ async function seedCreditors(sql: Sql): Promise<void> {
      where debit + credit > 0`,
     [book_id],
   )
+  await sql.query(
+    `update grv_headers set purchase_invoice_id = invoice.id
+     from purchase_invoices as invoice
+     where invoice.supplier_id = grv_headers.supplier_id and invoice_number = supplier_invoice_number
+       and book_id = $1`,
+    [book_id],
+  )
   const { rows } = await sql.query<{ supplier_id: string; amount: number }>(
     `insert into creditor_payments (book_id, supplier_id, amount, method, reference, payment_date)
      select book_id, supplier_id, sum(total_cost), 'eft', 'Statement', $1
@@ -273,9 +280,5 @@ async function seedCreditors(sql: Sql): Promise<void> {
       amount: -paid,
       transaction_type: 'payment',
     },
-  ])
-  await post(sql, -5, 'Suppliers paid', [
-    ['2100', paid, 0],
-    ['1100', 0, paid],
   ])
 }

@@ -7,5 +7,7 @@ export default officePage({
   icon: Building2,
   portals: ['branch', 'customer'],
   words: 'accounts payable suppliers owing statement',
+  right: 'manage_finance',
+  load: () => import('./FinanceModulePage'),
   props: ({ tab }) => ({ module: tab }),
 })

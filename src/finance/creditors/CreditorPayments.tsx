@@ -1,0 +1,95 @@
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { day, money } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { DateField } from '@/ui/DateField'
+import { FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { NumberField } from '@/ui/NumberField'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Select } from '@/ui/Select'
+import { CreditorSelect } from './CreditorSelect'
+import {
+  type BookProps,
+  type CreditorPayment,
+  creditorPaymentSchema,
+  creditorPaymentsOf,
+  PAYMENT_METHODS,
+  saveCreditorPayment,
+} from './creditors'
+
+const COLUMNS: DataColumn<CreditorPayment>[] = [
+  { key: 'payment_date', header: 'Date', width: 130, cell: ({ payment_date }) => day(payment_date) },
+  { key: 'supplier', header: 'Supplier', sortable: false, cell: ({ supplier }) => supplier?.name ?? '—' },
+  { key: 'method', header: 'Method', width: 110, sortable: false, hideOnPhone: true },
+  {
+    key: 'reference',
+    header: 'Reference',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ reference }) => reference || '—',
+  },
+  { key: 'amount', header: 'Amount', width: 130, numeric: true, cell: ({ amount }) => money(amount) },
+]
+
+export function CreditorPayments({ bookId, supplierId }: BookProps & { supplierId?: string }) {
+  const [isRecording, setRecording] = useState(false)
+  return (
+    <>
+      <DataTable
+        label="Creditor Payments"
+        name="payments"
+        source={useMemo(() => creditorPaymentsOf(bookId, supplierId), [bookId, supplierId])}
+        columns={COLUMNS}
+        defaultSort={{ key: 'payment_date', direction: 'desc' }}
+        toolbar={
+          <Button size="sm" onClick={() => setRecording(true)}>
+            <Plus />
+            Record Payment
+          </Button>
+        }
+        empty={{ title: 'No payments yet' }}
+      />
+      <FormDialog open={isRecording} onClose={() => setRecording(false)}>
+        <PaymentForm bookId={bookId} supplierId={supplierId} />
+      </FormDialog>
+    </>
+  )
+}
+
+function PaymentForm({ bookId, supplierId }: { bookId: string; supplierId?: string }) {
+  const form = useRecordForm({
+    schema: creditorPaymentSchema,
+    record: { supplier_id: supplierId, method: 'EFT', payment_date: sastDateString() },
+    save: saveCreditorPayment(bookId),
+    success: 'Payment recorded',
+    refresh: ['creditor_payments', 'purchase_invoices'],
+  })
+  const { control } = form
+  return (
+    <RecordForm form={form} title="Record Payment to Supplier" saveLabel="Record Payment">
+      <FormField control={control} name="supplier_id" label="Supplier" required>
+        {(field) => <CreditorSelect {...field} bookId={bookId} />}
+      </FormField>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <FormField control={control} name="amount" label="Amount" required>
+          {(field) => <NumberField {...field} min={0} prefix="R" />}
+        </FormField>
+        <FormField control={control} name="method" label="Method">
+          {(field) => <Select {...field} options={PAYMENT_METHODS} />}
+        </FormField>
+        <FormField control={control} name="payment_date" label="Date" required>
+          {(field) => <DateField {...field} />}
+        </FormField>
+        <FormField control={control} name="reference" label="Reference">
+          {(field) => <Input {...field} autoComplete="off" placeholder="Payment reference" />}
+        </FormField>
+      </div>
+    </RecordForm>
+  )
+}

@@ -1,0 +1,32 @@
+import { useQuery } from '@tanstack/react-query'
+import { backendClient } from '@/core/backendClient'
+import { readAllPages } from '@/core/readPages'
+import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
+
+const activeOf = (bookId: string) => ({
+  queryKey: ['fin_suppliers', 'active', bookId],
+  queryFn: () =>
+    readAllPages((from, to) =>
+      backendClient
+        .from('fin_suppliers')
+        .select('id, name')
+        .eq('book_id', bookId)
+        .eq('is_active', true)
+        .order('name')
+        .order('id')
+        .range(from, to),
+    ),
+})
+
+type CreditorSelectProps = Omit<SearchSelectProps<string>, 'options'> & { bookId: string }
+
+export function CreditorSelect({ bookId, ...props }: CreditorSelectProps) {
+  const { data: suppliers = [], error } = useQuery(activeOf(bookId))
+  return (
+    <SearchSelect
+      placeholder={error ? 'The suppliers could not be read' : 'Select supplier'}
+      {...props}
+      options={suppliers.map(({ id, name }) => ({ value: id, label: name }))}
+    />
+  )
+}

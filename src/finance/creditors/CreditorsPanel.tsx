@@ -1,0 +1,242 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { count, day, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Facts } from '@/ui/Facts'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { PageHeader } from '@/ui/PageHeader'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { CreditorForm } from './CreditorForm'
+import { CreditorPayments } from './CreditorPayments'
+import {
+  AGES,
+  type Balances,
+  type BookProps,
+  balancesOf,
+  type Creditor,
+  creditorsOf,
+  type OwedSupplier,
+  readCreditor,
+  saveCreditor,
+  sumOf,
+} from './creditors'
+import { PurchaseInvoices } from './PurchaseInvoices'
+
+/** Whom the company owes: its suppliers, their invoices, and what they were paid. */
+export function CreditorsPanel(book: BookProps) {
+  const { id, open, close } = useOpenRecord()
+  const { data: balances } = useQuery(balancesOf(book.bookId))
+  if (id) return <CreditorDetails key={id} id={id} balances={balances} book={book} onClose={close} />
+  const owed = balances && sumOf(balances.suppliers, 'total')
+  return (
+    <div className="grid grid-cols-1 gap-6">
+      <FigureRow>
+        <Figure
+          label="Total Owed"
+          value={money(owed)}
+          note={`${count(balances?.suppliers.length)} suppliers`}
+        />
+        <Figure label="Total Paid" value={money(balances?.paid)} note="Since the book began" />
+        <Figure label="Invoices" value={count(balances?.invoices)} note="Captured" />
+      </FigureRow>
+      <TabbedSections
+        tabs={[
+          {
+            value: 'creditors',
+            label: 'Creditors',
+            content: <Creditors book={book} balances={balances} onOpen={open} />,
+          },
+          { value: 'invoices', label: 'Purchase Invoices', content: <PurchaseInvoices {...book} /> },
+          { value: 'payments', label: 'Payments', content: <CreditorPayments {...book} /> },
+          {
+            value: 'aging',
+            label: 'Aging Report',
+            content: <Ages suppliers={balances?.suppliers} onOpen={open} />,
+          },
+        ]}
+      />
+    </div>
+  )
+}
+
+interface CreditorsProps {
+  book: BookProps
+  balances: Balances | undefined
+  onOpen: (id: string) => void
+}
+
+function Creditors({ book, balances, onOpen }: CreditorsProps) {
+  const [edited, edit] = useState<Creditor | 'new' | null>(null)
+  const switchActive = useSave(
+    ({ id, is_active }: Creditor) =>
+      saveCreditor(book)({ id, isNew: false, changes: { is_active: !is_active }, seen: { is_active } }),
+    {
+      success: ({ is_active }) => (is_active ? 'Creditor reactivated' : 'Creditor deactivated'),
+      refresh: ['fin_suppliers'],
+    },
+  )
+  const columns = useMemo((): DataColumn<Creditor>[] => {
+    const owed = new Map(balances?.suppliers.map(({ supplier_id, total }) => [supplier_id, total]))
+    return [
+      { key: 'name', header: 'Name', searchable: true },
+      {
+        key: 'contact_info',
+        header: 'Contact',
+        searchable: true,
+        sortable: false,
+        hideOnPhone: 'entirely',
+        cell: ({ contact_info }) => contact_info || '—',
+      },
+      {
+        key: 'vat_number',
+        header: 'VAT #',
+        width: 130,
+        sortable: false,
+        hideOnPhone: 'entirely',
+        cell: ({ vat_number }) => vat_number || '—',
+      },
+      {
+        key: 'owed',
+        header: 'Balance Owed',
+        width: 150,
+        numeric: true,
+        sortable: false,
+        cell: ({ id }) => money(owed.get(id) ?? 0),
+      },
+      {
+        key: 'is_active',
+        header: 'Status',
+        width: 110,
+        sortable: false,
+        hideOnPhone: true,
+        cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
+      },
+    ]
+  }, [balances])
+  return (
+    <>
+      <DataTable
+        label="Creditors (Suppliers / Vendors)"
+        name="creditors"
+        source={useMemo(() => creditorsOf(book.bookId), [book.bookId])}
+        columns={columns}
+        defaultSort={{ key: 'name', direction: 'asc' }}
+        onRowClick={({ id }) => onOpen(id)}
+        rowMenu={(creditor) => [
+          { label: 'Edit', onSelect: () => edit(creditor) },
+          {
+            label: creditor.is_active ? 'Deactivate' : 'Reactivate',
+            onSelect: () => switchActive.mutate(creditor),
+          },
+        ]}
+        toolbar={
+          <Button size="sm" onClick={() => edit('new')}>
+            <Plus />
+            Add Creditor
+          </Button>
+        }
+        empty={{ title: 'No suppliers found' }}
+      />
+      <FormDialog open={edited !== null} onClose={() => edit(null)}>
+        <CreditorForm book={book} creditor={edited === 'new' ? null : edited} />
+      </FormDialog>
+    </>
+  )
+}
+
+interface AgesProps {
+  suppliers: readonly OwedSupplier[] | undefined
+  onOpen: (id: string) => void
+}
+
+const ageColumns: DataColumn<OwedSupplier & { id: string }>[] = [
+  { key: 'name', header: 'Supplier', searchable: true },
+  ...AGES.map(
+    ({ key, label }): DataColumn<OwedSupplier & { id: string }> => ({
+      key,
+      header: label,
+      width: 120,
+      numeric: true,
+      hideOnPhone: 'entirely',
+      cell: (supplier) => (key === 'current' || supplier[key] > 0 ? money(supplier[key]) : '—'),
+    }),
+  ),
+  { key: 'total', header: 'Total', width: 130, numeric: true, cell: ({ total }) => money(total) },
+]
+
+function Ages({ suppliers = [], onOpen }: AgesProps) {
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <FigureRow>
+        {AGES.map(({ key, title }) => (
+          <Figure
+            key={key}
+            label={title}
+            value={money(sumOf(suppliers, key))}
+            note={`of ${money(sumOf(suppliers, 'total'))} outstanding`}
+          />
+        ))}
+      </FigureRow>
+      <DataTable
+        label="Supplier Aging Breakdown"
+        name="aging"
+        rows={useMemo(() => suppliers.map((row) => ({ ...row, id: row.supplier_id })), [suppliers])}
+        columns={ageColumns}
+        onRowClick={({ id }) => onOpen(id)}
+        empty={{ title: 'No outstanding balances' }}
+      />
+    </div>
+  )
+}
+
+interface CreditorDetailsProps {
+  id: string
+  balances: Balances | undefined
+  book: BookProps
+  onClose: () => void
+}
+
+function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) {
+  const { data: creditor } = useQuery({
+    queryKey: ['fin_suppliers', 'one', id],
+    queryFn: () => readCreditor(id),
+  })
+  const owed = balances?.suppliers.find(({ supplier_id }) => supplier_id === id)?.total ?? 0
+  return (
+    <div className="grid grid-cols-1 gap-6">
+      <PageHeader
+        title={creditor?.name ?? ''}
+        actions={
+          <Button variant="outline" onClick={onClose}>
+            All creditors
+          </Button>
+        }
+      />
+      <Facts
+        facts={[
+          { label: 'Outstanding Balance', value: money(owed) },
+          { label: 'Contact', value: creditor?.contact_info || '—' },
+          { label: 'VAT Number', value: creditor?.vat_number || '—' },
+          { label: 'Since', value: day(creditor?.created_at) },
+          { label: 'Status', value: creditor?.is_active === false ? 'Inactive' : 'Active' },
+        ]}
+      />
+      <TabbedSections
+        tabs={[
+          {
+            value: 'invoices',
+            label: 'Invoices',
+            content: <PurchaseInvoices {...book} supplierId={id} />,
+          },
+          { value: 'payments', label: 'Payments', content: <CreditorPayments {...book} supplierId={id} /> },
+        ]}
+      />
+    </div>
+  )
+}

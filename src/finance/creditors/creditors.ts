@@ -1,0 +1,170 @@
+import { backendClient } from '@/core/backendClient'
+import type { Json } from '@/core/database.types'
+import { type Row, saveRow } from '@/core/writes'
+import { roundCents } from '@/shared/money'
+import { z } from '@/shared/zod'
+import type { RowOf } from '@/ui/DataTable'
+import type { RecordChange } from '@/ui/record/useRecordForm'
+
+export interface BookProps {
+  bookId: string
+  tenantId: string
+}
+
+/** What a supplier is owed, by the age of his invoices in days. */
+export interface OwedSupplier {
+  supplier_id: string
+  name: string
+  total: number
+  current: number
+  days60: number
+  days90: number
+  older: number
+}
+
+export interface Balances {
+  invoices: number
+  paid: number
+  suppliers: OwedSupplier[]
+}
+
+export const AGES = [
+  { key: 'current', label: 'Current', title: 'Current (0-30d)' },
+  { key: 'days60', label: '31-60d', title: '31-60 days' },
+  { key: 'days90', label: '61-90d', title: '61-90 days' },
+  { key: 'older', label: '90+d', title: '90+ days' },
+] as const
+
+export const balancesOf = (bookId: string) => ({
+  queryKey: ['purchase_invoices', 'balances', bookId],
+  async queryFn() {
+    const { data } = await backendClient.rpc('creditor_balances', { _book_id: bookId }).throwOnError()
+    return data as unknown as Balances
+  },
+})
+
+export const sumOf = (suppliers: readonly OwedSupplier[], key: 'total' | (typeof AGES)[number]['key']) =>
+  roundCents(suppliers.reduce((sum, supplier) => sum + supplier[key], 0))
+
+export const creditorsOf = (bookId: string) => () =>
+  backendClient.from('fin_suppliers').select('*').eq('book_id', bookId)
+export type Creditor = RowOf<ReturnType<typeof creditorsOf>>
+
+export const readCreditor = async (id: string) =>
+  (await backendClient.from('fin_suppliers').select('*').eq('id', id).maybeSingle().throwOnError()).data
+
+const ofSupplier = <Query extends { eq(column: 'supplier_id', value: string): Query }>(
+  query: Query,
+  supplierId?: string,
+) => (supplierId ? query.eq('supplier_id', supplierId) : query)
+
+export const purchaseInvoicesOf = (bookId: string, supplierId?: string) => () =>
+  ofSupplier(
+    backendClient.from('purchase_invoices').select('*, supplier:fin_suppliers(name)').eq('book_id', bookId),
+    supplierId,
+  )
+export type PurchaseInvoice = RowOf<ReturnType<typeof purchaseInvoicesOf>>
+
+export const creditorPaymentsOf = (bookId: string, supplierId?: string) => () =>
+  ofSupplier(
+    backendClient.from('creditor_payments').select('*, supplier:fin_suppliers(name)').eq('book_id', bookId),
+    supplierId,
+  )
+export type CreditorPayment = RowOf<ReturnType<typeof creditorPaymentsOf>>
+
+export const balanceOf = ({ total_cost, amount_paid }: Pick<PurchaseInvoice, 'total_cost' | 'amount_paid'>) =>
+  roundCents(total_cost - amount_paid)
+
+const needed = (message: string) => z.string().check(z.trim(), z.minLength(1, message))
+
+export const creditorSchema = z.object({
+  first_name: needed('First name required'),
+  last_name: needed('Last name required'),
+  name: needed('Name required'),
+  email: z.string(),
+  phone: z.string(),
+  vat_number: z.string(),
+  address: needed('Address required'),
+  address_line2: z.string(),
+  city: needed('City required'),
+  state: z.string(),
+  country: needed('Country required'),
+  postal_code: needed('Postal code required'),
+  contact_info: z.string(),
+})
+
+export const saveCreditor = ({ bookId, tenantId }: BookProps) =>
+  saveRow('fin_suppliers', { book_id: bookId, tenant_id: tenantId })
+
+export type Delivery = {
+  id: string
+  grv_number: string | null
+  reference: string | null
+  received_at: string | null
+  amount: number
+}
+
+export const deliveriesOf = (supplierId: string) => ({
+  queryKey: ['grv_headers', 'uninvoiced', supplierId],
+  async queryFn() {
+    const { data } = await backendClient
+      .rpc('uninvoiced_deliveries', { _supplier_id: supplierId })
+      .throwOnError()
+    return data as Delivery[]
+  },
+})
+
+/** What an invoice may be for that was never received as goods. */
+export const expenseAccountsOf = (bookId: string) => ({
+  queryKey: ['accounts', 'expenses', bookId],
+  async queryFn() {
+    const { data } = await backendClient
+      .from('accounts')
+      .select('id, account_code, name')
+      .eq('book_id', bookId)
+      .eq('account_type', 'expense')
+      .eq('is_active', true)
+      .neq('sub_type', 'header')
+      .order('account_code')
+      .throwOnError()
+    return data
+  },
+})
+
+export const purchaseInvoiceSchema = z.object({
+  supplier_id: z.string().check(z.minLength(1, 'Select the supplier')),
+  invoice_number: z.string(),
+  invoice_date: z.string().check(z.minLength(1, 'Enter the date on the invoice')),
+  total_cost: z.nullable(z.number().check(z.positive('Enter the total'))),
+  vat_amount: z.nullable(z.number()),
+  shipping_cost: z.nullable(z.number()),
+  deliveries: z.array(z.string()),
+  expense_account_id: z.string(),
+})
+
+export const savePurchaseInvoice =
+  (bookId: string) =>
+  async ({ id, values }: RecordChange<z.output<typeof purchaseInvoiceSchema>>) => {
+    const { deliveries, expense_account_id, ...invoice } = values
+    await backendClient
+      .rpc('record_purchase_invoice', {
+        _invoice: { id, book_id: bookId, ...invoice } as Json,
+        _deliveries: deliveries,
+        ...(expense_account_id && { _expense_account_id: expense_account_id }),
+      })
+      .throwOnError()
+  }
+
+export const PAYMENT_METHODS = ['EFT', 'Cash', 'Card', 'Cheque'].map((value) => ({ value, label: value }))
+
+export const creditorPaymentSchema = z.object({
+  supplier_id: z.string().check(z.minLength(1, 'Select the supplier')),
+  amount: z.number('Enter the amount').check(z.positive('Enter the amount')),
+  method: z.string(),
+  payment_date: z.string().check(z.minLength(1, 'Enter the day')),
+  reference: z.string(),
+})
+
+export const saveCreditorPayment = (bookId: string) => saveRow('creditor_payments', { book_id: bookId })
+
+export type SupplierRow = Row<'fin_suppliers'>

@@ -4,7 +4,7 @@ import { backendClient } from '@/core/backendClient'
 const CHOICES = 8
 
 const COLUMNS =
-  'id, name, sku, barcode, unit, sold_unit, cost_excl, base_price, retail_incl, vat_type, tracking_mode' as const
+  'id, name, sku, barcode, brand, unit, sold_unit, cost_excl, base_price, retail_incl, vat_type, tracking_mode' as const
 
 const readChoices = () => backendClient.from('products').select(COLUMNS)
 
@@ -24,11 +24,11 @@ const named = (word: string) => {
 
 /**
  * The products on sale that fit best: by all words in name or code, or by a whole barcode, which stands first because it was
- * scanned. Who types "cola" and Enter wants none of the chocolates, so names that begin so come next.
+ * scanned. Who types "cola" and Enter wants none of the chocolates, so names that begin so come next, and those of a brand last.
  */
 export async function searchProducts(tenantId: string, text: string): Promise<ProductChoice[]> {
   const ofCompany = () => readChoices().eq('customer_id', tenantId).eq('is_active', true)
-  const [byBarcode, byOtherBarcode, byBeginning, byText] = await Promise.all([
+  const [byBarcode, byOtherBarcode, byBeginning, byText, byBrand] = await Promise.all([
     ofCompany().eq('barcode', text).limit(1).throwOnError(),
     backendClient
       .from('product_barcodes')
@@ -46,9 +46,10 @@ export async function searchProducts(tenantId: string, text: string): Promise<Pr
       .order('id')
       .limit(CHOICES)
       .throwOnError(),
+    ofCompany().ilike('brand', containing(text)).order('name').order('id').limit(CHOICES).throwOnError(),
   ])
   const scanned = [...byBarcode.data, ...byOtherBarcode.data.map(({ products }) => products)]
-  const found = [...scanned, ...byBeginning.data, ...byText.data]
+  const found = [...scanned, ...byBeginning.data, ...byText.data, ...byBrand.data]
   return [...new Map(found.map((product) => [product.id, product])).values()].slice(0, CHOICES)
 }
 

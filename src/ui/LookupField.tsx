@@ -11,6 +11,8 @@ export interface LookupOption {
   label: string
   /** A second, muted text on the line, such as a code. */
   detail?: string | null
+  /** Stands under the label, where a line has no room for more. */
+  under?: string
 }
 
 export interface LookupFieldProps<Option extends LookupOption>
@@ -22,13 +24,26 @@ export interface LookupFieldProps<Option extends LookupOption>
   queryKey: readonly unknown[]
   /** Asks the backend for the handful that fits best. */
   search: (text: string) => Promise<Option[]>
+  nothingFound?: string
+  /** With it, what was typed counts as it stands where nothing is chosen. Then `shown` follows it. */
+  onText?: (text: string) => void
 }
 
 const KEPT_MS = 60_000
 
 /** A field that finds its value on the backend, for what is too much to be offered in a list. */
 export function LookupField<Option extends LookupOption>(props: LookupFieldProps<Option>) {
-  const { shown, onChoose, queryKey, search, onBlur, onKeyDown, ...rest } = props
+  const {
+    shown,
+    onChoose,
+    queryKey,
+    search,
+    onText,
+    nothingFound = 'Nothing found',
+    onBlur,
+    onKeyDown,
+    ...rest
+  } = props
   const listId = useId()
   const input = useRef<HTMLInputElement>(null)
   const client = useQueryClient()
@@ -81,9 +96,9 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
   /** A scanner's Enter comes with the last digit, before anybody could have looked it up. */
   async function chooseOnceFound() {
     const [best] = await client.fetchQuery(lookup(text)).catch(() => [])
-    if (!best || input.current?.value.trim() !== text) return
+    if (!(best || onText) || input.current?.value.trim() !== text) return
     // The field must have let go of the text, or it would look it up once more.
-    flushSync(() => choose(best))
+    flushSync(() => (best ? choose(best) : setTyped(null)))
     input.current.dispatchEvent(new window.KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
   }
 
@@ -107,6 +122,7 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
           onValueChange={(next) => {
             setTyped(next)
             setActive(0)
+            onText?.(next)
           }}
           onFocus={(event) => {
             setUnchosen(false)
@@ -135,7 +151,7 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
       >
         <div id={listId} role="listbox" aria-label="Found">
           {error && !found && <p className="px-2 py-1.5 text-destructive">The server did not answer</p>}
-          {found?.length === 0 && <p className="px-2 py-1.5 text-muted-foreground">Nothing found</p>}
+          {found?.length === 0 && <p className="px-2 py-1.5 text-muted-foreground">{nothingFound}</p>}
           {found?.map((option, place) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the field above handles the keys
             <div
@@ -152,7 +168,12 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
               onMouseDown={(event) => event.preventDefault()}
               onClick={() => choose(option)}
             >
-              <span className="min-w-0 grow truncate">{option.label}</span>
+              <span className="min-w-0 grow truncate">
+                {option.label}
+                {option.under && (
+                  <span className="block truncate text-muted-foreground text-xs">{option.under}</span>
+                )}
+              </span>
               <span className="shrink-0 text-muted-foreground text-xs">{option.detail}</span>
             </div>
           ))}

@@ -1,14 +1,4 @@
-import { X } from 'lucide-react'
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  memo,
-  type ReactNode,
-  useEffect,
-  useId,
-  useRef,
-  useState,
-} from 'react'
+import { useEffect, useRef } from 'react'
 import {
   type Control,
   type FieldPathByValue,
@@ -16,34 +6,9 @@ import {
   type FieldValues,
   useController,
 } from 'react-hook-form'
-import { newId } from '@/shared/ids'
-import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
-import type { BoundField } from '@/ui/Form'
+import { type AnyLine, type LineColumn, type LineFaults, Lines, lastControl } from './Lines'
 
-/** The id is made here, once, so that a line that was sent twice stands once. */
-type AnyLine = { id: string }
-
-type ColumnBase = {
-  label: string
-  /** In pixels. The first column takes what the others leave. */
-  width?: number
-  numeric?: boolean
-}
-
-type TypedColumn<Line> = {
-  [Name in keyof Line & string]: ColumnBase & {
-    name: Name
-    /** A control, as in `FormField`. `change` sets other fields of the same line, such as the cost of a product. */
-    field: (field: BoundField<Line[Name]>, line: Line, change: (changes: Partial<Line>) => void) => ReactNode
-  }
-}[keyof Line & string]
-
-type ReadColumn<Line> = ColumnBase & { name?: undefined; field?: undefined; text: (line: Line) => ReactNode }
-
-export type LineColumn<Line> = TypedColumn<Line> | ReadColumn<Line>
-
-type Faults = Record<string, { message?: string } | undefined>
+export type { LineColumn } from './Lines'
 
 interface FormLinesProps<
   Values extends FieldValues,
@@ -57,21 +22,7 @@ interface FormLinesProps<
   columns: readonly LineColumn<Line>[]
 }
 
-/** A line that is done reads like text. Its fields show themselves to whoever wants to change it, and may. */
-const QUIET = cn(
-  'border-hairline border-b sm:[&_input:not(:hover,:focus,[aria-invalid=true])]:border-transparent sm:[&_input]:bg-transparent',
-  '[&_input:disabled]:bg-transparent! max-sm:[&_input:disabled]:h-auto max-sm:[&_input:disabled]:px-0',
-)
-
-/** On a phone the first column has a row to itself. The last one takes what the others leave of theirs. */
-const LAST_ON_PHONE = ['', 'max-sm:col-span-3', 'max-sm:col-span-2 max-sm:col-end-4']
-
-const CONTROLS = 'input, button[role=combobox], textarea'
-
-/**
- * A document's lines. The next one is always open and counts once something stands in it. Enter goes on to the next
- * field, and from the last one to the next line.
- */
+/** A document's lines in its form. The next one is always open and counts once something stands in it. */
 export function FormLines<
   Values extends FieldValues,
   Name extends FieldPathByValue<Values, readonly AnyLine[]>,
@@ -80,11 +31,9 @@ export function FormLines<
 >(props: FormLinesProps<Values, Name, Line>) {
   const { control, name, empty, columns } = props
   const { field, fieldState } = useController({ control, name })
-  const lines = (field.value ?? []) as Line[]
-  const [next, setNext] = useState(() => ({ ...empty, id: newId() }) as Line)
   const list = useRef<HTMLDivElement>(null)
   const faults = fieldState.error as
-    | (Faults[] & { message?: string; root?: { message?: string } })
+    | (LineFaults[] & { message?: string; root?: { message?: string } })
     | undefined
   const fault = faults?.message ?? faults?.root?.message
 
@@ -98,196 +47,20 @@ export function FormLines<
     })
   }, [ref])
 
-  /** A control may report twice in a row: what was chosen, and what it brings along. */
-  const latest = useRef(lines)
-  latest.current = lines
-  function set(changed: Line[]) {
-    latest.current = changed
-    field.onChange(changed)
-  }
-  function change({ id }: Line, changes: Partial<Line>) {
-    if (latest.current.some((line) => line.id === id)) {
-      return set(latest.current.map((line) => (line.id === id ? { ...line, ...changes } : line)))
-    }
-    set([...latest.current, { ...next, ...changes }])
-    setNext({ ...empty, id: newId() } as Line)
-  }
-  function remove({ id }: Line, place: number) {
-    set(latest.current.filter((line) => line.id !== id))
-    // The button that was pressed is gone, and the one in its place belongs to the next line.
-    requestAnimationFrame(() => rowAt(list.current, place)?.querySelector<HTMLElement>(CONTROLS)?.focus())
-  }
-  /** The same for as long as the form stands, or each key would draw hundreds of lines anew. */
-  const actions = useRef({ change, remove })
-  actions.current = { change, remove }
-  const [act] = useState<LineActions<Line>>(() => ({
-    change: (...changed) => actions.current.change(...changed),
-    remove: (...removed) => actions.current.remove(...removed),
-  }))
-
-  const widths = columns.map(({ width }) => (width ? `${width}px` : 'minmax(0,1fr)'))
-  const grid = { '--columns': `${widths.join(' ')} 1.25rem` } as CSSProperties
   return (
-    <div ref={list} style={grid} data-lines>
-      <div
-        aria-hidden
-        className="grid grid-cols-(--columns) gap-x-7 border-b pt-4 pb-2 text-muted-foreground text-xs max-sm:hidden"
-      >
-        {columns.map(({ label, numeric }) => (
-          <span key={label} className={cn(numeric && 'text-right')}>
-            {label}
-          </span>
-        ))}
-      </div>
-      {[...lines, next].map((line, place) => (
-        <Row
-          key={line.id}
-          columns={columns}
-          line={line}
-          place={place}
-          isOpen={line === next}
-          faults={faults?.[place]}
-          act={act}
-        />
-      ))}
+    <Lines
+      ref={list}
+      lines={(field.value ?? []) as Line[]}
+      onChange={field.onChange}
+      columns={columns}
+      empty={empty}
+      faults={faults}
+    >
       {fault && (
         <p role="alert" className="mt-1.5 text-destructive text-xs">
           {fault}
         </p>
       )}
-    </div>
-  )
-}
-
-interface LineActions<Line> {
-  change: (line: Line, changes: Partial<Line>) => void
-  remove: (line: Line, place: number) => void
-}
-
-interface RowProps<Line extends AnyLine> {
-  columns: readonly LineColumn<Line>[]
-  line: Line
-  place: number
-  isOpen: boolean
-  faults: Faults | undefined
-  act: LineActions<Line>
-}
-
-const hasSameFields = (one: object, other: object): boolean =>
-  Object.keys({ ...one, ...other }).every((name) =>
-    Object.is(one[name as keyof typeof one], other[name as keyof typeof other]),
-  )
-
-/** The form hands out copies of its lines. */
-const isAsBefore = ({ line: before, ...others }: RowProps<AnyLine>, { line, ...now }: RowProps<AnyLine>) =>
-  hasSameFields(before, line) && hasSameFields(others, now)
-
-const Row = memo(function Row<Line extends AnyLine>(props: RowProps<Line>) {
-  const { columns, line, place, isOpen, faults, act } = props
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in ways of its own
-    <div
-      role="group"
-      aria-label={isOpen ? 'New line' : `Line ${place + 1}`}
-      onKeyDown={goOn}
-      className={cn(
-        'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
-        isOpen ? 'in-disabled:hidden sm:py-2' : QUIET,
-      )}
-    >
-      {columns.map((column, at) => (
-        <Cell
-          key={column.label}
-          column={column}
-          line={line}
-          fault={column.name && faults?.[column.name]?.message}
-          className={cn(
-            at === 0 && 'max-sm:col-span-3 max-sm:pr-10',
-            at > 0 && at === columns.length - 1 && LAST_ON_PHONE[at % 3],
-          )}
-          isOpen={isOpen}
-          onChange={(changes) => act.change(line, changes)}
-        />
-      ))}
-      {!isOpen && (
-        <Button
-          variant="ghost"
-          size="icon"
-          aria-label={`Remove line ${place + 1}`}
-          className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
-          onClick={() => act.remove(line, place)}
-        >
-          <X />
-        </Button>
-      )}
-    </div>
-  )
-}, isAsBefore) as <Line extends AnyLine>(props: RowProps<Line>) => ReactNode
-
-const rowAt = (list: HTMLElement | null, place: number) =>
-  list?.querySelectorAll<HTMLElement>(':scope > [role=group]')[place]
-
-const lastControl = (list: HTMLElement | null) =>
-  [...(list?.querySelectorAll<HTMLElement>(':scope > [role=group]') ?? [])]
-    .at(-1)
-    ?.querySelector<HTMLElement>(CONTROLS)
-
-/** Enter would save the document in the middle of its lines. */
-function goOn(event: KeyboardEvent<HTMLElement>) {
-  const row = event.currentTarget
-  const from = event.target as HTMLElement
-  if (event.key !== 'Enter' || !row.contains(from) || !from.matches('input')) return
-  event.preventDefault()
-  const rest = [...row.parentElement!.querySelectorAll<HTMLElement>(CONTROLS)]
-  // What was chosen may fill the next field first, and a field marks what stands in it when it is entered.
-  queueMicrotask(() => rest[rest.indexOf(from) + 1]?.focus())
-}
-
-interface CellProps<Line extends AnyLine> {
-  column: LineColumn<Line>
-  line: Line
-  fault: string | undefined
-  className: string
-  isOpen: boolean
-  onChange: (changes: Partial<Line>) => void
-}
-
-function Cell<Line extends AnyLine>({ column, line, fault, className, isOpen, onChange }: CellProps<Line>) {
-  const id = useId()
-  const place = cn('min-w-0', column.numeric && 'text-right', className)
-  if ('text' in column) {
-    const text = !isOpen && column.text(line)
-    return (
-      <div className={cn(place, 'tabular-nums', !text && 'max-sm:hidden')}>
-        <span className="text-muted-foreground text-xs sm:hidden">{column.label}</span>
-        <div className="flex h-control items-center [.text-right>&]:justify-end">{text}</div>
-      </div>
-    )
-  }
-  const { name } = column
-  const field: BoundField<Line[keyof Line & string]> = {
-    id,
-    name: `${line.id}.${name}`,
-    ref: () => {},
-    value: line[name],
-    onValueChange: (value) => onChange({ [name]: value } as unknown as Partial<Line>),
-    onBlur: () => {},
-    'aria-describedby': fault && `${id}-error`,
-    'aria-invalid': fault ? true : undefined,
-    'aria-required': undefined,
-  }
-  return (
-    // The text in the field stands under the heading, and its frame reaches further.
-    <div className={cn(place, 'sm:-mx-3')}>
-      <label htmlFor={id} className="text-muted-foreground text-xs sm:sr-only">
-        {column.label}
-      </label>
-      {column.field(field, line, onChange)}
-      {fault && (
-        <p id={`${id}-error`} role="alert" className="mt-1 text-left text-destructive text-xs">
-          {fault}
-        </p>
-      )}
-    </div>
+    </Lines>
   )
 }

@@ -1,0 +1,26 @@
+import { useQuery } from '@tanstack/react-query'
+import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
+import { clientsQuery } from './clients'
+
+interface ClientSelectProps extends Omit<SearchSelectProps<string>, 'options'> {
+  tenantId: string
+  /** Also those that were switched off. */
+  withInactive?: boolean
+}
+
+/** To whom a document goes. */
+export function ClientSelect({ tenantId, withInactive = false, ...props }: ClientSelectProps) {
+  const { data: clients = [], error } = useQuery(clientsQuery(tenantId))
+  return (
+    <SearchSelect
+      {...props}
+      placeholder={error ? 'The clients could not be read' : 'Select client…'}
+      options={clients
+        .filter(({ id, is_active }) => withInactive || is_active || id === props.value)
+        .map(({ id, name, client_code }) => ({
+          value: id,
+          label: client_code ? `${client_code} — ${name}` : name,
+        }))}
+    />
+  )
+}

@@ -6036,6 +6036,7 @@ export type Database = {
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
+      convert_quote: { Args: { _quote_id: string; _status: string; _order_id: string }; Returns: string }
       count_coverage: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; stocktake_number: string; branch_name: string; started_at: string; completed_at: string; lines: number; counted: number; counters: number }[] }
       count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
@@ -6098,6 +6099,7 @@ export type Database = {
       rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }
+      sales_order_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; order_number: string; client_id: string; client_name: string; status: string; order_date: string; required_date: string; total_incl: number; created_at: string }[] }
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }
       save_branch_online_ordering: { Args: { p_branch_id: string; p_settings: Json; p_hours: Json; p_blocks: Json }; Returns: undefined }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }

@@ -39,7 +39,7 @@ alter table sales_orders
   add foreign key (quote_id) references quotes on delete set null,
   add foreign key (voided_by) references profiles on delete set null;
 create index on sales_orders (tenant_id, created_at desc);
-create index on sales_orders (branch_id);
+create index on sales_orders (branch_id, created_at desc);
 create index on sales_orders (book_id);
 create index on sales_orders (client_id);
 create index on sales_orders (quote_id);

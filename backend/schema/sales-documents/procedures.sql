@@ -62,6 +62,78 @@ revoke execute on function check_client_credit from public, anon;
 
 -- Orders
 
+-- Orders that the caller sees, with their clients' names to search by. Like stock_list it names the schema in each place and
+-- sets nothing, so that the planner looks into it.
+create function sales_order_list()
+returns table (
+  id uuid, tenant_id uuid, branch_id uuid, order_number text, client_id uuid, client_name text, status text,
+  order_date date, required_date date, total_incl numeric, created_at timestamptz
+)
+language sql stable as $$
+  select
+    o.id, o.tenant_id, o.branch_id, o.order_number, o.client_id, client.name, o.status, o.order_date, o.required_date,
+    o.total_incl, o.created_at
+  from public.sales_orders o left join public.fin_customers client on client.id = o.client_id
+$$;
+revoke execute on function sales_order_list from public, anon;
+
+-- Makes a draft order of a quote, as long as that stands where the caller saw it, and answers with the order's number. The
+-- order's id is the caller's: asked once more after a lost answer, this finds what it has made.
+create function convert_quote(_quote_id uuid, _status text, _order_id uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _quote quotes;
+  _number text;
+begin
+  select * into _quote from quotes where id = _quote_id for no key update;
+  if not found then raise exception 'Quote not found' using errcode = 'check_violation'; end if;
+  select order_number into _number from sales_orders where id = _order_id and quote_id = _quote_id;
+  if found then return _number; end if;
+  if _quote.voided_at is not null or _quote.converted_sale_id is not null or _quote.status <> _status
+    or _status not in ('sent', 'accepted') then
+    raise exception 'This quote is % already',
+      case
+        when _quote.voided_at is not null then 'void'
+        when _quote.converted_sale_id is not null then 'sold at a till'
+        else _quote.status
+      end
+      using errcode = 'check_violation';
+  end if;
+
+  _number := next_document_number(_quote.tenant_id, _quote.branch_id, 'sales_order', 'SO');
+  insert into sales_orders (
+    id, tenant_id, branch_id, book_id, client_id, quote_id, order_number, subtotal_excl, vat_amount, total_incl, notes)
+  values (
+    _order_id, _quote.tenant_id, _quote.branch_id,
+    coalesce(
+      (select book_id from branches where id = _quote.branch_id),
+      (select id from accounting_books where customer_id = _quote.tenant_id order by created_at, id limit 1)),
+    -- An earlier release wrote down his name alone.
+    coalesce(_quote.client_id, (
+      select (array_agg(id))[1] from fin_customers
+      where tenant_id = _quote.tenant_id and is_active and name = _quote.customer_name
+        and (email, phone) is not distinct from (_quote.customer_email, _quote.customer_phone)
+      having count(*) = 1)),
+    _quote.id, _number, _quote.subtotal, _quote.vat_amount, _quote.total_amount, _quote.notes);
+  insert into sales_order_lines (
+    tenant_id, sales_order_id, line_no, product_id, description, quantity_ordered, unit_price_excl, discount_percent,
+    vat_rate, vat_amount, line_total_excl)
+  select
+    _quote.tenant_id, _order_id, coalesce(line_no, row_number() over (order by created_at, id)), product_id, description,
+    quantity, unit_price, discount_percent, rate, coalesce(vat_amount, round(excl * rate / 100, 2)), excl
+  from quote_items
+  -- Quotes that came with an import may have no totals of their lines.
+  cross join lateral (
+    select
+      coalesce(vat_rate, 15) as rate,
+      coalesce(line_total_excl, round(quantity * unit_price * (1 - discount_percent / 100), 2)) as excl
+  ) as line
+  where quote_id = _quote.id and quantity > 0;
+  update quotes set status = 'converted' where id = _quote.id;
+  return _number;
+end $$;
+revoke execute on function convert_quote from public, anon;
+
 -- Serial units that a document names must still be there for it: a till may have sold one since it was picked.
 create function internal.refuse_missing_units(_units uuid[]) returns void
 language plpgsql set search_path = public as $$

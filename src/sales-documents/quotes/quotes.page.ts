@@ -7,4 +7,5 @@ export default officePage({
   icon: FileText,
   portals: ['branch', 'customer'],
   words: 'quotation estimate pro forma',
+  load: () => import('./QuotesPage'),
 })

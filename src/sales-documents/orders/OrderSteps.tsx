@@ -1,0 +1,52 @@
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { Button } from '@/ui/Button'
+import { useSave } from '@/ui/record/useSave'
+import { notify } from '@/ui/toast'
+import { withinCredit } from '../credit/askForOverride'
+import { actOnDocument, DOCUMENT_LISTS } from '../salesDocuments'
+import { isOffered, type Move } from './salesOrders'
+
+interface OrderStepsProps {
+  order: { id: string; tenant_id: string; status: string }
+  size?: 'sm'
+  onMove: (move: Move) => void
+}
+
+/** What becomes of an order next. */
+export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
+  const { id, status } = order
+  const { mayManage: mayOverride } = useMayManage('manage_finance', order.tenant_id)
+  const { mutate: confirm, isPending } = useSave(
+    () =>
+      withinCredit(mayOverride, (override) => actOnDocument({ action: 'confirm', orderId: id, override })),
+    {
+      refresh: DOCUMENT_LISTS,
+      onSaved: (done) => done && notify.success('Order confirmed', { description: 'Stock allocated.' }),
+    },
+  )
+  return (
+    <>
+      {status === 'draft' && (
+        <Button
+          size={size}
+          variant="outline"
+          title="Confirm — allocates stock"
+          disabled={isPending}
+          onClick={() => confirm()}
+        >
+          Confirm
+        </Button>
+      )}
+      {isOffered(status, 'deliver') && (
+        <Button size={size} variant="outline" title="Create delivery note" onClick={() => onMove('deliver')}>
+          Deliver
+        </Button>
+      )}
+      {isOffered(status, 'invoice') && (
+        <Button size={size} variant="outline" title="Invoice this order" onClick={() => onMove('invoice')}>
+          Invoice
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,53 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import type { PartialPlace } from '@/core/place'
+import { DateField } from '@/ui/DateField'
+import { FormField } from '@/ui/Form'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Textarea } from '@/ui/Textarea'
+import { ClientSelect } from '../clients/ClientSelect'
+import { clientsQuery } from '../clients/clients'
+import { FormDocumentLines } from '../lines/DocumentLineEditor'
+import { newDocumentLine } from '../lines/documentLines'
+import { createSalesOrder, orderSchema } from './salesOrders'
+
+export function SalesOrderForm({ place }: { place: PartialPlace }) {
+  const tenantId = place.tenantId ?? ''
+  const { data: clients = [] } = useQuery(clientsQuery(tenantId))
+  const [record] = useState(() => ({ lines: [newDocumentLine()] }))
+  const form = useRecordForm({
+    schema: orderSchema,
+    record,
+    save: createSalesOrder(place),
+    success: ({ order_number }) => `Sales order ${order_number} created`,
+    failure: 'Could not create sales order',
+    refresh: ['sales_order_list'],
+  })
+  const { control } = form
+  const clientId = form.watch('client_id')
+  return (
+    <RecordForm form={form} title="New Sales Order" saveLabel="Create" savingLabel="Creating...">
+      <div className="grid gap-4 sm:grid-cols-2">
+        <FormField control={control} name="client_id" label="Client" required>
+          {(field) => <ClientSelect {...field} tenantId={tenantId} withInactive />}
+        </FormField>
+        <FormField control={control} name="required_date" label="Required date">
+          {(field) => <DateField {...field} />}
+        </FormField>
+      </div>
+      <FormDocumentLines
+        control={control}
+        name="lines"
+        tenantId={tenantId}
+        branchId={place.branchId}
+        priceLevelId={clients.find(({ id }) => id === clientId)?.price_level_id}
+        allowSerials
+        showTopAddButtons={false}
+      />
+      <FormField control={control} name="notes" label="Notes">
+        {(field) => <Textarea {...field} rows={2} />}
+      </FormField>
+    </RecordForm>
+  )
+}

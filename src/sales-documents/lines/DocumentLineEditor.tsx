@@ -85,16 +85,18 @@ export function DocumentLineEditor(props: DocumentLineEditorProps) {
         onChange={props.onChange}
         columns={columns}
         onEnd={() => add()}
-        under={(line, change) => (
-          <LinePicks
-            line={line}
-            tenantId={tenantId}
-            branchId={branchId}
-            allowSerials={allowSerials}
-            readOnly={readOnly}
-            onChange={change}
-          />
-        )}
+        under={(line, change) =>
+          isTracked(line) && (
+            <LinePicks
+              line={line}
+              tenantId={tenantId}
+              branchId={branchId}
+              allowSerials={allowSerials}
+              readOnly={readOnly}
+              onChange={change}
+            />
+          )
+        }
       >
         {lines.length === 0 && (
           <p className="border-hairline border-b py-4 text-muted-foreground">
@@ -109,6 +111,9 @@ export function DocumentLineEditor(props: DocumentLineEditorProps) {
     </fieldset>
   )
 }
+
+const isTracked = ({ tracking_mode = 'none', unit_ids = [] }: DocumentLine) =>
+  tracking_mode !== 'none' || unit_ids.length > 0
 
 /** Only what is written counts: a line without a description isn't. */
 function DocumentTotals({ lines }: { lines: readonly DocumentLine[] }) {

@@ -188,6 +188,7 @@ export const unitsQuery = ({ tenantId, branchId, productId }: Shelf) => ({
         .eq('product_id', productId)
         .eq('status', 'in_stock')
         .order('received_at', { nullsFirst: false })
+        .order('serial_number')
         .order('id')
         .range(from, to),
     ),

@@ -1,18 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
-import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
 import { withinCredit } from '../credit/askForOverride'
-import { actOnDocument, DOCUMENT_LISTS } from '../salesDocuments'
+import { actOnDocument, useDocumentStep } from '../salesDocuments'
 import { leftOf, type Move, readSalesOrder, type SalesOrder } from './salesOrders'
 
 const WORDS = {
@@ -41,7 +41,7 @@ interface MoveGoodsProps {
 /** Delivers or invoices an order: all that is left of it, unless somebody types less. */
 export function MoveGoods({ order, move, onClose }: MoveGoodsProps) {
   // Its own key, so that it stays as it was opened: a repeat after a lost answer must mean the same goods.
-  const { data, error, refetch } = useQuery({
+  const { data, dataUpdatedAt, error, refetch } = useQuery({
     queryKey: ['order_left', order.id],
     queryFn: () => readSalesOrder(order.id),
     staleTime: Number.POSITIVE_INFINITY,
@@ -56,7 +56,7 @@ export function MoveGoods({ order, move, onClose }: MoveGoodsProps) {
           </DialogTitle>
         </DialogHeader>
         {data ? (
-          <Quantities order={data} move={move} onClose={onClose} />
+          <Quantities key={dataUpdatedAt} order={data} move={move} onClose={onClose} onRefused={refetch} />
         ) : (
           <DialogBody>
             {error ? (
@@ -71,7 +71,12 @@ export function MoveGoods({ order, move, onClose }: MoveGoodsProps) {
   )
 }
 
-function Quantities({ order, move, onClose }: Omit<MoveGoodsProps, 'order'> & { order: SalesOrder }) {
+interface QuantitiesProps extends Omit<MoveGoodsProps, 'order'> {
+  order: SalesOrder
+  onRefused: () => unknown
+}
+
+function Quantities({ order, move, onClose, onRefused }: QuantitiesProps) {
   const words = WORDS[move]
   const lines = order.lines.filter((line) => leftOf(line, move) > 0)
   const [documentId] = useState(newId)
@@ -82,7 +87,7 @@ function Quantities({ order, move, onClose }: Omit<MoveGoodsProps, 'order'> & { 
     Object.entries(typed).filter((entry): entry is [string, number] => (entry[1] ?? 0) > 0),
   )
   const { mayManage: mayOverride } = useMayManage('manage_finance', order.tenant_id)
-  const { mutate, isPending } = useSave(
+  const { mutate, isPending } = useDocumentStep(
     () =>
       move === 'deliver'
         ? actOnDocument({ action: 'deliver', orderId: order.id, noteId: documentId, quantities })
@@ -96,11 +101,14 @@ function Quantities({ order, move, onClose }: Omit<MoveGoodsProps, 'order'> & { 
             }),
           ),
     {
-      refresh: DOCUMENT_LISTS,
       onSaved(made) {
         if (!made) return
         notify.success(words.done, { description: made.number })
         onClose()
+      },
+      onFailed(error) {
+        if (!isNoReply(error)) void onRefused()
+        return false
       },
     },
   )

@@ -1,9 +1,8 @@
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { Button } from '@/ui/Button'
-import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
 import { withinCredit } from '../credit/askForOverride'
-import { actOnDocument, DOCUMENT_LISTS } from '../salesDocuments'
+import { actOnDocument, useDocumentStep } from '../salesDocuments'
 import { isOffered, type Move } from './salesOrders'
 
 interface OrderStepsProps {
@@ -16,11 +15,10 @@ interface OrderStepsProps {
 export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
   const { id, status } = order
   const { mayManage: mayOverride } = useMayManage('manage_finance', order.tenant_id)
-  const { mutate: confirm, isPending } = useSave(
+  const { mutate: confirm, isPending } = useDocumentStep(
     () =>
       withinCredit(mayOverride, (override) => actOnDocument({ action: 'confirm', orderId: id, override })),
     {
-      refresh: DOCUMENT_LISTS,
       onSaved: (done) => done && notify.success('Order confirmed', { description: 'Stock allocated.' }),
     },
   )

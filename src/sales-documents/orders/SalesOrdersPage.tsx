@@ -5,6 +5,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import type { MenuActions } from '@/ui/menuActions'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
@@ -16,6 +17,7 @@ import { SalesOrderForm } from './SalesOrderForm'
 import {
   type Move,
   mayBeVoid,
+  mayWaitForGoods,
   ORDER_STATUSES,
   orderStatusLabel,
   readSalesOrder,
@@ -100,13 +102,18 @@ export default function SalesOrdersPage() {
     ],
     [],
   )
-  const voidable = (order: Step['order'] & { status: string }) =>
+  const menuOf = (order: Order): MenuActions => [
+    mayWaitForGoods(order.status) && {
+      label: 'Deliver',
+      onSelect: () => setStep({ order, what: 'deliver' }),
+    },
     mayManage &&
-    mayBeVoid(order.status) && {
-      label: 'Void…',
-      destructive: true,
-      onSelect: () => setStep({ order, what: 'void' }),
-    }
+      mayBeVoid(order.status) && {
+        label: 'Void…',
+        destructive: true,
+        onSelect: () => setStep({ order, what: 'void' }),
+      },
+  ]
   const leave = () => setStep(null)
   return (
     <>
@@ -118,7 +125,7 @@ export default function SalesOrdersPage() {
         searchPlaceholder="Search order # or client…"
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={({ id }) => open(id)}
-        rowMenu={(order) => [voidable(order)]}
+        rowMenu={menuOf}
         empty={{ title: 'No sales orders yet.' }}
         actions={
           <Button

@@ -5,10 +5,12 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import type { MenuAction } from '@/ui/menuActions'
 import { FormDialog } from '@/ui/record/FormDialog'
-import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { attempt } from '../attempts'
+import { useDocumentStep } from '../salesDocuments'
 import { QuoteForm } from './QuoteForm'
 import { convertQuoteToSalesOrder, markQuote, quotesOf } from './quotes'
 
@@ -50,14 +52,6 @@ const COLUMNS: DataColumn<Quote>[] = [
     hideOnPhone: 'entirely',
     cell: ({ created_at }) => day(created_at),
   },
-  {
-    key: 'actions',
-    header: 'Actions',
-    width: 180,
-    sortable: false,
-    csv: false,
-    cell: (quote) => <QuoteSteps quote={quote} />,
-  },
 ]
 
 const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'expired'].map((value) => ({
@@ -70,17 +64,37 @@ export default function QuotesPage() {
   const { tenantId = '' } = context
   const [isNew, setNew] = useState(false)
   const openNew = () => setNew(true)
+  const isPhone = useMediaQuery(PHONE)
+  const stepsOf = useQuoteSteps()
+  const actions: DataColumn<Quote> = {
+    key: 'actions',
+    header: 'Actions',
+    width: 180,
+    sortable: false,
+    csv: false,
+    hideOnPhone: 'entirely',
+    cell: (quote) => (
+      <span className="flex gap-1">
+        {stepsOf(quote).map(({ label, disabled, onSelect }) => (
+          <Button key={label} size="sm" variant="outline" disabled={disabled} onClick={() => onSelect()}>
+            {label}
+          </Button>
+        ))}
+      </span>
+    ),
+  }
   return (
     <>
       <DataTable
         title="Quotes & Proformas"
         source={useMemo(() => quotesOf(tenantId), [tenantId])}
-        columns={COLUMNS}
+        columns={[...COLUMNS, actions]}
+        rowMenu={isPhone ? stepsOf : undefined}
         filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         empty={{
           title: 'No quotes yet — quotes are the first step in the Sell workflow.',
-          children: <Button onClick={openNew}>Create first quote</Button>,
+          action: { label: 'Create first quote', onClick: openNew },
         }}
         actions={
           <Button onClick={openNew}>
@@ -97,44 +111,31 @@ export default function QuotesPage() {
 }
 
 /** What becomes of a quote next. */
-function QuoteSteps({ quote }: { quote: Quote }) {
-  const { id, status } = quote
+function useQuoteSteps(): (quote: Quote) => MenuAction[] {
   const openOrders = useTabOpener()('sales-orders')
-  const marking = useSave((to: 'sent' | 'accepted') => markQuote(id, status, to), {
-    success: ({ status }) => `Quote marked as ${status}`,
-    refresh: REFRESH,
-  })
-  const converting = useSave(
-    () => attempt(`order ${id}`, (orderId) => convertQuoteToSalesOrder({ quoteId: id, status, orderId })),
-    {
-      success: ({ order_number }) => `Created ${order_number}`,
-      refresh: [...REFRESH, 'sales_order_list'],
-      onSaved: openOrders,
-    },
+  const marking = useDocumentStep(
+    ({ quote, to }: { quote: Quote; to: 'sent' | 'accepted' }) => markQuote(quote.id, quote.status, to),
+    { success: ({ status }) => `Quote marked as ${status}` },
   )
-  if (quote.voided_at || quote.converted_sale_id) return null
-  const look = {
-    size: 'sm',
-    variant: 'outline',
-    disabled: marking.isPending || converting.isPending,
-  } as const
-  return (
-    <span className="flex gap-1">
-      {status === 'draft' && (
-        <Button {...look} onClick={() => marking.mutate('sent')}>
-          Mark as sent
-        </Button>
-      )}
-      {status === 'sent' && (
-        <Button {...look} onClick={() => marking.mutate('accepted')}>
-          Accept
-        </Button>
-      )}
-      {(status === 'sent' || status === 'accepted') && (
-        <Button {...look} onClick={() => converting.mutate()}>
-          → Order
-        </Button>
-      )}
-    </span>
+  const converting = useDocumentStep(
+    ({ id, status }: Quote) =>
+      attempt(`order ${id}`, (orderId) => convertQuoteToSalesOrder({ quoteId: id, status, orderId })),
+    { success: ({ order_number }) => `Created ${order_number}`, onSaved: openOrders },
   )
+  const disabled = marking.isPending || converting.isPending
+  return (quote) => {
+    if (quote.voided_at || quote.converted_sale_id) return []
+    const mark = (label: string, to: 'sent' | 'accepted') => ({
+      label,
+      disabled,
+      onSelect: () => marking.mutate({ quote, to }),
+    })
+    const convert = { label: '→ Order', disabled, onSelect: () => converting.mutate(quote) }
+    const steps: Record<string, MenuAction[]> = {
+      draft: [mark('Mark as sent', 'sent')],
+      sent: [mark('Accept', 'accepted'), convert],
+      accepted: [convert],
+    }
+    return steps[quote.status] ?? []
+  }
 }

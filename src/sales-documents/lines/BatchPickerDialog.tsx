@@ -22,7 +22,7 @@ const COLUMNS: DataColumn<Batch>[] = [
     key: 'quantity_remaining',
     header: 'Remaining',
     numeric: true,
-    width: 100,
+    width: 116,
     cell: ({ quantity_remaining }) => (quantity_remaining === null ? '—' : figure(quantity_remaining)),
   },
   {

@@ -1,6 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type Control, type FieldPathByValue, type FieldValues, useController } from 'react-hook-form'
 import { figure, money } from '@/shared/officeText'
@@ -52,6 +52,21 @@ export function DocumentLineEditor(props: DocumentLineEditorProps) {
     [tenantId, branchId, priceLevelId, chargesVat, available],
   )
 
+  const picksOf = useCallback(
+    (line: DocumentLine, change: (changes: Partial<DocumentLine>) => void) =>
+      isTracked(line) && (
+        <LinePicks
+          line={line}
+          tenantId={tenantId}
+          branchId={branchId}
+          allowSerials={allowSerials}
+          readOnly={readOnly}
+          onChange={change}
+        />
+      ),
+    [tenantId, branchId, allowSerials, readOnly],
+  )
+
   function add(line?: Partial<DocumentLine>) {
     flushSync(() => props.onChange([...lines, newDocumentLine({ vat_rate: chargesVat ? 15 : 0, ...line })]))
     const rows = list.current?.querySelectorAll<HTMLElement>(':scope > [role=group]')
@@ -85,18 +100,7 @@ export function DocumentLineEditor(props: DocumentLineEditorProps) {
         onChange={props.onChange}
         columns={columns}
         onEnd={() => add()}
-        under={(line, change) =>
-          isTracked(line) && (
-            <LinePicks
-              line={line}
-              tenantId={tenantId}
-              branchId={branchId}
-              allowSerials={allowSerials}
-              readOnly={readOnly}
-              onChange={change}
-            />
-          )
-        }
+        under={picksOf}
       >
         {lines.length === 0 && (
           <p className="border-hairline border-b py-4 text-muted-foreground">

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import {
   type CSSProperties,
   type KeyboardEvent,
+  memo,
   type ReactNode,
   type RefObject,
   useId,
@@ -92,6 +93,9 @@ export function Lines<Line extends AnyLine>(props: LinesProps<Line>) {
     requestAnimationFrame(() => rowAt(list.current, place)?.querySelector<HTMLElement>(CONTROLS)?.focus())
   }
 
+  const acts = useRef<Acts<Line>>(null!)
+  acts.current = { change, remove, onEnd }
+
   const widths = columns.map(({ width }) => (width ? `${width}px` : 'minmax(0,1fr)'))
   const grid = { '--columns': `${widths.join(' ')} 1.25rem` } as CSSProperties
   return (
@@ -107,49 +111,81 @@ export function Lines<Line extends AnyLine>(props: LinesProps<Line>) {
         ))}
       </div>
       {(next ? [...lines, next] : lines).map((line, place) => (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in ways of its own
-        <div
+        <LineRow
           key={line.id}
-          role="group"
-          aria-label={line === next ? 'New line' : `Line ${place + 1}`}
-          onKeyDown={(event) => goOn(event, onEnd)}
-          className={cn(
-            'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
-            line === next ? 'in-disabled:hidden sm:py-2' : QUIET,
-          )}
-        >
-          {columns.map((column, at) => (
-            <Cell
-              key={column.label}
-              column={column}
-              line={line}
-              fault={column.name && faults?.[place]?.[column.name]?.message}
-              className={cn(
-                at === 0 && 'max-sm:col-span-3 max-sm:pr-10',
-                at > 0 && at === columns.length - 1 && LAST_ON_PHONE[at % 3],
-              )}
-              isOpen={line === next}
-              onChange={(changes) => change(line, changes)}
-            />
-          ))}
-          {line !== next && (
-            <Button
-              variant="ghost"
-              size="icon"
-              aria-label={`Remove line ${place + 1}`}
-              className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
-              onClick={() => remove(line, place)}
-            >
-              <X />
-            </Button>
-          )}
-          {under?.(line, (changes) => change(line, changes))}
-        </div>
+          line={line}
+          place={place}
+          isOpen={line === next}
+          columns={columns}
+          under={under}
+          faults={faults?.[place]}
+          acts={acts}
+        />
       ))}
       {children}
     </div>
   )
 }
+
+interface Acts<Line extends AnyLine> {
+  change: (line: Line, changes: Partial<Line>) => void
+  remove: (line: Line, place: number) => void
+  onEnd?: () => void
+}
+
+interface LineRowProps<Line extends AnyLine> extends Pick<LinesProps<Line>, 'columns' | 'under'> {
+  line: Line
+  place: number
+  /** Nothing has been typed there yet. */
+  isOpen: boolean
+  faults: LineFaults | undefined
+  acts: RefObject<Acts<Line>>
+}
+
+/** With every key that is typed the list changes, and of a hundred lines only one has to be drawn. */
+const LineRow = memo(function LineRow<Line extends AnyLine>(props: LineRowProps<Line>) {
+  const { line, place, isOpen, columns, under, faults, acts } = props
+  const change = (changes: Partial<Line>) => acts.current.change(line, changes)
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset lays its children out in ways of its own
+    <div
+      role="group"
+      aria-label={isOpen ? 'New line' : `Line ${place + 1}`}
+      onKeyDown={(event) => goOn(event, () => acts.current.onEnd?.())}
+      className={cn(
+        'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
+        isOpen ? 'in-disabled:hidden sm:py-2' : QUIET,
+      )}
+    >
+      {columns.map((column, at) => (
+        <Cell
+          key={column.label}
+          column={column}
+          line={line}
+          fault={column.name && faults?.[column.name]?.message}
+          className={cn(
+            at === 0 && 'max-sm:col-span-3 max-sm:pr-10',
+            at > 0 && at === columns.length - 1 && LAST_ON_PHONE[at % 3],
+          )}
+          isOpen={isOpen}
+          onChange={change}
+        />
+      ))}
+      {!isOpen && (
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={`Remove line ${place + 1}`}
+          className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
+          onClick={() => acts.current.remove(line, place)}
+        >
+          <X />
+        </Button>
+      )}
+      {under?.(line, change)}
+    </div>
+  )
+}) as <Line extends AnyLine>(props: LineRowProps<Line>) => ReactNode
 
 const rowAt = (list: HTMLElement | null, place: number) =>
   list?.querySelectorAll<HTMLElement>(':scope > [role=group]')[place]
@@ -160,7 +196,7 @@ export const lastControl = (list: HTMLElement | null) =>
     ?.querySelector<HTMLElement>(CONTROLS)
 
 /** Enter would save the document in the middle of its lines. */
-function goOn(event: KeyboardEvent<HTMLElement>, onEnd?: () => void) {
+function goOn(event: KeyboardEvent<HTMLElement>, onEnd: () => void) {
   const row = event.currentTarget
   const from = event.target as HTMLElement
   if (event.key !== 'Enter' || !row.contains(from) || !from.matches('input')) return
@@ -170,7 +206,7 @@ function goOn(event: KeyboardEvent<HTMLElement>, onEnd?: () => void) {
   queueMicrotask(() => {
     const next = rest[rest.indexOf(from) + 1]
     if (next) next.focus()
-    else onEnd?.()
+    else onEnd()
   })
 }
 

@@ -13,6 +13,7 @@ import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import type { BoundField } from '@/ui/Form'
+import { isSame } from './formValues'
 
 /** The id is made here, once, so that a line that was sent twice stands once. */
 export type AnyLine = { id: string }
@@ -88,7 +89,7 @@ export function Lines<Line extends AnyLine>(props: LinesProps<Line>) {
     setNext({ ...empty, id: newId() } as Line)
   }
   function remove(line: Line, place: number) {
-    set(lines.filter((each) => each !== line))
+    set(lines.filter(({ id }) => id !== line.id))
     // The button that was pressed is gone, and the one in its place belongs to the next line.
     requestAnimationFrame(() => rowAt(list.current, place)?.querySelector<HTMLElement>(CONTROLS)?.focus())
   }
@@ -142,7 +143,12 @@ interface LineRowProps<Line extends AnyLine> extends Pick<LinesProps<Line>, 'col
   acts: RefObject<Acts<Line>>
 }
 
-/** With every key that is typed the list changes, and of a hundred lines only one has to be drawn. */
+/** The form hands out a new copy of all lines with every key that is typed. */
+const isDrawn = ({ line: before, ...rest }: LineRowProps<AnyLine>, { line, ...now }: LineRowProps<AnyLine>) =>
+  isSame(before, line) &&
+  Object.entries(now).every(([name, value]) => rest[name as keyof typeof rest] === value)
+
+/** Of a hundred lines only the one has to be drawn in which somebody types. */
 const LineRow = memo(function LineRow<Line extends AnyLine>(props: LineRowProps<Line>) {
   const { line, place, isOpen, columns, under, faults, acts } = props
   const change = (changes: Partial<Line>) => acts.current.change(line, changes)
@@ -185,7 +191,7 @@ const LineRow = memo(function LineRow<Line extends AnyLine>(props: LineRowProps<
       {under?.(line, change)}
     </div>
   )
-}) as <Line extends AnyLine>(props: LineRowProps<Line>) => ReactNode
+}, isDrawn) as <Line extends AnyLine>(props: LineRowProps<Line>) => ReactNode
 
 const rowAt = (list: HTMLElement | null, place: number) =>
   list?.querySelectorAll<HTMLElement>(':scope > [role=group]')[place]

@@ -360,3 +360,13 @@ it('keeps what was confirmed or issued from the hands of people', async () => {
     error: 'School is ON HOLD. Outstanding R460.00.',
   })
 })
+
+it('tells whoever looks at a till’s sale that its quote had become an order before', async () => {
+  const { id: tenant_id, branchId: branch_id } = shop.tenant
+  const quote = await insert('quotes', { tenant_id, branch_id, customer_name: 'School', status: 'accepted' })
+  const { data: number } = await cashier
+    .rpc('convert_quote', { _quote_id: quote, _status: 'accepted', _order_id: randomUUID() })
+    .throwOnError()
+  const { warning } = await shop.ask('sync_sale', { item: { ...newSale(shop), quote_ids: [quote] } })
+  expect(warning).toBe(`Its quote became sales order ${number} before`)
+})

@@ -146,6 +146,8 @@ begin
     where id = any (_redemptions) and tenant_id = _tenant_id and sale_id is null;
   end if;
   if _quotes <> '{}' then
+    select array_agg('Its quote became sales order ' || order_number || ' before') into _warnings
+    from sales_orders where quote_id = any (_quotes) and tenant_id = _tenant_id and voided_at is null;
     update quotes set status = 'converted', converted_sale_id = _sale_id
     from sales
     where sales.id = _sale_id and quotes.id = any (_quotes) and tenant_id = _tenant_id and converted_sale_id is null
@@ -160,7 +162,7 @@ begin
     update sales set customer_name = held.customer_name
     from held_orders as held
     where sales.id = _sale_id and sales.customer_name is null and held.sale_id = _sale_id and held.source = 'kiosk';
-    select array_agg('Its held order was paid before, as order ' || coalesce(paid.order_number, paid.id::text))
+    select _warnings || array_agg('Its held order was paid before, as order ' || coalesce(paid.order_number, paid.id::text))
     into _warnings
     from held_orders join sales as paid on paid.id = sale_id join sales as own on own.id = _sale_id
     where held_orders.id = any (_held) and held_orders.branch_id = own.branch_id and paid.id <> own.id;

@@ -8,7 +8,8 @@ export async function nextNumber({ tenantId, branchId }: PartialPlace, type: key
   const { data } = await backendClient
     .rpc('next_document_number', {
       p_tenant_id: tenantId!,
-      p_branch_id: branchId!,
+      // Null for head office. Left out, the backend would look for another procedure.
+      p_branch_id: (branchId ?? null)!,
       p_doc_type: type,
       p_prefix: PREFIXES[type],
     })

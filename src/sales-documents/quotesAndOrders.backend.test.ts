@@ -20,7 +20,7 @@ afterAll(() => backend.close())
 beforeEach(async () => {
   shop = await newTenant(backend)
   place = { tenantId: shop.id, branchId: shop.branchId }
-  core.backendClient = await clientFor(backend, shop.people.branch_manager)
+  core.backendClient = await clientFor(backend, shop.people.customer_admin)
 })
 
 const rows = async <Row = Record<string, unknown>>(text: string, ...params: unknown[]) =>
@@ -41,8 +41,9 @@ const written = {
   notes: '',
 }
 
+/** Head office offers goods too. */
 const quote = (id: string, lines: DocumentLine[]) =>
-  createQuote({ id, values: { ...written, lines } }, place, undefined, undefined)
+  createQuote({ id, values: { ...written, lines } }, { tenantId: shop.id }, undefined, undefined)
 
 const order = (id: string, clientId: string, lines: DocumentLine[]) =>
   createSalesOrder(place)({ id, values: { client_id: clientId, required_date: '', notes: '', lines } })
@@ -120,7 +121,7 @@ it('makes one order of a quote, for its client, from the status that was seen', 
     total_incl: 345,
     lines: [{ description: 'Catering', quantity_ordered: 3, line_total_excl: 300, vat_amount: 45 }],
   })
-  const { data } = await salesOrdersOf(place)()
+  const { data } = await salesOrdersOf({ tenantId: shop.id })()
   expect(data).toMatchObject([{ order_number, client_name: 'Jabu', status: 'draft' }])
 })
 

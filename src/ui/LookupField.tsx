@@ -95,8 +95,9 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
 
   /** A scanner's Enter comes with the last digit, before anybody could have looked it up. */
   async function chooseOnceFound() {
-    const [best] = await client.fetchQuery(lookup(text)).catch(() => [])
-    if (!(best || onText) || input.current?.value.trim() !== text) return
+    const found = await client.fetchQuery(lookup(text)).catch(() => null)
+    const best = found?.[0]
+    if (!found || !(best || onText) || input.current?.value.trim() !== text) return
     // The field must have let go of the text, or it would look it up once more.
     flushSync(() => (best ? choose(best) : setTyped(null)))
     input.current.dispatchEvent(new window.KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))

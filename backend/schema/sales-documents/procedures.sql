@@ -66,13 +66,13 @@ revoke execute on function check_client_credit from public, anon;
 -- sets nothing, so that the planner looks into it.
 create function sales_order_list()
 returns table (
-  id uuid, tenant_id uuid, branch_id uuid, order_number text, client_id uuid, client_name text, status text,
-  order_date date, required_date date, total_incl numeric, created_at timestamptz
+  id uuid, tenant_id uuid, branch_id uuid, order_number text, client_id uuid, client_name text, client_email text,
+  status text, order_date date, required_date date, total_incl numeric, created_at timestamptz
 )
 language sql stable as $$
   select
-    o.id, o.tenant_id, o.branch_id, o.order_number, o.client_id, client.name, o.status, o.order_date, o.required_date,
-    o.total_incl, o.created_at
+    o.id, o.tenant_id, o.branch_id, o.order_number, o.client_id, client.name, client.email, o.status, o.order_date,
+    o.required_date, o.total_incl, o.created_at
   from public.sales_orders o left join public.fin_customers client on client.id = o.client_id
 $$;
 revoke execute on function sales_order_list from public, anon;

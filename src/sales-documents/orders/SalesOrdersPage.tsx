@@ -1,29 +1,27 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
-import type { MenuActions } from '@/ui/menuActions'
-import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { State } from '@/ui/State'
+import { DocumentRowActions } from '../paper/DocumentRowActions'
+import { buildSalesOrderDoc, printSalesOrder } from '../paper/printDocument'
+import { DOCUMENT_LISTS } from '../salesDocuments'
 import { MoveGoods } from './MoveGoods'
 import { OrderSteps } from './OrderSteps'
 import { SalesOrderDetails } from './SalesOrderDetails'
 import { SalesOrderForm } from './SalesOrderForm'
 import {
   type Move,
-  mayBeVoid,
   mayWaitForGoods,
   ORDER_STATUSES,
   orderStatusLabel,
   readSalesOrder,
   salesOrdersOf,
 } from './salesOrders'
-import { VoidOrder } from './VoidOrder'
 
 type Order = RowOf<ReturnType<typeof salesOrdersOf>>
 
@@ -74,14 +72,13 @@ const STATUSES = Object.entries(ORDER_STATUSES).map(([value, label]) => ({ value
 
 interface Step {
   order: { id: string; order_number: string | null }
-  what: Move | 'void'
+  move: Move
 }
 
 export default function SalesOrdersPage() {
   const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
   const { open, openNew } = useOpenRecord()
-  const { mayManage } = useMayManage('manage_finance', tenantId)
   const [step, setStep] = useState<Step | null>(null)
   const columns = useMemo(
     (): DataColumn<Order>[] => [
@@ -95,26 +92,39 @@ export default function SalesOrdersPage() {
         hideOnPhone: 'entirely',
         cell: (order) => (
           <span className="flex gap-1">
-            <OrderSteps order={order} size="sm" onMove={(what) => setStep({ order, what })} />
+            <OrderSteps order={order} size="sm" onMove={(move) => setStep({ order, move })} />
           </span>
+        ),
+      },
+      {
+        key: 'menu',
+        header: '',
+        width: 52,
+        sortable: false,
+        csv: false,
+        cell: (order) => (
+          <DocumentRowActions
+            docType="sales_order"
+            docId={order.id}
+            docNumber={order.order_number}
+            status={order.status}
+            tenantId={order.tenant_id}
+            buyerEmail={order.client_email}
+            refresh={DOCUMENT_LISTS}
+            next={[
+              mayWaitForGoods(order.status) && {
+                label: 'Deliver',
+                onSelect: () => setStep({ order, move: 'deliver' }),
+              },
+            ]}
+            onPrint={printSalesOrder}
+            buildA4Doc={buildSalesOrderDoc}
+          />
         ),
       },
     ],
     [],
   )
-  const menuOf = (order: Order): MenuActions => [
-    mayWaitForGoods(order.status) && {
-      label: 'Deliver',
-      onSelect: () => setStep({ order, what: 'deliver' }),
-    },
-    mayManage &&
-      mayBeVoid(order.status) && {
-        label: 'Void…',
-        destructive: true,
-        onSelect: () => setStep({ order, what: 'void' }),
-      },
-  ]
-  const leave = () => setStep(null)
   return (
     <>
       <DataTable
@@ -125,7 +135,6 @@ export default function SalesOrdersPage() {
         searchPlaceholder="Search order # or client…"
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={({ id }) => open(id)}
-        rowMenu={menuOf}
         empty={{ title: 'No sales orders yet.' }}
         actions={
           <Button
@@ -148,17 +157,14 @@ export default function SalesOrdersPage() {
           order ? (
             <SalesOrderDetails
               order={order}
-              steps={<OrderSteps order={order} onMove={(what) => setStep({ order, what })} />}
+              steps={<OrderSteps order={order} onMove={(move) => setStep({ order, move })} />}
             />
           ) : (
             <SalesOrderForm place={context} />
           )
         }
       </RecordDialog>
-      {step && step.what !== 'void' && <MoveGoods order={step.order} move={step.what} onClose={leave} />}
-      <FormDialog open={step?.what === 'void'} onClose={leave}>
-        {step && <VoidOrder order={step.order} />}
-      </FormDialog>
+      {step && <MoveGoods {...step} onClose={() => setStep(null)} />}
     </>
   )
 }

@@ -153,7 +153,3 @@ export const isOffered = (status: string, move: Move) => !IS_DONE[move].includes
 
 /** Who has paid first may still wait for his goods. Most orders that were invoiced are done, so they offer it less loudly. */
 export const mayWaitForGoods = (status: string) => status === 'invoiced'
-
-/** Goods that were sent have a note or an invoice, which has to be void first. */
-export const mayBeVoid = (status: string) =>
-  ['draft', 'confirmed', 'allocated', 'picking', 'picked', 'on_hold'].includes(status)

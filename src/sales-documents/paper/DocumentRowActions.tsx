@@ -16,6 +16,8 @@ export interface DocumentRowActionsProps extends RowDocument {
   buyerEmail?: string | null
   /** The first words of the queries that show it. */
   refresh: readonly string[]
+  /** What becomes of it next, where the row has no room for buttons. */
+  next?: MenuActions
   onView?: () => void
   onEdit?: () => void
   onDuplicate?: () => void
@@ -50,6 +52,7 @@ export function DocumentRowActions(props: DocumentRowActionsProps) {
   }
 
   const actions: MenuActions = [
+    ...(props.next ?? []),
     onView && { label: 'View', onSelect: onView },
     onPrint && { label: 'Print (A4)', onSelect: () => printing.mutate(() => onPrint(docId)) },
     buildA4Doc && !props.isTillSale && { label: 'Email…', onSelect: () => setDialog('mail') },

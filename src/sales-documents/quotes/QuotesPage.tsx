@@ -10,7 +10,9 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { attempt } from '../attempts'
-import { useDocumentStep } from '../salesDocuments'
+import { DocumentRowActions } from '../paper/DocumentRowActions'
+import { buildQuoteDoc, printQuote } from '../paper/printDocument'
+import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
 import { QuoteForm } from './QuoteForm'
 import { convertQuoteToSalesOrder, markQuote, quotesOf } from './quotes'
 
@@ -83,13 +85,33 @@ export default function QuotesPage() {
       </span>
     ),
   }
+  const menu: DataColumn<Quote> = {
+    key: 'menu',
+    header: '',
+    width: 52,
+    sortable: false,
+    csv: false,
+    cell: (quote) => (
+      <DocumentRowActions
+        docType="quote"
+        docId={quote.id}
+        docNumber={quote.quote_number}
+        status={quote.voided_at ? 'voided' : quote.status}
+        tenantId={tenantId}
+        buyerEmail={quote.customer_email}
+        refresh={DOCUMENT_LISTS}
+        next={isPhone ? stepsOf(quote) : undefined}
+        onPrint={printQuote}
+        buildA4Doc={buildQuoteDoc}
+      />
+    ),
+  }
   return (
     <>
       <DataTable
         title="Quotes & Proformas"
         source={useMemo(() => quotesOf(tenantId), [tenantId])}
-        columns={[...COLUMNS, actions]}
-        rowMenu={isPhone ? stepsOf : undefined}
+        columns={[...COLUMNS, actions, menu]}
         filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         empty={{

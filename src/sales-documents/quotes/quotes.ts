@@ -13,7 +13,7 @@ export const quotesOf = (tenantId: string) => () =>
   backendClient
     .from('quotes')
     .select(
-      'id, quote_number, customer_name, status, total_amount, valid_until, created_at, converted_sale_id, voided_at',
+      'id, quote_number, customer_name, customer_email, status, total_amount, valid_until, created_at, converted_sale_id, voided_at',
     )
     .eq('tenant_id', tenantId)
 

@@ -99,7 +99,7 @@ export default function SalesOrdersPage() {
       {
         key: 'menu',
         header: '',
-        width: 52,
+        width: 64,
         sortable: false,
         csv: false,
         cell: (order) => (

@@ -88,7 +88,7 @@ export default function QuotesPage() {
   const menu: DataColumn<Quote> = {
     key: 'menu',
     header: '',
-    width: 52,
+    width: 64,
     sortable: false,
     csv: false,
     cell: (quote) => (

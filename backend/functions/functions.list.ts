@@ -53,6 +53,7 @@ export interface ServerFunctions {
   'sales-documents': typeof import('./sales-documents').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
   'send-document-email': typeof import('./send-document-email').default
+  'send-customer-statement': typeof import('./send-customer-statement').default
   'send-lead': typeof import('./send-lead').default
   'send-welcome-email': typeof import('./send-welcome-email').default
   'set-user-branch-access': typeof import('./set-user-branch-access').default

@@ -6034,6 +6034,7 @@ export type Database = {
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
+      client_account: { Args: { p_client_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       convert_quote: { Args: { _quote_id: string; _status: string; _order_id: string }; Returns: string }
@@ -6044,14 +6045,17 @@ export type Database = {
       creditor_balances: { Args: { _book_id: string }; Returns: Json }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
+      debtor_totals: { Args: { p_book_id: string }; Returns: Json }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
+      fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }
+      get_ar_aging: { Args: { p_tenant_id: string; p_branch_id?: string | null; p_as_of?: string | null }; Returns: Json }
       get_barcode_coverage: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { total_products: number; covered_products: number; uncovered_products: number; coverage_pct: number }[] }
       get_inventory_analytics: { Args: { p_branch_id: string }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string }[] }
       get_inventory_analytics_tenant: { Args: { p_customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string; branch_count: number }[] }

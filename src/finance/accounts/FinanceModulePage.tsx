@@ -3,7 +3,8 @@ import { type ComponentType, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
-import type { BookProps as Book } from '@/finance/creditors/creditors'
+import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
+import type { Book } from '@/finance/debtors/debtors'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
@@ -26,6 +27,8 @@ const booksOf = (tenantId: string) => ({
 })
 
 const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
+  debtors: { title: 'Debtors', Panel: DebtorsPanel },
+  'sales-invoices': { title: 'Sales Invoices', Panel: DebtorsPanel },
   creditors: { title: 'Creditors', Panel: CreditorsPanel },
 }
 

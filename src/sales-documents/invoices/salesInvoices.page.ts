@@ -9,4 +9,5 @@ export default officePage({
   menuOption: 'nav.sell_buy_groups',
   words: 'tax invoice bill',
   props: ({ tab }) => ({ module: tab }),
+  load: () => import('@/finance/accounts/FinanceModulePage'),
 })

@@ -1,0 +1,91 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { count, money } from '@/shared/officeText'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { AgedReceivablesView } from './AgedReceivablesView'
+import { DebtorCards } from './DebtorCards'
+import { DebtorList } from './DebtorList'
+import { AGE_OF_BUCKET, type Book, type InvoiceFilter, totalsOf } from './debtors'
+import { InvoiceList } from './InvoiceList'
+import { PaymentList } from './PaymentList'
+import { StatementList } from './StatementList'
+import { statementCount } from './statements'
+
+/** What the clients of one book owe, and what is done about it. */
+export function DebtorsPanel({ bookId, tenantId }: Book) {
+  const [tab, setTab] = useState('customers')
+  const [filter, setFilter] = useState<InvoiceFilter>({})
+  const { data: totals } = useQuery(totalsOf(bookId))
+  const { data: statements } = useQuery(statementCount(tenantId))
+
+  function showInvoices(next: InvoiceFilter) {
+    setFilter(next)
+    setTab('invoices')
+  }
+
+  return (
+    <div className="grid grid-cols-1 gap-6">
+      <DebtorCards
+        cards={[
+          {
+            label: 'Total Outstanding',
+            value: money(totals?.outstanding),
+            hint: 'View all outstanding invoices',
+            onClick: () => showInvoices({}),
+          },
+          {
+            label: 'Overdue Invoices',
+            value: count(totals?.overdue),
+            hint: 'View overdue invoices',
+            onClick: () => showInvoices({ isOverdue: true }),
+          },
+          {
+            label: 'Active Customers',
+            value: count(totals?.clients),
+            hint: 'View customer list',
+            onClick: () => setTab('customers'),
+          },
+        ]}
+      />
+      <TabbedSections
+        value={tab}
+        onValueChange={setTab}
+        tabs={[
+          {
+            value: 'customers',
+            label: 'Customers',
+            content: <DebtorList tenantId={tenantId} bookId={bookId} />,
+          },
+          {
+            value: 'invoices',
+            label: 'Invoices',
+            content: (
+              <InvoiceList bookId={bookId} tenantId={tenantId} filter={filter} onFilterChange={setFilter} />
+            ),
+          },
+          {
+            value: 'payments',
+            label: 'Payments',
+            content: <PaymentList bookId={bookId} tenantId={tenantId} />,
+          },
+          {
+            value: 'aging',
+            label: 'Aging Report',
+            content: (
+              <AgedReceivablesView
+                tenantId={tenantId}
+                onDrill={(clientId, bucket) => showInvoices({ clientId, age: AGE_OF_BUCKET[bucket] })}
+              />
+            ),
+          },
+          {
+            value: 'statements',
+            label: 'Statements',
+            badge: statements,
+            content: <StatementList tenantId={tenantId} />,
+          },
+        ]}
+      />
+    </div>
+  )
+}

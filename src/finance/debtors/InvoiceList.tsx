@@ -1,0 +1,147 @@
+import { useMemo, useState } from 'react'
+import { day, money } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Facts } from '@/ui/Facts'
+import { State } from '@/ui/State'
+import { AGE_LABELS, type Book, balanceOf, type Invoice, type InvoiceFilter, invoicesOf } from './debtors'
+import { useClientCard } from './useClientCard'
+
+const COLUMNS: DataColumn<Invoice>[] = [
+  { key: 'invoice_number', header: 'Invoice #', width: 130, searchable: true, sortable: false },
+  { key: 'client', header: 'Customer', sortable: false, cell: ({ client }) => client?.name ?? '—' },
+  {
+    key: 'invoice_date',
+    header: 'Date',
+    width: 120,
+    hideOnPhone: 'entirely',
+    cell: ({ invoice_date }) => day(invoice_date),
+  },
+  {
+    key: 'due_date',
+    header: 'Due',
+    width: 120,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ due_date }) => day(due_date),
+  },
+  {
+    key: 'total_amount',
+    header: 'Total',
+    width: 120,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ total_amount }) => money(total_amount),
+  },
+  {
+    key: 'amount_paid',
+    header: 'Paid',
+    width: 120,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ amount_paid }) => money(amount_paid),
+  },
+  {
+    key: 'balance',
+    header: 'Balance',
+    width: 120,
+    numeric: true,
+    value: balanceOf,
+    cell: (invoice) => money(balanceOf(invoice)),
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 100,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ status }) => <State>{status}</State>,
+  },
+]
+
+interface InvoiceListProps extends Book {
+  filter: InvoiceFilter
+  onFilterChange: (filter: InvoiceFilter) => void
+}
+
+export function InvoiceList({ bookId, filter, onFilterChange }: InvoiceListProps) {
+  const [today] = useState(() => sastDateString())
+  const [opened, open] = useState<Invoice | null>(null)
+  const narrowed = [
+    filter.clientId && 'One client',
+    filter.age && AGE_LABELS[filter.age],
+    filter.isOverdue && 'Overdue',
+  ].filter(Boolean)
+  return (
+    <>
+      <DataTable
+        label="Sales Invoices"
+        name="invoices"
+        source={useMemo(() => invoicesOf(bookId, filter, today), [bookId, filter, today])}
+        columns={COLUMNS}
+        defaultSort={{ key: 'invoice_date', direction: 'desc' }}
+        onRowClick={open}
+        empty={{ title: 'No invoices match the current filters' }}
+        toolbar={
+          narrowed.length > 0 && (
+            <>
+              <span className="text-muted-foreground">{narrowed.join(', ')}</span>
+              <Button size="sm" variant="outline" onClick={() => onFilterChange({})}>
+                Clear filters
+              </Button>
+            </>
+          )
+        }
+      />
+      <InvoiceDetails invoice={opened} onClose={() => open(null)} />
+    </>
+  )
+}
+
+function InvoiceDetails({ invoice, onClose }: { invoice: Invoice | null; onClose: () => void }) {
+  const openCard = useClientCard()
+  const clientId = invoice?.customer_id
+  return (
+    <Dialog open={invoice !== null} onOpenChange={(isOpen) => isOpen || onClose()}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>Invoice {invoice?.invoice_number}</DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          {invoice && (
+            <Facts
+              facts={[
+                { label: 'Customer', value: invoice.client?.name ?? '—' },
+                { label: 'Invoice date', value: day(invoice.invoice_date) },
+                { label: 'Due date', value: day(invoice.due_date) },
+                { label: 'Subtotal', value: money(invoice.subtotal) },
+                { label: 'VAT', value: money(invoice.vat_amount) },
+                { label: 'Total', value: money(invoice.total_amount) },
+                { label: 'Paid', value: money(invoice.amount_paid) },
+                { label: 'Balance', value: money(balanceOf(invoice)) },
+                { label: 'Status', value: <State>{invoice.status}</State> },
+              ]}
+            />
+          )}
+        </DialogBody>
+        {openCard && clientId && (
+          <DialogFooter>
+            <Button
+              variant="outline"
+              onClick={() => {
+                onClose()
+                openCard(clientId)
+              }}
+            >
+              Open client card
+            </Button>
+          </DialogFooter>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -29,43 +29,45 @@ declare
 begin
   perform internal.demand_debtors(p_tenant_id);
   return (
-    with invoice as materialized (
-      select id, customer_id, invoice_number, total_amount, coalesce(due_date, invoice_date) as due
-      from sales_invoices
+    with credit as materialized (
+      select customer_id, branch_id, original_invoice_id, credit_note_number, amount
+      from credit_notes as note
+      where book_id = any (_books) and credit_date <= _until
+        and (status = 'posted' or internal.was_posted(note) and internal.day_of(voided_at) > _until)
+    ), credited as (
+      select original_invoice_id, sum(amount) as amount from credit group by original_invoice_id
+    ), paid as (
+      select share.invoice_id, sum(share.amount) as amount
+      from payment_allocations as share join payments_received as payment on payment.id = payment_id
+      where book_id = any (_books) and payment_date <= _until
+      group by share.invoice_id
+    ), invoice as materialized (
+      select
+        id, customer_id, invoice_number, total_amount, coalesce(paid.amount, 0) as amount_paid,
+        coalesce(credited.amount, 0) as credits_applied, greatest(_as_of - coalesce(due_date, invoice_date), 0) as days_overdue
+      from sales_invoices left join paid on paid.invoice_id = id left join credited on original_invoice_id = id
       where book_id = any (_books) and invoice_date <= _until
         and (voided_at is null or internal.day_of(voided_at) > _until)
         and (p_branch_id is null or branch_id = p_branch_id)
-    ), credit as materialized (
-      select note.customer_id, credit_note_number, amount, invoice.id as invoice_id
-      from credit_notes as note left join invoice on invoice.id = original_invoice_id
-      where book_id = any (_books) and credit_date <= _until
-        and (status = 'posted' or internal.was_posted(note) and internal.day_of(voided_at) > _until)
-        and (p_branch_id is null or branch_id = p_branch_id or invoice.id is not null)
-    ), payment as materialized (
-      select id, customer_id, reference, amount from payments_received
-      where book_id = any (_books) and payment_date <= _until
-    ), part as materialized (
-      select payment_id, invoice_id, share.amount
-      from payment_allocations as share join payment on payment.id = payment_id join invoice on invoice.id = invoice_id
-    ), paid as (
-      select invoice_id, sum(amount) as amount from part group by invoice_id
-    ), credited as (
-      select invoice_id, sum(amount) as amount from credit where invoice_id is not null group by invoice_id
-    ), spent as (
-      select payment_id, sum(amount) as amount from part group by payment_id
     ), owed as (
       select
-        customer_id, invoice_number as reference, total_amount, coalesce(paid.amount, 0) as amount_paid,
-        coalesce(credited.amount, 0) as credits_applied,
-        total_amount - coalesce(paid.amount, 0) - coalesce(credited.amount, 0) as balance,
-        greatest(_as_of - due, 0) as days_overdue
-      from invoice left join paid on paid.invoice_id = id left join credited on credited.invoice_id = id
+        customer_id, invoice_number as reference, total_amount, amount_paid, credits_applied,
+        total_amount - amount_paid - credits_applied as balance, days_overdue
+      from invoice where total_amount <> amount_paid + credits_applied
       union all
-      select customer_id, credit_note_number, 0, 0, 0, -amount, 0 from credit where invoice_id is null
+      select customer_id, credit_note_number, 0, 0, 0, -amount, 0
+      from credit
+      where not exists (select from invoice where id = original_invoice_id)
+        and (p_branch_id is null or branch_id = p_branch_id)
       union all
-      select customer_id, reference, 0, 0, 0, coalesce(spent.amount, 0) - payment.amount, 0
-      from payment left join spent on payment_id = id
+      select customer_id, 'On account', 0, 0, 0, sum(spent), 0
+      from (
+        select customer_id, -amount as spent from payments_received where book_id = any (_books) and payment_date <= _until
+        union all
+        select customer_id, amount_paid from invoice where amount_paid <> 0
+      ) as money
       where p_branch_id is null
+      group by customer_id having sum(spent) <> 0
     )
     select coalesce(jsonb_agg(jsonb_build_object(
       'customer_id', client.id, 'customer_name', client.name, 'reference', reference, 'total_amount', total_amount,
@@ -78,7 +80,6 @@ begin
         else 'days120'
       end)), '[]')
     from owed left join fin_customers as client on client.id = owed.customer_id
-    where balance <> 0
   );
 end $$;
 revoke execute on function get_ar_aging from public, anon;

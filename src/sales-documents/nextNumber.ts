@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 
 /** How the numbers of drafts begin. Invoices and credit notes get theirs from the backend, for they have no gaps. */
-const PREFIXES = { quote: 'QUO', sales_order: 'SO', delivery_note: 'DN' }
+const PREFIXES = { quote: 'QUO', sales_order: 'SO', delivery_note: 'DN', client: 'CL' }
 
 export async function nextNumber({ tenantId, branchId }: PartialPlace, type: keyof typeof PREFIXES) {
   const { data } = await backendClient

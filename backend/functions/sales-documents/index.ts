@@ -74,9 +74,11 @@ async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
   const { invoiceId, bookId, branchId, clientId, lines, override } = input
   const tenantId = await ownBook(call, bookId)
   const total = computeDocumentTotals(lines).incl
-  await demandCredit(call, { tenantId, branchId, clientId, total, documentType: 'tax_invoice', override })
+  // Held before the look at what was made: the invoice of a lost answer has used up his credit.
+  await call.sql.query('select from fin_customers where id = $1 for no key update', [clientId])
   const made = await madeBefore(call, 'sales_invoices', 'invoice_number', invoiceId)
   if (made) return made
+  await demandCredit(call, { tenantId, branchId, clientId, total, documentType: 'tax_invoice', override })
   const { rows } = await call.sql.query<Done>(
     `select internal.issue_invoice($1, $2, $3) as number
      where $4::uuid is null or exists (select from branches where id = $4 and customer_id = $5)`,

@@ -162,6 +162,8 @@ it('counts every rand of a limit once, at tills and on paper', async () => {
   expect(await act(cashier, goods(300))).toMatchObject({ ok: false })
   const invoice = goods(300)
   expect(await act(manager, invoice)).toMatchObject({ ok: true, number: 'INV-000001' })
+  // He owes R900 now: another R300 would be refused, and the same are there.
+  expect(await act(manager, invoice)).toMatchObject({ ok: true, number: 'INV-000001' })
   expect(await charge(200)).toMatchObject({ code: 'OVER_LIMIT', balance: 900, creditLimit: 1000 })
   const tooMuch = await act(manager, goods(200))
   expect(tooMuch).toMatchObject({

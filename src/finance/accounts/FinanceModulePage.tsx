@@ -3,6 +3,7 @@ import { type ComponentType, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
+import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
 import type { Book } from '@/finance/debtors/debtors'
 import { EmptyState } from '@/ui/EmptyState'
@@ -29,6 +30,7 @@ const booksOf = (tenantId: string) => ({
 const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
   debtors: { title: 'Debtors', Panel: DebtorsPanel },
   'sales-invoices': { title: 'Sales Invoices', Panel: DebtorsPanel },
+  'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel },
   creditors: { title: 'Creditors', Panel: CreditorsPanel },
 }
 

@@ -189,22 +189,26 @@ function CreditNoteForm({ bookId }: { bookId: string }) {
           {(field) => <Input {...field} />}
         </FormField>
       </div>
-      <FormSwitch
-        control={control}
-        name="goods_came_back"
-        label="Goods came back"
-        hint={
-          place.branchId
-            ? 'They go back into the stock of this branch when the credit note is posted.'
-            : 'Open the branch that has them: stock belongs to a branch.'
-        }
-        disabled={!place.branchId}
-      />
+      {/* Stock belongs to a branch. */}
+      {place.branchId ? (
+        <FormSwitch
+          control={control}
+          name="goods_came_back"
+          label="Goods came back"
+          hint={`They are in the stock of ${place.branchName} again once the credit note is posted.`}
+        />
+      ) : (
+        <p className="text-muted-foreground">
+          If goods came back, open the branch that has them and write the credit note there.
+        </p>
+      )}
       <FormDocumentLines
         control={control}
         name="lines"
         tenantId={place.tenantId ?? ''}
         branchId={place.branchId}
+        allowSerials={form.watch('goods_came_back') && clientId !== ''}
+        returnedBy={clientId}
         showTopAddButtons={false}
       />
     </RecordForm>

@@ -1,4 +1,6 @@
+import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { InvoiceCreateDialog } from '@/sales-documents/invoices/InvoiceCreateDialog'
 import { day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -71,6 +73,7 @@ interface InvoiceListProps extends Book {
 export function InvoiceList({ bookId, filter, onFilterChange }: InvoiceListProps) {
   const [today] = useState(() => sastDateString())
   const [opened, open] = useState<Invoice | null>(null)
+  const [isCreating, setCreating] = useState(false)
   const narrowed = [
     filter.clientId && 'One client',
     filter.age && AGE_LABELS[filter.age],
@@ -87,16 +90,29 @@ export function InvoiceList({ bookId, filter, onFilterChange }: InvoiceListProps
         onRowClick={open}
         empty={{ title: 'No invoices match the current filters' }}
         toolbar={
-          narrowed.length > 0 && (
-            <>
-              <span className="text-muted-foreground">{narrowed.join(', ')}</span>
-              <Button size="sm" variant="outline" onClick={() => onFilterChange({})}>
-                Clear filters
-              </Button>
-            </>
-          )
+          <>
+            {narrowed.length > 0 && (
+              <>
+                <span className="text-muted-foreground">{narrowed.join(', ')}</span>
+                <Button size="sm" variant="outline" onClick={() => onFilterChange({})}>
+                  Clear filters
+                </Button>
+              </>
+            )}
+            <Button size="sm" onClick={() => setCreating(true)}>
+              <Plus />
+              New Invoice
+            </Button>
+          </>
         }
       />
+      {isCreating && (
+        <InvoiceCreateDialog
+          bookId={bookId}
+          onClose={() => setCreating(false)}
+          onCreated={() => setCreating(false)}
+        />
+      )}
       <InvoiceDetails invoice={opened} onClose={() => open(null)} />
     </>
   )

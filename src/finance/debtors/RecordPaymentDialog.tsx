@@ -1,6 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { callServerFunction } from '@/core/serverFunctions'
+import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
+import { ClientSelect } from '@/sales-documents/clients/ClientSelect'
 import { isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { formatMoney, roundCents } from '@/shared/money'
@@ -15,12 +16,11 @@ import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
-import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
-import { clientAccount, clientChoices, clientOption } from './clientChoices'
+import { clientAccount } from './clientAccount'
 import { type Book, balanceOf } from './debtors'
 import {
   type Allocations,
@@ -29,7 +29,6 @@ import {
   openInvoicesOf,
   PAYMENT_METHODS,
   type PaymentMethod,
-  sumOf,
 } from './payments'
 
 interface RecordPaymentDialogProps extends Book {
@@ -44,6 +43,7 @@ export function RecordPaymentDialog({
   onClose,
   onSaved = onClose,
 }: RecordPaymentDialogProps) {
+  const client = useQueryClient()
   const [paymentId] = useState(newId)
   const [clientId, setClientId] = useState('')
   const [amount, setAmount] = useState<number | null>(null)
@@ -53,36 +53,32 @@ export function RecordPaymentDialog({
   const [allocations, setAllocations] = useState<Allocations>({})
   const { mayLeave, letGo } = useLeaveGuard(clientId !== '' || amount !== null)
 
-  const { data: clients = [], error: clientsFault } = useQuery(clientChoices(tenantId))
   const account = useQuery({ ...clientAccount(clientId), enabled: clientId !== '' })
   const onAccount = account.data?.on_account ?? 0
   const available = roundCents((amount ?? 0) + onAccount)
-  const allocated = sumOf(allocations)
+  const open = useQuery({ ...openInvoicesOf(bookId, clientId), enabled: clientId !== '' })
+  // What somebody else has paid meanwhile is no longer in the list.
+  const parts = (open.data ?? []).flatMap(({ id }) => {
+    const part = allocations[id]
+    return part ? [{ invoiceId: id, amount: part }] : []
+  })
+  const allocated = roundCents(parts.reduce((sum, part) => sum + part.amount, 0))
 
   const save = useSave(
-    () => {
-      const parts = Object.entries(allocations).flatMap(([invoiceId, part]) =>
-        part ? [{ invoiceId, amount: part }] : [],
-      )
-      return callServerFunction('sales-documents', {
-        action: 'receive_money',
-        paymentId,
-        bookId,
-        clientId,
-        amount: amount ?? 0,
-        method,
-        reference,
-        date,
-        allocations: parts,
-      }).then(() => parts.length)
-    },
+    (payment: Omit<FunctionInput<'sales-documents'> & { action: 'receive_money' }, 'action'>) =>
+      callServerFunction('sales-documents', { action: 'receive_money', ...payment }),
     {
-      success: (invoices) =>
-        `Payment recorded: ${formatMoney(amount || allocated)} ${invoices > 0 ? `across ${invoices} invoice(s)` : 'on account'}`,
+      success: (_, payment) =>
+        `Payment recorded: ${formatMoney(payment.amount || allocated)} ${payment.allocations.length > 0 ? `across ${payment.allocations.length} invoice(s)` : 'on account'}`,
       refresh: ['payments_received', 'sales_invoices'],
       onSaved() {
         letGo()
         onSaved()
+      },
+      onFailed() {
+        // Somebody else may have paid, credited or voided an invoice meanwhile.
+        void client.invalidateQueries({ queryKey: ['sales_invoices'] })
+        return false
       },
     },
   )
@@ -90,11 +86,21 @@ export function RecordPaymentDialog({
   const isUnanswered = save.isError && isNoReply(save.error)
 
   function record() {
+    if (isUnanswered && save.variables) return save.mutate(save.variables)
     if (!clientId) return notify.error('Customer required')
     if (!amount && !(onAccount > 0 && allocated > 0)) return notify.error('Amount must be > 0')
     if (!date) return notify.error('Date required')
     if (allocated > available) return notify.error('Allocated exceeds payment amount')
-    save.mutate()
+    save.mutate({
+      paymentId,
+      bookId,
+      clientId,
+      amount: amount ?? 0,
+      method,
+      reference,
+      date,
+      allocations: parts,
+    })
   }
 
   return (
@@ -104,17 +110,15 @@ export function RecordPaymentDialog({
           <DialogTitle>Record Payment</DialogTitle>
         </DialogHeader>
         <DialogBody>
-          {Boolean(clientsFault) && <LoadError what="The list of clients" error={clientsFault} />}
           <fieldset
             disabled={save.isPending || isUnanswered}
             className="grid grid-cols-1 gap-4 sm:grid-cols-2"
           >
             <Field label="Customer" required className="sm:col-span-2">
               {(aria) => (
-                <SearchSelect
+                <ClientSelect
                   {...aria}
-                  placeholder="Select customer…"
-                  options={clients.map(clientOption)}
+                  tenantId={tenantId}
                   value={clientId}
                   onValueChange={(chosen) => {
                     setClientId(chosen)
@@ -153,9 +157,11 @@ export function RecordPaymentDialog({
             {clientId && (
               <OpenInvoices
                 key={clientId}
-                bookId={bookId}
-                clientId={clientId}
+                invoices={open.data}
+                error={open.error}
+                onRetry={open.refetch}
                 available={available}
+                allocated={allocated}
                 onAccount={onAccount}
                 allocations={allocations}
                 onChange={setAllocations}
@@ -183,22 +189,22 @@ export function RecordPaymentDialog({
 }
 
 interface OpenInvoicesProps {
-  bookId: string
-  clientId: string
+  invoices: readonly OpenInvoice[] | undefined
+  error: unknown
+  onRetry: () => unknown
   available: number
+  allocated: number
   onAccount: number
   allocations: Allocations
   onChange: (allocations: Allocations) => void
 }
 
 function OpenInvoices(props: OpenInvoicesProps) {
-  const { bookId, clientId, available, onAccount, allocations, onChange } = props
-  const { data: invoices, error, refetch } = useQuery(openInvoicesOf(bookId, clientId))
-  const allocated = sumOf(allocations)
+  const { invoices, error, onRetry, available, allocated, onAccount, allocations, onChange } = props
   if (error && !invoices) {
     return (
       <div className="sm:col-span-2">
-        <LoadError what="The open invoices" error={error} onRetry={refetch} />
+        <LoadError what="The open invoices" error={error} onRetry={onRetry} />
       </div>
     )
   }
@@ -270,10 +276,10 @@ function OpenInvoiceRow({ invoice, part, onPart }: OpenInvoiceRowProps) {
         {money(invoice.total_amount)}
       </TableCell>
       <TableCell numeric>{money(balance)}</TableCell>
-      <TableCell className="pr-0">
+      <TableCell numeric className="pr-0">
         <NumberField
           aria-label={`Allocate to ${invoice.invoice_number}`}
-          className="ml-auto w-28"
+          className="w-28"
           min={0}
           max={balance}
           value={part}

@@ -53,8 +53,9 @@ interface CreditNotePlace {
 
 /** Writes a draft. It gets its number, and counts, once it is posted. */
 export const createCreditNote =
-  ({ bookId, place: { tenantId = '', branchId }, userId }: CreditNotePlace) =>
+  ({ bookId, place: { tenantId, branchId }, userId }: CreditNotePlace) =>
   async ({ id, values }: Pick<RecordChange<z.output<typeof creditNoteSchema>>, 'id' | 'values'>) => {
+    if (!tenantId) throw new Error('No company selected')
     const lines = writtenLines(values.lines)
     const totals = computeDocumentTotals(lines)
     await insertWithLines(
@@ -103,7 +104,7 @@ export const createCreditNote =
     })
   }
 
-export async function postCreditNote(id: string): Promise<string> {
+export async function postCreditNote(id: string) {
   const { data } = await backendClient.rpc('fn_post_credit_note', { p_credit_note_id: id }).throwOnError()
   return data
 }

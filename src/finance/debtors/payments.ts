@@ -48,6 +48,3 @@ export function autoAllocatePayment(money: number, invoices: readonly OpenInvoic
   }
   return parts
 }
-
-export const sumOf = (allocations: Allocations) =>
-  roundCents(Object.values(allocations).reduce<number>((sum, part) => sum + (part ?? 0), 0))

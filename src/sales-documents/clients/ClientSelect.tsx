@@ -17,9 +17,12 @@ export function ClientSelect({ tenantId, withInactive = false, ...props }: Clien
       placeholder={error ? 'The clients could not be read' : 'Select client…'}
       options={clients
         .filter(({ id, is_active }) => withInactive || is_active || id === props.value)
-        .map(({ id, name, client_code }) => ({
+        .map(({ id, name, client_code, email, phone, vat_number, is_on_hold }) => ({
           value: id,
           label: client_code ? `${client_code} — ${name}` : name,
+          under: email || phone || vat_number || undefined,
+          words: [email, phone, vat_number].filter(Boolean).join(' '),
+          note: is_on_hold ? 'Hold' : undefined,
         }))}
     />
   )

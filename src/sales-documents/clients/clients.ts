@@ -9,7 +9,7 @@ export const clientsQuery = (tenantId: string) => ({
       backendClient
         .from('fin_customers')
         .select(
-          'id, name, client_code, email, phone, address, vat_number, credit_limit, payment_terms_days, price_level_id, is_active',
+          'id, name, client_code, client_type, email, phone, address, vat_number, registration_number, credit_limit, credit_status, is_on_hold, hold_reason, payment_terms_days, price_level_id, is_active',
         )
         .eq('tenant_id', tenantId)
         .order('name')

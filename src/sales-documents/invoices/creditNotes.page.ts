@@ -9,4 +9,5 @@ export default officePage({
   menuOption: 'nav.sell_buy_groups',
   words: 'refund return reverse invoice',
   props: ({ tab }) => ({ module: tab }),
+  load: () => import('@/finance/accounts/FinanceModulePage'),
 })

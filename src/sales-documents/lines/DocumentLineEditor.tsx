@@ -24,6 +24,8 @@ interface DocumentLineEditorProps {
   /** The client's. */
   priceLevelId?: string | null
   allowSerials?: boolean
+  /** The client who brings these goods back: his serial units are offered, and not the branch's. */
+  returnedBy?: string
   readOnly?: boolean
   showTopAddButtons?: boolean
   showBottomAddButtons?: boolean
@@ -38,7 +40,7 @@ const NO_VAT = VAT_RATES.slice(1)
 /** The lines of a sales document, and what they come to. Prices are without VAT. */
 export function DocumentLineEditor(props: DocumentLineEditorProps) {
   const { tenantId, branchId = null, priceLevelId = null, allowSerials = false, readOnly = false } = props
-  const { showTopAddButtons = true, showBottomAddButtons = true } = props
+  const { showTopAddButtons = true, showBottomAddButtons = true, returnedBy } = props
   const { data: chargesVat = true } = useQuery({
     ...chargesVatQuery(tenantId, branchId),
     enabled: Boolean(tenantId),
@@ -61,10 +63,11 @@ export function DocumentLineEditor(props: DocumentLineEditorProps) {
           branchId={branchId}
           allowSerials={allowSerials}
           readOnly={readOnly}
+          returnedBy={returnedBy}
           onChange={change}
         />
       ),
-    [tenantId, branchId, allowSerials, readOnly],
+    [tenantId, branchId, allowSerials, readOnly, returnedBy],
   )
 
   function add(line?: Partial<DocumentLine>) {

@@ -13,11 +13,13 @@ interface LinePicksProps {
   branchId: string | null
   allowSerials: boolean
   readOnly: boolean
+  returnedBy?: string
   onChange: (changes: Partial<DocumentLine>) => void
 }
 
 /** Which serial units or which batch a line delivers. */
-export function LinePicks({ line, tenantId, branchId, allowSerials, readOnly, onChange }: LinePicksProps) {
+export function LinePicks(props: LinePicksProps) {
+  const { line, tenantId, branchId, allowSerials, readOnly, returnedBy, onChange } = props
   const { product_id, tracking_mode, unit_ids = [], batch_id = null } = line
   const [isPicking, setPicking] = useState(false)
   const { data: names } = useQuery(unitNamesQuery(unit_ids))
@@ -67,6 +69,7 @@ export function LinePicks({ line, tenantId, branchId, allowSerials, readOnly, on
       {isPicking && isSerial && (
         <SerialUnitPickerDialog
           {...picker}
+          returnedBy={returnedBy}
           selected={unit_ids}
           onDone={(ids) => pick({ unit_ids: ids, quantity: ids.length || 1 })}
         />

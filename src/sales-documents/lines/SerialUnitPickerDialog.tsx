@@ -11,15 +11,17 @@ interface SerialUnitPickerDialogProps {
   branchId: string | null
   productId: string
   selected: readonly string[]
+  /** A client who brings goods back: then his are offered. */
+  returnedBy?: string
   onClose: () => void
   onDone: (unitIds: string[]) => void
 }
 
 /** Which of the goods with serial numbers the client gets. */
 export function SerialUnitPickerDialog(props: SerialUnitPickerDialogProps) {
-  const { tenantId, branchId, productId, selected, onClose, onDone } = props
+  const { tenantId, branchId, productId, selected, returnedBy, onClose, onDone } = props
   const [ticked, setTicked] = useState<ReadonlySet<string>>(() => new Set(selected))
-  const { data, error, refetch } = useQuery(unitsQuery({ tenantId, branchId, productId }))
+  const { data, error, refetch } = useQuery(unitsQuery({ tenantId, branchId, productId }, returnedBy))
   const units = branchId ? data : []
 
   function toggle(id: string) {

@@ -176,22 +176,24 @@ export const batchesQuery = ({ tenantId, branchId, productId }: Shelf) => ({
 })
 
 /** What came first stands first. */
-export const unitsQuery = ({ tenantId, branchId, productId }: Shelf) => ({
-  queryKey: ['stock_units', 'picker', tenantId, branchId, productId],
+export const unitsQuery = ({ tenantId, branchId, productId }: Shelf, returnedBy?: string) => ({
+  queryKey: ['stock_units', 'picker', tenantId, branchId, productId, returnedBy],
   queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
+    readAllPages((from, to) => {
+      const units = backendClient
         .from('stock_units')
         .select('id, serial_number, unit_number, condition')
         .eq('tenant_id', tenantId)
-        .eq('branch_id', branchId ?? '')
         .eq('product_id', productId)
-        .eq('status', 'in_stock')
+      const offered = returnedBy
+        ? units.eq('status', 'sold').eq('client_id', returnedBy)
+        : units.eq('status', 'in_stock').eq('branch_id', branchId ?? '')
+      return offered
         .order('received_at', { nullsFirst: false })
         .order('serial_number')
         .order('id')
-        .range(from, to),
-    ),
+        .range(from, to)
+    }),
   enabled: Boolean(branchId),
 })
 

@@ -1,0 +1,189 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { usePermission } from '@/backoffice/permissions/usePermissions'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { isNoReply } from '@/shared/failures/failures'
+import { newId } from '@/shared/ids'
+import { money } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
+import { DateField } from '@/ui/DateField'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
+import { useSave } from '@/ui/record/useSave'
+import { Textarea } from '@/ui/Textarea'
+import { notify } from '@/ui/toast'
+import { ClientSelect } from '../clients/ClientSelect'
+import { type Client, clientsQuery } from '../clients/clients'
+import { withinCredit } from '../credit/askForOverride'
+import { DocumentLineEditor } from '../lines/DocumentLineEditor'
+import { type DocumentLine, newDocumentLine, writtenLines } from '../lines/documentLines'
+import { computeDocumentTotals } from '../lines/lineTotals'
+import { printTaxInvoice } from '../paper/printDocument'
+import { InvoicedClient } from './InvoicedClient'
+import { createInvoice, dueDateOf, type InvoiceLine, readDeliveryAddress } from './invoices'
+import { QuickClientForm } from './QuickClientForm'
+
+interface InvoiceCreateDialogProps {
+  bookId: string
+  onClose: () => void
+  /** Called once, when the invoice exists. */
+  onCreated: (number: string, id: string) => void
+  /** What it begins with, such as what a delivery note has delivered. */
+  seedLines?: readonly InvoiceLine[]
+  seedCustomerId?: string
+}
+
+/** One tax invoice for a client, from what is typed here. */
+export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
+  const { bookId, onClose, onCreated, seedLines, seedCustomerId = '' } = props
+  const { tenantId = '', branchId } = usePortalContext().context
+  const { hasPermission: mayOverride } = usePermission('manage_finance', tenantId, branchId)
+  const { data: clients = [] } = useQuery(clientsQuery(tenantId))
+  const [id] = useState(newId)
+  const [clientId, setClientId] = useState(seedCustomerId)
+  const [invoiceDate, setInvoiceDate] = useState(() => sastDateString())
+  /** Null while it follows from the client's terms. */
+  const [typedDueDate, setDueDate] = useState<string | null>(null)
+  const [deliveryDate, setDeliveryDate] = useState('')
+  const [typedAddress, setAddress] = useState<string | null>(null)
+  const [lines, setLines] = useState<DocumentLine[]>(() =>
+    seedLines?.length ? [...seedLines] : [newDocumentLine()],
+  )
+  const [newClientName, nameNewClient] = useState<string | null>(null)
+  const written = writtenLines(lines)
+  const totals = computeDocumentTotals(written)
+  const { mayLeave, letGo } = useLeaveGuard(clientId !== seedCustomerId || written.length > 0)
+
+  const client = clients.find((each) => each.id === clientId)
+  const dueDate = typedDueDate || dueDateOf(invoiceDate, client)
+  const { data: usualAddress = '' } = useQuery({
+    queryKey: ['client_addresses', 'delivery', clientId],
+    queryFn: () => readDeliveryAddress(client as Client),
+    enabled: client !== undefined,
+  })
+  const deliveryAddress = typedAddress ?? usualAddress
+
+  const save = useSave(
+    (_print: boolean) =>
+      withinCredit(mayOverride, (override) =>
+        createInvoice(
+          { id, bookId, branchId, clientId, invoiceDate, dueDate, deliveryDate, deliveryAddress, lines },
+          override,
+        ),
+      ),
+    {
+      failure: 'Failed to create invoice',
+      refresh: ['sales_invoices'],
+      onSaved(made, print) {
+        if (!made) return
+        notify.success(`Invoice created: ${made.number}`)
+        letGo()
+        if (print) printTaxInvoice(id).catch((error) => notify.error(error))
+        onCreated(made.number ?? '', id)
+      },
+    },
+  )
+  // It may have been issued. What is sent again has to be the same, and then counts once.
+  const isUnanswered = save.isError && isNoReply(save.error)
+
+  function create(print: boolean) {
+    if (!clientId) return notify.error('Client required')
+    if (written.length === 0) return notify.error('Add at least one line')
+    save.mutate(print)
+  }
+  const close = async () => {
+    if (await mayLeave()) onClose()
+  }
+
+  return (
+    <Dialog open onOpenChange={(isOpen) => isOpen || void close()}>
+      <DialogContent
+        className="h-[calc(100dvh-1rem)] sm:max-w-[calc(100%-1rem)]"
+        aria-describedby={undefined}
+      >
+        <DialogHeader>
+          <DialogTitle>Tax Invoice</DialogTitle>
+        </DialogHeader>
+        <DialogBody>
+          <fieldset
+            disabled={save.isPending || isUnanswered}
+            className="grid min-w-0 grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_18rem]"
+          >
+            <div className="grid min-w-0 grid-cols-1 content-start gap-6">
+              <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">
+                <Field label="Client" required className="sm:col-span-3">
+                  {(aria) => (
+                    <ClientSelect
+                      {...aria}
+                      tenantId={tenantId}
+                      value={clientId}
+                      onValueChange={setClientId}
+                      onCreate={nameNewClient}
+                    />
+                  )}
+                </Field>
+                <Field label="Invoice date">
+                  {(aria) => <DateField {...aria} value={invoiceDate} onValueChange={setInvoiceDate} />}
+                </Field>
+                <Field label="Due date">
+                  {(aria) => <DateField {...aria} value={dueDate} onValueChange={setDueDate} />}
+                </Field>
+                <Field label="Delivery date">
+                  {(aria) => <DateField {...aria} value={deliveryDate} onValueChange={setDeliveryDate} />}
+                </Field>
+                <Field label="Delivery address" className="sm:col-span-3">
+                  {(aria) => (
+                    <Textarea
+                      {...aria}
+                      rows={3}
+                      placeholder="Street, city, province, postal code"
+                      value={deliveryAddress}
+                      onValueChange={setAddress}
+                    />
+                  )}
+                </Field>
+              </div>
+              <DocumentLineEditor
+                lines={lines}
+                onChange={setLines}
+                tenantId={tenantId}
+                branchId={branchId}
+                priceLevelId={client?.price_level_id}
+                allowSerials
+                showTopAddButtons={false}
+              />
+            </div>
+            <InvoicedClient client={client} total={totals.incl} />
+          </fieldset>
+          {isUnanswered && (
+            <p role="alert" className="mt-4 text-destructive">
+              No answer came, so the invoice may exist. Press “Create Invoice” again: it is issued once.
+            </p>
+          )}
+        </DialogBody>
+        <DialogFooter className="sm:items-center">
+          <p className="grow tabular-nums">
+            {client ? `Billing ${client.name}` : 'No client selected'} · <b>Total: {money(totals.incl)}</b>
+          </p>
+          <Button variant="outline" disabled={save.isPending} onClick={() => void close()}>
+            Cancel
+          </Button>
+          <Button variant="outline" disabled={save.isPending} onClick={() => create(true)}>
+            Create & Print
+          </Button>
+          <Button disabled={save.isPending} onClick={() => create(false)}>
+            {save.isPending ? 'Creating…' : 'Create Invoice'}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+      <QuickClientForm
+        name={newClientName}
+        place={{ tenantId, branchId }}
+        onClose={() => nameNewClient(null)}
+        onCreated={setClientId}
+      />
+    </Dialog>
+  )
+}

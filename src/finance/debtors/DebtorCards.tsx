@@ -16,7 +16,7 @@ export function DebtorCards({ cards }: { cards: readonly Card[] }) {
           type="button"
           aria-label={hint}
           onClick={onClick}
-          className="focus-ring min-w-0 rounded-md border-l py-1 pl-4 text-left first:border-l-0 first:pl-0 hover:bg-muted/60 max-sm:first:col-span-2 max-sm:odd:border-l max-sm:nth-2:border-l-0 max-sm:nth-2:pl-0"
+          className="focus-ring min-w-0 rounded-sm py-1 text-left hover:bg-muted/60 max-sm:first:col-span-2"
         >
           <span className="block text-muted-foreground">{label}</span>
           <span className="wrap-anywhere block font-semibold text-xl tabular-nums leading-8 sm:text-[1.75rem] sm:leading-10">

@@ -12,8 +12,14 @@ import { AGE_LABELS, type Book, balanceOf, type Invoice, type InvoiceFilter, inv
 import { useClientCard } from './useClientCard'
 
 const COLUMNS: DataColumn<Invoice>[] = [
-  { key: 'invoice_number', header: 'Invoice #', width: 130, searchable: true, sortable: false },
-  { key: 'client', header: 'Customer', sortable: false, cell: ({ client }) => client?.name ?? '—' },
+  { key: 'invoice_number', header: 'Invoice #', searchable: true, sortable: false },
+  {
+    key: 'client',
+    header: 'Customer',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ client }) => client?.name ?? '—',
+  },
   {
     key: 'invoice_date',
     header: 'Date',
@@ -26,7 +32,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
     header: 'Due',
     width: 120,
     sortable: false,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ due_date }) => day(due_date),
   },
   {

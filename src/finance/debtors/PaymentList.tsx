@@ -8,8 +8,14 @@ import { PAYMENT_METHODS } from './payments'
 import { RecordPaymentDialog } from './RecordPaymentDialog'
 
 const COLUMNS: DataColumn<Payment>[] = [
-  { key: 'payment_date', header: 'Date', width: 130, cell: ({ payment_date }) => day(payment_date) },
-  { key: 'client', header: 'Customer', sortable: false, cell: ({ client }) => client?.name ?? '—' },
+  { key: 'payment_date', header: 'Date', cell: ({ payment_date }) => day(payment_date) },
+  {
+    key: 'client',
+    header: 'Customer',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ client }) => client?.name ?? '—',
+  },
   {
     key: 'method',
     header: 'Method',
@@ -23,7 +29,7 @@ const COLUMNS: DataColumn<Payment>[] = [
     header: 'Reference',
     searchable: true,
     sortable: false,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ reference }) => reference || '—',
   },
   {

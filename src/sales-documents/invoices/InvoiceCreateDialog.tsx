@@ -167,10 +167,20 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
           <p className="grow tabular-nums">
             {client ? `Billing ${client.name}` : 'No client selected'} · <b>Total: {money(totals.incl)}</b>
           </p>
-          <Button variant="outline" disabled={save.isPending} onClick={() => void close()}>
+          <Button
+            variant="outline"
+            className="max-sm:hidden"
+            disabled={save.isPending}
+            onClick={() => void close()}
+          >
             Cancel
           </Button>
-          <Button variant="outline" disabled={save.isPending} onClick={() => create(true)}>
+          <Button
+            variant="outline"
+            className="max-sm:hidden"
+            disabled={save.isPending}
+            onClick={() => create(true)}
+          >
             Create & Print
           </Button>
           <Button disabled={save.isPending} onClick={() => create(false)}>

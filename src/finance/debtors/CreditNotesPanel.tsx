@@ -6,6 +6,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { ClientSelect } from '@/sales-documents/clients/ClientSelect'
 import { FormDocumentLines } from '@/sales-documents/lines/DocumentLineEditor'
 import { newDocumentLine } from '@/sales-documents/lines/documentLines'
+import { DocumentRowActions } from '@/sales-documents/paper/DocumentRowActions'
 import { day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -98,14 +99,37 @@ const COLUMNS: DataColumn<CreditNote>[] = [
 ]
 
 /** What was given back to clients of one book. */
-export function CreditNotesPanel({ bookId }: Book) {
+export function CreditNotesPanel({ bookId, tenantId }: Book) {
   const [isCreating, setCreating] = useState(false)
+  const columns = useMemo(
+    (): DataColumn<CreditNote>[] => [
+      ...COLUMNS,
+      {
+        key: 'actions',
+        header: '',
+        width: 56,
+        sortable: false,
+        csv: false,
+        cell: (note) => (
+          <DocumentRowActions
+            docType="credit_note"
+            docId={note.id}
+            docNumber={note.credit_note_number}
+            status={note.status}
+            tenantId={tenantId}
+            refresh={['credit_notes', 'sales_invoices']}
+          />
+        ),
+      },
+    ],
+    [tenantId],
+  )
   return (
     <>
       <DataTable
         label="Credit Notes"
         source={useMemo(() => creditNotesOf(bookId), [bookId])}
-        columns={COLUMNS}
+        columns={columns}
         defaultSort={{ key: 'credit_date', direction: 'desc' }}
         empty={{
           title: 'No credit notes yet — issue credit against an invoice.',

@@ -1,6 +1,8 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { InvoiceCreateDialog } from '@/sales-documents/invoices/InvoiceCreateDialog'
+import { DocumentRowActions } from '@/sales-documents/paper/DocumentRowActions'
+import { buildTaxInvoiceDoc, printTaxInvoice } from '@/sales-documents/paper/printDocument'
 import { day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -76,10 +78,38 @@ interface InvoiceListProps extends Book {
   onFilterChange: (filter: InvoiceFilter) => void
 }
 
-export function InvoiceList({ bookId, filter, onFilterChange }: InvoiceListProps) {
+export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: InvoiceListProps) {
   const [today] = useState(() => sastDateString())
   const [opened, open] = useState<Invoice | null>(null)
   const [isCreating, setCreating] = useState(false)
+  const columns = useMemo(
+    (): DataColumn<Invoice>[] => [
+      ...COLUMNS,
+      {
+        key: 'actions',
+        header: '',
+        width: 56,
+        sortable: false,
+        csv: false,
+        cell: (invoice) => (
+          <DocumentRowActions
+            docType="tax_invoice"
+            docId={invoice.id}
+            docNumber={invoice.invoice_number}
+            status={invoice.status}
+            tenantId={tenantId}
+            isTillSale={invoice.client_sale_id !== null}
+            buyerEmail={invoice.client?.email}
+            refresh={['sales_invoices']}
+            onView={() => open(invoice)}
+            onPrint={printTaxInvoice}
+            buildA4Doc={buildTaxInvoiceDoc}
+          />
+        ),
+      },
+    ],
+    [tenantId],
+  )
   const narrowed = [
     filter.clientId && 'One client',
     filter.age && AGE_LABELS[filter.age],
@@ -91,7 +121,7 @@ export function InvoiceList({ bookId, filter, onFilterChange }: InvoiceListProps
         label="Sales Invoices"
         name="invoices"
         source={useMemo(() => invoicesOf(bookId, filter, today), [bookId, filter, today])}
-        columns={COLUMNS}
+        columns={columns}
         defaultSort={{ key: 'invoice_date', direction: 'desc' }}
         onRowClick={open}
         empty={{ title: 'No invoices match the current filters' }}

@@ -20,7 +20,9 @@ import { withinCredit } from '../credit/askForOverride'
 import { DocumentLineEditor } from '../lines/DocumentLineEditor'
 import { type DocumentLine, newDocumentLine, writtenLines } from '../lines/documentLines'
 import { computeDocumentTotals } from '../lines/lineTotals'
-import { printTaxInvoice } from '../paper/printDocument'
+import { DOCUMENT_TITLES } from '../paper/a4Document'
+import { MailDocumentDialog } from '../paper/MailDocumentDialog'
+import { buildTaxInvoiceDoc, printTaxInvoice } from '../paper/printDocument'
 import { InvoicedClient } from './InvoicedClient'
 import { createInvoice, dueDateOf, type InvoiceLine, readDeliveryAddress } from './invoices'
 import { QuickClientForm } from './QuickClientForm'
@@ -34,6 +36,9 @@ interface InvoiceCreateDialogProps {
   seedLines?: readonly InvoiceLine[]
   seedCustomerId?: string
 }
+
+/** What happens with the invoice once it exists. */
+type Next = 'print' | 'mail' | null
 
 /** One tax invoice for a client, from what is typed here. */
 export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
@@ -51,6 +56,8 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
   const [lines, setLines] = useState<DocumentLine[]>(() =>
     seedLines?.length ? [...seedLines] : [newDocumentLine()],
   )
+  /** The number of the invoice, once it exists and is to be mailed. */
+  const [mailed, setMailed] = useState<string | null>(null)
   const [newClientName, nameNewClient] = useState<string | null>(null)
   const written = writtenLines(lines)
   const totals = computeDocumentTotals(written)
@@ -66,7 +73,7 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
   const deliveryAddress = typedAddress ?? usualAddress
 
   const save = useSave(
-    (_print: boolean) =>
+    (_next: Next) =>
       withinCredit(mayOverride, (override) =>
         createInvoice(
           { id, bookId, branchId, clientId, invoiceDate, dueDate, deliveryDate, deliveryAddress, lines },
@@ -76,27 +83,41 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
     {
       failure: 'Failed to create invoice',
       refresh: ['sales_invoices'],
-      onSaved(made, print) {
+      onSaved(made, next) {
         if (!made) return
         notify.success(`Invoice created: ${made.number}`)
         letGo()
-        if (print) printTaxInvoice(id).catch((error) => notify.error(error))
-        onCreated(made.number ?? '', id)
+        const number = made.number ?? ''
+        if (next === 'mail') return setMailed(number)
+        if (next === 'print') printTaxInvoice(id).catch((error) => notify.error(error))
+        onCreated(number, id)
       },
     },
   )
   // It may have been issued. What is sent again has to be the same, and then counts once.
   const isUnanswered = save.isError && isNoReply(save.error)
 
-  function create(print: boolean) {
+  function create(next: Next) {
     if (!clientId) return notify.error('Client required')
     if (written.length === 0) return notify.error('Add at least one line')
-    save.mutate(print)
+    save.mutate(next)
   }
   const close = async () => {
     if (await mayLeave()) onClose()
   }
 
+  if (mailed !== null) {
+    return (
+      <MailDocumentDialog
+        open
+        onClose={() => onCreated(mailed, id)}
+        name={`${DOCUMENT_TITLES.tax_invoice} ${mailed}`}
+        to={client?.email}
+        docId={id}
+        buildA4Doc={buildTaxInvoiceDoc}
+      />
+    )
+  }
   return (
     <Dialog open onOpenChange={(isOpen) => isOpen || void close()}>
       <DialogContent
@@ -179,11 +200,19 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
             variant="outline"
             className="max-sm:hidden"
             disabled={save.isPending}
-            onClick={() => create(true)}
+            onClick={() => create('print')}
           >
             Create & Print
           </Button>
-          <Button disabled={save.isPending} onClick={() => create(false)}>
+          <Button
+            variant="outline"
+            className="max-sm:hidden"
+            disabled={save.isPending}
+            onClick={() => create('mail')}
+          >
+            Create & Email
+          </Button>
+          <Button disabled={save.isPending} onClick={() => create(null)}>
             {save.isPending ? 'Creating…' : 'Create Invoice'}
           </Button>
         </DialogFooter>

@@ -63,6 +63,10 @@ async function seedClients(sql: Sql): Promise<void> {
     client(3, 'Harbour Conference Centre', { credit_limit: 40_000, address: 'Foreshore, Cape Town, 8001' }),
     client(4, 'Sunset Guest House', { credit_limit: 5000, is_on_hold: true, hold_reason: '60 days overdue' }),
   ])
+  // Their codes are taken: the next client gets the fifth.
+  await sql.query(`select next_document_number($1, null, 'client', 'CL') from generate_series(1, 4)`, [
+    tenant_id,
+  ])
 
   const platter = productNamed('Biltong and blue cheese springbok rolls')
   const lines = [

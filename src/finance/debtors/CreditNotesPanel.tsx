@@ -107,7 +107,7 @@ export function CreditNotesPanel({ bookId, tenantId }: Book) {
       {
         key: 'actions',
         header: '',
-        width: 56,
+        width: 68,
         sortable: false,
         csv: false,
         cell: (note) => (

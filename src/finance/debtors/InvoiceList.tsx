@@ -88,7 +88,7 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
       {
         key: 'actions',
         header: '',
-        width: 56,
+        width: 68,
         sortable: false,
         csv: false,
         cell: (invoice) => (

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { addDays, sastDateString } from '../../../src/shared/tradingDay'
 import { insert as insertInto } from '../../schema/openSchema'
 import { type Backend, type Client, clientFor, startTestBackend } from '../../testing'
-import { openShop, type Shop } from '../sync-terminal-data/fixtures'
+import { newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'
 
 let backend: Backend
 let shop: Shop
@@ -125,6 +125,26 @@ it('says the same of what a client owes in his ageing, on his statement, in the 
     book,
   )
   expect(ledger[0]!.balance).toBe(owed)
+})
+
+it('counts what a client took on account at a till, until he brings it back', async () => {
+  await query('update branches set book_id = $2 where id = $1', shop.tenant.branchId, book)
+  await query('update fin_customers set credit_limit = 1000 where id = $1', school)
+  const sale = newSale(shop, { payment_method: 'account', patron_id: school, total_amount: 600 } as never)
+  const goods = { id: randomUUID(), product_id: shop.cola, quantity: 1, unit_price: 600, subtotal: 600 }
+  const payment = { id: randomUUID(), payment_method: 'account', amount: 600 }
+  Object.assign(sale, { sale_items: [goods], order_items: [], pos_payments: [payment] })
+  await shop.ask('charge_patron_account', {
+    accountId: `fc:${school}`,
+    amount: 600,
+    clientChargeId: `chg_${sale.client_sale_id}`,
+    saleClientId: sale.client_sale_id,
+  })
+  expect(await owedAt(today)).toBe(600)
+  await shop.ask('sync_sale', { item: sale })
+  expect([await owedAt(today), (await statement()).closing_balance]).toEqual([600, 600])
+  await query(`update sales set payment_status = 'voided' where client_sale_id = $1`, sale.client_sale_id)
+  expect([await owedAt(today), (await statement()).closing_balance]).toEqual([0, 0])
 })
 
 it('counts the age of an invoice from the day on which it is due', async () => {

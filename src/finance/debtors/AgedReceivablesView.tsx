@@ -26,7 +26,7 @@ interface AgedReceivablesViewProps {
   /** Stands on the paper. */
   organisation?: string
   /** Makes each amount lead to what it is made of. */
-  onDrill?: (clientId: string, bucket: AgeBucket) => void
+  onDrill?: (clientId: string, bucket: AgeBucket, asOf: string) => void
 }
 
 type Row = AgingClientTotals & { id: string }
@@ -36,7 +36,7 @@ const FIGURES = [...AGE_BUCKETS, { key: 'total', label: 'Total', column: 'Total'
 /** Only what is long overdue needs somebody. */
 const URGENCY: Partial<Record<string, string>> = { days90: 'text-warning', days120: 'text-destructive' }
 
-function columnsFor(onDrill: AgedReceivablesViewProps['onDrill']): DataColumn<Row>[] {
+function columnsFor(asOf: string, onDrill: AgedReceivablesViewProps['onDrill']): DataColumn<Row>[] {
   return [
     { key: 'customer_name', header: 'Client', searchable: true, footer: () => 'TOTAL' },
     ...AGE_BUCKETS.map(
@@ -53,7 +53,7 @@ function columnsFor(onDrill: AgedReceivablesViewProps['onDrill']): DataColumn<Ro
             <button
               type="button"
               className="focus-ring rounded-sm underline-offset-4 hover:underline"
-              onClick={() => onDrill(row.customer_id, key)}
+              onClick={() => onDrill(row.customer_id, key, asOf)}
             >
               {amount}
             </button>
@@ -86,7 +86,7 @@ export function AgedReceivablesView({ tenantId, branchId, organisation, onDrill 
     [data],
   )
   const sums = useMemo(() => sumAgingBuckets(data ?? []), [data])
-  const columns = useMemo(() => columnsFor(onDrill), [onDrill])
+  const columns = useMemo(() => columnsFor(asOf, onDrill), [asOf, onDrill])
 
   return (
     <div className="grid grid-cols-1 gap-4">

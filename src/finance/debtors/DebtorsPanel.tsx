@@ -74,7 +74,9 @@ export function DebtorsPanel({ bookId, tenantId }: Book) {
             content: (
               <AgedReceivablesView
                 tenantId={tenantId}
-                onDrill={(clientId, bucket) => showInvoices({ clientId, age: AGE_OF_BUCKET[bucket] })}
+                onDrill={(clientId, bucket, asOf) =>
+                  showInvoices({ clientId, age: AGE_OF_BUCKET[bucket], asOf })
+                }
               />
             ),
           },

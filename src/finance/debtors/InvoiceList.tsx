@@ -113,6 +113,7 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
   const narrowed = [
     filter.clientId && 'One client',
     filter.age && AGE_LABELS[filter.age],
+    filter.asOf && filter.asOf < today && `as at ${day(filter.asOf)}`,
     filter.isOverdue && 'Overdue',
   ].filter(Boolean)
   return (

@@ -67,6 +67,9 @@ it('finds the invoices that a figure or an age stands for', async () => {
   expect(await find({ age: 'current', clientId })).toEqual(['today', 'yesterday'])
   expect(await find({ age: 'days30' })).toEqual(['31 days', 'no terms'])
   expect(await find({ age: 'over90' })).toEqual(['91 days'])
+  const before = { asOf: addDays(today, -30), clientId }
+  expect(await find({ ...before, age: 'current' })).toContain('paid')
+  expect(await find({ ...before, age: 'days30' })).toEqual([])
   expect(await find({ clientId: UNALLOCATED })).toEqual(['91 days'])
 })
 

@@ -46,6 +46,8 @@ export interface InvoiceFilter {
   /** A client, or `UNALLOCATED` for invoices without one. */
   clientId?: string
   age?: InvoiceAge
+  /** The day on which they had that age. */
+  asOf?: string
   isOverdue?: boolean
 }
 
@@ -86,22 +88,23 @@ function dueWithin([from, to]: [number | null, number | null], today: string): s
 
 const OPEN = ['issued', 'partial']
 
-export const invoicesOf =
-  (bookId: string, { clientId, age, isOverdue }: InvoiceFilter, today: string) =>
-  () => {
-    let query = backendClient
-      .from('sales_invoices')
-      .select(
-        'id, invoice_number, customer_id, client_sale_id, invoice_date, due_date, subtotal, vat_amount, total_amount, amount_paid, status, client:fin_customers(name, email)',
-      )
-      .eq('book_id', bookId)
-    if (clientId === UNALLOCATED) query = query.is('customer_id', null)
-    else if (clientId) query = query.eq('customer_id', clientId)
-    if (age || isOverdue) query = query.in('status', OPEN)
-    if (age) query = query.or(dueWithin(AGES[age], today))
-    if (isOverdue) query = query.lt('due_date', today)
-    return query
-  }
+export const invoicesOf = (bookId: string, filter: InvoiceFilter, today: string) => () => {
+  const { clientId, age, asOf = today, isOverdue } = filter
+  let query = backendClient
+    .from('sales_invoices')
+    .select(
+      'id, invoice_number, customer_id, client_sale_id, invoice_date, due_date, subtotal, vat_amount, total_amount, amount_paid, status, client:fin_customers(name, email)',
+    )
+    .eq('book_id', bookId)
+  if (clientId === UNALLOCATED) query = query.is('customer_id', null)
+  else if (clientId) query = query.eq('customer_id', clientId)
+  // What was owed on an earlier day may have been paid since.
+  if (asOf < today) query = query.lte('invoice_date', asOf)
+  else if (age || isOverdue) query = query.in('status', OPEN)
+  if (age) query = query.or(dueWithin(AGES[age], asOf))
+  if (isOverdue) query = query.lt('due_date', today)
+  return query
+}
 
 export type Invoice = RowOf<ReturnType<typeof invoicesOf>>
 

@@ -7,6 +7,7 @@ export default officePage({
   icon: CreditCard,
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
+  right: 'manage_finance',
   words: 'accounts receivable owed statement age analysis',
   props: ({ tab }) => ({ module: tab }),
   load: () => import('@/finance/accounts/FinanceModulePage'),

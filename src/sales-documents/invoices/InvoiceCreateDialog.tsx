@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { usePermission } from '@/backoffice/permissions/usePermissions'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
@@ -44,7 +44,7 @@ type Next = 'print' | 'mail' | null
 export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
   const { bookId, onClose, onCreated, seedLines, seedCustomerId = '' } = props
   const { tenantId = '', branchId } = usePortalContext().context
-  const { hasPermission: mayOverride } = usePermission('manage_finance', tenantId, branchId)
+  const { mayManage: mayOverride } = useMayManage('manage_finance', tenantId)
   const { data: clients = [] } = useQuery(clientsQuery(tenantId))
   const [id] = useState(newId)
   const [clientId, setClientId] = useState(seedCustomerId)

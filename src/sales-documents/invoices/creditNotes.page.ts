@@ -7,6 +7,7 @@ export default officePage({
   icon: FileMinus,
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
+  right: 'manage_finance',
   words: 'refund return reverse invoice',
   props: ({ tab }) => ({ module: tab }),
   load: () => import('@/finance/accounts/FinanceModulePage'),

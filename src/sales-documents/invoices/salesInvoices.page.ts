@@ -7,6 +7,7 @@ export default officePage({
   icon: Receipt,
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
+  right: 'manage_finance',
   words: 'tax invoice bill',
   props: ({ tab }) => ({ module: tab }),
   load: () => import('@/finance/accounts/FinanceModulePage'),

@@ -143,8 +143,16 @@ it('counts what a client took on account at a till, until he brings it back', as
   expect(await owedAt(today)).toBe(600)
   await shop.ask('sync_sale', { item: sale })
   expect([await owedAt(today), (await statement()).closing_balance]).toEqual([600, 600])
+  const [taken] = await query<{ id: string }>('select id from sales_invoices where customer_id = $1', school)
+  await expect(credit(10, today, taken!.id)).rejects.toThrow('refund the sale there')
   await query(`update sales set payment_status = 'voided' where client_sale_id = $1`, sale.client_sale_id)
   expect([await owedAt(today), (await statement()).closing_balance]).toEqual([0, 0])
+  const [given] = await query<{ id: string }>(
+    `select id from credit_notes where original_invoice_id = $1 and status = 'posted'`,
+    taken!.id,
+  )
+  const undo = { action: 'void', document: 'credit_note', id: given!.id, reason: 'Mistake' }
+  await expect(act(undo)).rejects.toThrow('correct the sale there')
 })
 
 it('counts the age of an invoice from the day on which it is due', async () => {

@@ -572,6 +572,9 @@ begin
     select * into _invoice from sales_invoices where id = _note.original_invoice_id for no key update;
     if _invoice.customer_id is distinct from _note.customer_id or _invoice.voided_at is not null then
       raise exception 'Invoice % is void, or another client''s', _invoice.invoice_number using errcode = 'check_violation';
+    elsif _invoice.client_sale_id is not null then
+      -- The till's own credits follow the sale, and would take this one for theirs.
+      raise exception 'This was sold at a till: refund the sale there' using errcode = 'check_violation';
     elsif _note.amount > _invoice.total_amount - (
       select coalesce(sum(amount), 0) from credit_notes where original_invoice_id = _invoice.id and status = 'posted') then
       raise exception 'Invoice % is credited beyond its total of R%', _invoice.invoice_number, _invoice.total_amount
@@ -701,6 +704,9 @@ end $$;
 create function internal.void_credit_note(_note credit_notes, _reason text, _person uuid) returns void
 language plpgsql set search_path = public as $$
 begin
+  if exists (select from sales_invoices where id = _note.original_invoice_id and client_sale_id is not null) then
+    raise exception 'This was given back at a till: correct the sale there' using errcode = 'check_violation';
+  end if;
   update credit_notes set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason
   where id = _note.id;
   if _note.original_invoice_id is not null then perform internal.settle_invoice(_note.original_invoice_id); end if;

@@ -117,6 +117,7 @@ export function CreditNotesPanel({ bookId, tenantId }: Book) {
             docNumber={note.credit_note_number}
             status={note.status}
             tenantId={tenantId}
+            isTillSale={Boolean(note.invoice?.client_sale_id)}
             refresh={['credit_notes', 'sales_invoices']}
           />
         ),

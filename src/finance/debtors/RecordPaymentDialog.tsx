@@ -168,13 +168,13 @@ export function RecordPaymentDialog({
               />
             )}
           </fieldset>
-          {isUnanswered && (
-            <p role="alert" className="mt-4 text-destructive">
-              No answer came, so the payment may have been recorded. Press “Record Payment” again: it counts
-              once.
-            </p>
-          )}
         </DialogBody>
+        {isUnanswered && (
+          <p role="alert" className="px-4 pb-3 text-destructive sm:px-6">
+            No answer came, so the payment may have been recorded. Press “Record Payment” again: it counts
+            once.
+          </p>
+        )}
         <DialogFooter>
           <Button variant="outline" onClick={async () => (await mayLeave()) && onClose()}>
             Cancel

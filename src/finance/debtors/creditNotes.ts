@@ -12,7 +12,7 @@ export const creditNotesOf = (bookId: string) => () =>
   backendClient
     .from('credit_notes')
     .select(
-      'id, credit_note_number, credit_date, amount, vat_amount, status, goods_came_back, client:fin_customers(name), invoice:sales_invoices(invoice_number)',
+      'id, credit_note_number, credit_date, amount, vat_amount, status, goods_came_back, client:fin_customers(name), invoice:sales_invoices(invoice_number, client_sale_id)',
     )
     .eq('book_id', bookId)
 
@@ -28,6 +28,8 @@ export const creditableInvoicesOf = (bookId: string, clientId: string) => ({
       .eq('book_id', bookId)
       .eq('customer_id', clientId)
       .is('voided_at', null)
+      // The till gives back what was sold there.
+      .is('client_sale_id', null)
       .order('invoice_date', { ascending: false })
       .order('id')
       .throwOnError()

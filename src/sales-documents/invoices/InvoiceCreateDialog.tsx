@@ -178,12 +178,12 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
             </div>
             <InvoicedClient client={client} total={totals.incl} />
           </fieldset>
-          {isUnanswered && (
-            <p role="alert" className="mt-4 text-destructive">
-              No answer came, so the invoice may exist. Press “Create Invoice” again: it is issued once.
-            </p>
-          )}
         </DialogBody>
+        {isUnanswered && (
+          <p role="alert" className="px-4 pb-3 text-destructive sm:px-6">
+            No answer came, so the invoice may exist. Press “Create Invoice” again: it is issued once.
+          </p>
+        )}
         <DialogFooter className="sm:items-center">
           <p className="grow tabular-nums">
             {client ? `Billing ${client.name}` : 'No client selected'} · <b>Total: {money(totals.incl)}</b>

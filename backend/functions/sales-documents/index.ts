@@ -1,4 +1,8 @@
-import { computeDocumentTotals, computeLineTotals } from '../../../src/sales-documents/lines/lineTotals'
+import {
+  computeDocumentTotals,
+  computeLineTotals,
+  type PricedLine,
+} from '../../../src/sales-documents/lines/lineTotals'
 import { type FunctionCall, Refusal, serverFunction } from '../runtime/define'
 import { refusalOf } from '../runtime/refusalOf'
 import { type Request, type RequestOf, request } from './input'
@@ -43,6 +47,40 @@ async function deliver(call: Call, input: RequestOf<'deliver'>): Promise<Done> {
     'select internal.deliver_order(o, $2, $3, $4) as number from sales_orders o where id = $1',
     [orderId, noteId, quantities ? JSON.stringify(quantities) : null, call.caller.userId],
   )
+  return rows[0]!
+}
+
+/** With what a line comes to. */
+const toStored = (lines: readonly PricedLine[]) =>
+  JSON.stringify(
+    lines.map((line) => {
+      const { excl, vat } = computeLineTotals(line)
+      return { ...line, line_total_excl: excl, vat_amount: vat }
+    }),
+  )
+
+/** A note without an order: its goods leave with it. */
+async function writeNote(call: Call, input: RequestOf<'write_note'>): Promise<Done> {
+  const { noteId, branchId, lines } = input
+  const { rows: branches } = await call.sql.query<{ tenantId: string }>(
+    'select customer_id as "tenantId" from branches where id = $1 and id = any (access.branches())',
+    [branchId],
+  )
+  if (!branches[0]) throw new Refusal('You do not work at this branch.', {}, 403)
+  const made = await madeBefore(call, 'delivery_notes', 'note_number', noteId)
+  if (made) return made
+  const { rows } = await call.sql.query<Done>('select internal.write_note($1, $2, $3) as number', [
+    JSON.stringify({
+      id: noteId,
+      tenant_id: branches[0].tenantId,
+      branch_id: branchId,
+      customer_name: input.customerName,
+      delivery_address: input.deliveryAddress || null,
+      notes: input.notes || null,
+    }),
+    toStored(lines),
+    call.caller.userId,
+  ])
   return rows[0]!
 }
 
@@ -93,12 +131,7 @@ async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
         delivery_date: input.deliveryDate,
         delivery_address: input.deliveryAddress,
       }),
-      JSON.stringify(
-        lines.map((line) => {
-          const { excl, vat } = computeLineTotals(line)
-          return { ...line, line_total_excl: excl, vat_amount: vat }
-        }),
-      ),
+      toStored(lines),
       call.caller.userId,
       branchId ?? null,
       tenantId,
@@ -244,6 +277,8 @@ function act(call: Call, input: Request): Promise<Done> {
       return confirm(call, input)
     case 'deliver':
       return deliver(call, input)
+    case 'write_note':
+      return writeNote(call, input)
     case 'invoice_order':
       return invoiceOrder(call, input)
     case 'invoice':

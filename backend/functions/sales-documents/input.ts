@@ -27,6 +27,16 @@ const line = z.object({
 export const request = z.discriminatedUnion('action', [
   z.object({ action: z.literal('confirm'), orderId: id, override }),
   z.object({ action: z.literal('deliver'), orderId: id, noteId: id, quantities }),
+  z.object({
+    action: z.literal('write_note'),
+    noteId: id,
+    branchId: id,
+    customerName: z.string().trim().min(1).max(500),
+    deliveryAddress: z.string().trim().max(2000).nullish(),
+    notes: z.string().trim().max(5000).nullish(),
+    /** Only an invoice must know how its VAT is declared. */
+    lines: z.array(line.extend({ vat_rate: z.number().min(0).max(100) })).max(MOST_LINES),
+  }),
   z.object({ action: z.literal('invoice_order'), orderId: id, invoiceId: id, quantities, override }),
   z.object({
     action: z.literal('invoice'),

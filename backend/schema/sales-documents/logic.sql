@@ -201,3 +201,29 @@ begin
 end $$;
 create trigger guard_items before insert or update or delete on delivery_note_items
   for each row when (current_user in ('authenticated', 'anon')) execute function guard_note_items();
+
+-- One step after the other, and each stands on the history of every serial unit on the note.
+create trigger guard_status before update of status on delivery_notes
+  for each row when (current_user in ('authenticated', 'anon'))
+  execute function guard_stock_document('^(created>dispatched|dispatched>delivered)$');
+create function follow_goods_of_note() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if new.status = 'dispatched' then
+    new.dispatched_at := now();
+  else
+    new.delivered_at := now();
+    new.delivered_by := internal.known_person(auth.uid(), new.tenant_id);
+  end if;
+  insert into stock_unit_events (
+    tenant_id, unit_id, event_type, source_type, source_id, source_line_id, actor_id, notes, is_sandbox)
+  select
+    new.tenant_id, unit_id, new.status, 'delivery_note', new.id, doc_line_id, internal.known_person(auth.uid(), new.tenant_id),
+    case new.status when 'delivered' then 'Handover to ' || new.recipient_name end, is_sandbox
+  from document_line_units
+  where doc_type = 'delivery_note' and doc_id = new.id and unit_id is not null;
+  return new;
+end $$;
+create trigger follow_goods before update of status on delivery_notes
+  for each row when (new.status in ('dispatched', 'delivered') and new.status <> old.status)
+  execute function follow_goods_of_note();

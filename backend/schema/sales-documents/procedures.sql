@@ -312,6 +312,40 @@ begin
   return _number;
 end $$;
 
+-- A note that was made by hand, with what was picked for it: a unit that somebody else has taken meanwhile leaves no half of it.
+-- `_lines` have the columns of delivery_note_items and `unit_ids`, `batch_id`.
+create function internal.write_note(_given jsonb, _lines jsonb, _person uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _note delivery_notes := jsonb_populate_record(null::delivery_notes, _given);
+  _number text;
+begin
+  insert into delivery_notes (id, tenant_id, branch_id, customer_name, delivery_address, notes, created_by)
+  values (
+    _note.id, _note.tenant_id, _note.branch_id, _note.customer_name, _note.delivery_address, _note.notes, _person);
+  with line as (
+    select given.*, gen_random_uuid() as new_id, entry -> 'unit_ids' as unit_ids, (entry ->> 'batch_id')::uuid as batch_id, place
+    from jsonb_array_elements(_lines) with ordinality as listed(entry, place)
+    cross join jsonb_populate_record(null::delivery_note_items, entry) as given
+  ), written as (
+    insert into delivery_note_items (
+      id, tenant_id, delivery_note_id, line_no, product_id, description, quantity, quantity_ordered, quantity_picked,
+      unit_price_excl, vat_rate, line_total_excl, picked_by, picked_at)
+    select
+      new_id, _note.tenant_id, _note.id, place, product_id, description, quantity, quantity, quantity, unit_price_excl,
+      vat_rate, line_total_excl, _person, now()
+    from line
+  )
+  insert into document_line_units (tenant_id, doc_type, doc_id, doc_line_id, unit_id, batch_id, quantity)
+  select _note.tenant_id, 'delivery_note', _note.id, new_id, unit_id::uuid, null::uuid, 1
+  from line cross join jsonb_array_elements_text(nullif(unit_ids, 'null')) as unit_id
+  union all
+  select _note.tenant_id, 'delivery_note', _note.id, new_id, null, batch_id, quantity from line where batch_id is not null;
+  _number := next_document_number(_note.tenant_id, _note.branch_id, 'delivery_note', 'DN');
+  update delivery_notes set note_number = _number where id = _note.id;
+  return _number;
+end $$;
+
 -- Invoices
 
 -- What a document says in the ledger: its worth without VAT by tax code, and the VAT. `_sign` is 1 for an invoice and -1 for a

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
   words: 'dispatch',
+  load: () => import('./DeliveryNotesPage'),
 })

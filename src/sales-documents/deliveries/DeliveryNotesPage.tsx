@@ -1,0 +1,138 @@
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { dateTime, day } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { State } from '@/ui/State'
+import { DocumentRowActions } from '../paper/DocumentRowActions'
+import { buildDeliveryNoteDoc, printDeliveryNote } from '../paper/printDocument'
+import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
+import { ConfirmDelivery } from './ConfirmDelivery'
+import { DeliveryNoteForm } from './DeliveryNoteForm'
+import { deliveryNotesOf, dispatchDeliveryNote, NOTE_STATUSES, noteStatusLabel } from './deliveryNotes'
+
+type Note = RowOf<ReturnType<typeof deliveryNotesOf>>
+
+const COLUMNS: DataColumn<Note>[] = [
+  { key: 'note_number', header: 'Note #', width: 120, searchable: true, sortable: false },
+  { key: 'customer_name', header: 'Customer', searchable: true, sortable: false, hideOnPhone: true },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 110,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ status }) => <State>{noteStatusLabel(status)}</State>,
+  },
+  {
+    key: 'created_at',
+    header: 'Created',
+    width: 120,
+    hideOnPhone: 'entirely',
+    cell: ({ created_at }) => day(created_at),
+  },
+  {
+    key: 'dispatched_at',
+    header: 'Dispatched',
+    width: 150,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ dispatched_at }) => dateTime(dispatched_at),
+  },
+  {
+    key: 'delivered_at',
+    header: 'Delivered',
+    width: 150,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ delivered_at }) => dateTime(delivered_at),
+  },
+]
+
+const STATUSES = Object.entries(NOTE_STATUSES).map(([value, label]) => ({ value, label }))
+
+export default function DeliveryNotesPage() {
+  const { context } = usePortalContext()
+  const { tenantId = '', branchId } = context
+  const [opened, setOpened] = useState<Note | 'new' | null>(null)
+  const close = () => setOpened(null)
+  const columns = useMemo(
+    (): DataColumn<Note>[] => [
+      ...COLUMNS,
+      {
+        key: 'actions',
+        header: 'Actions',
+        width: 170,
+        sortable: false,
+        csv: false,
+        cell: (note) => <NoteSteps note={note} onDeliver={() => setOpened(note)} />,
+      },
+    ],
+    [],
+  )
+  const write = () => setOpened('new')
+  return (
+    <>
+      <DataTable
+        title="Delivery Notes"
+        source={useMemo(() => deliveryNotesOf(tenantId), [tenantId])}
+        columns={columns}
+        filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}
+        searchPlaceholder="Search note # or customer…"
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        empty={{
+          title: 'No delivery notes yet — capture what leaves the shop.',
+          action: branchId ? { label: 'Create first note', onClick: write } : undefined,
+        }}
+        actions={
+          <Button
+            disabled={!branchId}
+            title={branchId ? undefined : 'Open the branch that delivers'}
+            onClick={write}
+          >
+            <Plus />
+            New Delivery Note
+          </Button>
+        }
+      />
+      <FormDialog open={opened === 'new'} onClose={close} className="sm:max-w-6xl">
+        <DeliveryNoteForm place={context} />
+      </FormDialog>
+      <FormDialog open={opened !== null && opened !== 'new'} onClose={close}>
+        {opened && opened !== 'new' && <ConfirmDelivery note={opened} />}
+      </FormDialog>
+    </>
+  )
+}
+
+function NoteSteps({ note, onDeliver }: { note: Note; onDeliver: () => void }) {
+  const { mutate: dispatch, isPending } = useDocumentStep(() => dispatchDeliveryNote(note.id), {
+    success: 'Note dispatched',
+  })
+  return (
+    <span className="flex items-center justify-end gap-1">
+      {note.status === 'created' && (
+        <Button size="sm" variant="outline" disabled={isPending} onClick={() => dispatch()}>
+          Dispatch
+        </Button>
+      )}
+      {note.status === 'dispatched' && (
+        <Button size="sm" variant="outline" onClick={onDeliver}>
+          Deliver…
+        </Button>
+      )}
+      <DocumentRowActions
+        docType="delivery_note"
+        docId={note.id}
+        docNumber={note.note_number}
+        status={note.status}
+        tenantId={note.tenant_id}
+        refresh={DOCUMENT_LISTS}
+        onPrint={printDeliveryNote}
+        buildA4Doc={buildDeliveryNoteDoc}
+      />
+    </span>
+  )
+}

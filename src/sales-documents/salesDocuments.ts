@@ -7,6 +7,8 @@ export const DOCUMENT_LISTS = [
   'quotes',
   'sales_order_list',
   'sales_orders',
+  'picking_slip_list',
+  'picking_slips',
   'delivery_notes',
   'sales_invoices',
   'fin_customers',

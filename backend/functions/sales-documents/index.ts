@@ -7,6 +7,7 @@ import { type FunctionCall, Refusal, serverFunction } from '../runtime/define'
 import { refusalOf } from '../runtime/refusalOf'
 import { type Request, type RequestOf, request } from './input'
 import { keepPaper } from './paper'
+import { cancelSlip, completeSlip, makeSlip } from './picking'
 import { noteDocument } from './record'
 import { demandCredit, demandFinance, holdOrder } from './rights'
 
@@ -275,6 +276,12 @@ function act(call: Call, input: Request): Promise<Done> {
   switch (input.action) {
     case 'confirm':
       return confirm(call, input)
+    case 'pick':
+      return makeSlip(call, input)
+    case 'complete_pick':
+      return completeSlip(call, input)
+    case 'cancel_pick':
+      return cancelSlip(call, input)
     case 'deliver':
       return deliver(call, input)
     case 'write_note':

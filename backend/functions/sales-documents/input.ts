@@ -26,6 +26,16 @@ const line = z.object({
 
 export const request = z.discriminatedUnion('action', [
   z.object({ action: z.literal('confirm'), orderId: id, override }),
+  z.object({ action: z.literal('pick'), orderId: id, slipId: id }),
+  z.object({
+    action: z.literal('complete_pick'),
+    slipId: id,
+    picks: z
+      .array(z.object({ line_id: id, quantity: z.number().positive(), unit_ids: z.array(id).default([]) }))
+      .min(1)
+      .max(MOST_LINES),
+  }),
+  z.object({ action: z.literal('cancel_pick'), slipId: id, reason: z.string().trim().min(1).max(2000) }),
   z.object({ action: z.literal('deliver'), orderId: id, noteId: id, quantities }),
   z.object({
     action: z.literal('write_note'),

@@ -64,7 +64,7 @@ it('writes a note by hand whole, and puts each of its steps on the history of it
   const outsider = await clientFor(backend, stranger.tenant.people.branch_manager)
   expect(await act(outsider, note([units[1]!]))).toMatchObject({ ok: false })
 
-  const write = (changes: Record<string, string>) =>
+  const write = (changes: { status: string; recipient_name?: string }) =>
     cashier.from('delivery_notes').update(changes).eq('id', first.noteId).select('id')
   expect((await write({ status: 'delivered', recipient_name: 'Thandi' })).error?.message).toBe(
     "This document is created already and can't become delivered",
@@ -84,4 +84,105 @@ it('writes a note by hand whole, and puts each of its steps on the history of it
   ])
   await act(manager, { action: 'void', document: 'delivery_note', id: first.noteId, reason: 'Refused' })
   expect([await onShelf(), ...(await statuses(units))]).toEqual([10, 'in_stock', 'in_stock'])
+})
+
+/** A confirmed order for cola: a line for each list of serial units, or for each quantity. */
+async function order(...lines: (number | string[])[]) {
+  const { id: tenant_id, branchId: branch_id } = shop.tenant
+  const orderId = await insert('sales_orders', { tenant_id, branch_id })
+  const lineIds: string[] = []
+  for (const [place, goods] of lines.entries()) {
+    const lineId = await insert('sales_order_lines', {
+      tenant_id,
+      sales_order_id: orderId,
+      line_no: place + 1,
+      product_id: shop.cola,
+      description: 'Cola',
+      quantity_ordered: typeof goods === 'number' ? goods : goods.length,
+    })
+    lineIds.push(lineId)
+    for (const unit_id of typeof goods === 'number' ? [] : goods) {
+      const row = { tenant_id, doc_type: 'sales_order', doc_id: orderId, doc_line_id: lineId, unit_id }
+      await insert('document_line_units', row)
+    }
+  }
+  expect(await act(cashier, { action: 'confirm', orderId })).toMatchObject({ ok: true })
+  return orderId
+}
+
+async function slipFor(orderId: string) {
+  const slipId = randomUUID()
+  expect(await act(cashier, { action: 'pick', orderId, slipId })).toMatchObject({ ok: true })
+  const lines = await query<{ id: string; quantity: number }>(
+    'select id, qty_to_pick::float as quantity from picking_slip_lines where picking_slip_id = $1 order by line_no',
+    slipId,
+  )
+  const complete = (...picks: [place: number, quantity: number, unit_ids?: string[]][]) =>
+    act(cashier, {
+      action: 'complete_pick',
+      slipId,
+      picks: picks.map(([place, quantity, unit_ids]) => ({ line_id: lines[place]!.id, quantity, unit_ids })),
+    })
+  return { slipId, quantities: lines.map(({ quantity }) => quantity), complete }
+}
+
+const statusOf = (orderId: string) => value('select status from sales_orders where id = $1', orderId)
+
+it('picks what is set aside once, whatever slips list it', async () => {
+  const orderId = await order(5, 2)
+  const [first, second] = [await slipFor(orderId), await slipFor(orderId)]
+  expect([first.quantities, second.quantities]).toEqual([
+    [5, 2],
+    [5, 2],
+  ])
+  expect(await first.complete([0, 3])).toMatchObject({ ok: true })
+  expect(await statusOf(orderId)).toBe('picking')
+  expect(await first.complete([0, 1])).toMatchObject({ error: 'Slip is already picked' })
+  // Refused as a whole: the second line isn't picked either.
+  expect(await second.complete([1, 2], [0, 3])).toMatchObject({
+    error: 'Over-pick blocked: line would go to 6 of 5 allocated',
+  })
+  expect((await slipFor(orderId)).quantities).toEqual([2, 2])
+  expect(await second.complete([1, 2], [0, 2])).toMatchObject({ ok: true })
+  expect(await statusOf(orderId)).toBe('picked')
+  expect(await act(cashier, { action: 'pick', orderId, slipId: randomUUID() })).toMatchObject({
+    error: 'Nothing left to pick on this order',
+  })
+})
+
+it('lists nothing that was delivered without a slip, until it comes back', async () => {
+  const orderId = await order(5)
+  const line = await value('select id from sales_order_lines where sales_order_id = $1', orderId)
+  const noteId = randomUUID()
+  await act(cashier, { action: 'deliver', orderId, noteId, quantities: { [line as string]: 4 } })
+  const slip = await slipFor(orderId)
+  expect(slip.quantities).toEqual([1])
+  const cancel = { action: 'cancel_pick', slipId: slip.slipId, reason: 'Mistake' }
+  expect(await act(cashier, cancel)).toMatchObject({ ok: true })
+  expect(await slip.complete([0, 1])).toMatchObject({ error: 'Slip is already cancelled' })
+  await act(manager, { action: 'void', document: 'delivery_note', id: noteId, reason: 'Refused' })
+  expect((await slipFor(orderId)).quantities).toEqual([5])
+})
+
+it('picks a serial unit once, for the line that holds it, and delivers it first', async () => {
+  const units = [await unit('S1'), await unit('S2'), await unit('S3')] as [string, string, string]
+  const [one, two, three] = units
+  const orderId = await order([one, two], [three])
+  const [first, second] = [await slipFor(orderId), await slipFor(orderId)]
+  expect(await first.complete([0, 2, [two]])).toMatchObject({
+    error: 'Serial count (1) must equal qty picked (2)',
+  })
+  expect(await first.complete([1, 1, [two]])).toMatchObject({
+    error: 'Picked already, or not set aside for this line: S2',
+  })
+  expect(await first.complete([0, 1, [two]])).toMatchObject({ ok: true })
+  expect(await second.complete([0, 1, [two]])).toMatchObject({ ok: false })
+  expect(await statuses(units)).toEqual(['allocated', 'picked', 'allocated'])
+  const [line] = await query<{ id: string }>(
+    'select id from sales_order_lines where sales_order_id = $1 and line_no = 1',
+    orderId,
+  )
+  const noteId = randomUUID()
+  await act(cashier, { action: 'deliver', orderId, noteId, quantities: { [line!.id]: 1 } })
+  expect(await value('select unit_id from document_line_units where doc_id = $1', noteId)).toBe(two)
 })

@@ -302,7 +302,11 @@ begin
       coalesce(line_total_excl / nullif(quantity_ordered, 0), unit_price_excl), vat_rate,
       internal.part_of(line_total_excl, quantity_ordered, _part.done, _part.quantity), _person, now()
     from sales_order_lines where id = _part.line_id;
-    update sales_order_lines set quantity_delivered = quantity_delivered + _part.quantity where id = _part.line_id;
+    -- What was delivered without a slip needs none any more.
+    update sales_order_lines set
+      quantity_delivered = quantity_delivered + _part.quantity,
+      quantity_picked = greatest(quantity_picked, quantity_delivered + _part.quantity)
+    where id = _part.line_id;
     perform internal.carry_units('delivery_note', _note_id, delivery_note_items.id, _part.line_id, _part.quantity)
     from delivery_note_items where delivery_note_id = _note_id and sales_order_line_id = _part.line_id;
   end loop;
@@ -693,7 +697,9 @@ begin
   perform internal.free_units('delivery_note', _note.id, _person);
   for _order_id in
     with returned as (
-      update sales_order_lines set quantity_delivered = quantity_delivered - item.quantity
+      update sales_order_lines set
+        quantity_delivered = quantity_delivered - item.quantity,
+        quantity_picked = greatest(sales_order_lines.quantity_picked - item.quantity, 0)
       from delivery_note_items as item
       where item.delivery_note_id = _note.id and sales_order_lines.id = item.sales_order_line_id
       returning sales_order_id

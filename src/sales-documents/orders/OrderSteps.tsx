@@ -1,9 +1,11 @@
+import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
+import { attempt } from '../attempts'
 import { withinCredit } from '../credit/askForOverride'
 import { actOnDocument, useDocumentStep } from '../salesDocuments'
-import { isOffered, type Move } from './salesOrders'
+import { isOffered, type Move, mayBePicked } from './salesOrders'
 
 interface OrderStepsProps {
   order: { id: string; tenant_id: string; status: string }
@@ -22,6 +24,13 @@ export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
       onSaved: (done) => done && notify.success('Order confirmed', { description: 'Stock allocated.' }),
     },
   )
+  const hasSlips = useCompanyOption('docs.picking_slips')
+  const { mutate: pick, isPending: isPicking } = useDocumentStep(
+    () => attempt(`pick ${id}`, (slipId) => actOnDocument({ action: 'pick', orderId: id, slipId })),
+    {
+      onSaved: ({ number }) => notify.success('Picking slip created', { description: number }),
+    },
+  )
   return (
     <>
       {status === 'draft' && (
@@ -33,6 +42,17 @@ export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
           onClick={() => confirm()}
         >
           Confirm
+        </Button>
+      )}
+      {hasSlips && mayBePicked(status) && (
+        <Button
+          size={size}
+          variant="outline"
+          title="Create picking slip"
+          disabled={isPicking}
+          onClick={() => pick()}
+        >
+          Pick
         </Button>
       )}
       {isOffered(status, 'deliver') && (

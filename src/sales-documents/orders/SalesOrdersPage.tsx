@@ -86,7 +86,7 @@ export default function SalesOrdersPage() {
       {
         key: 'actions',
         header: 'Actions',
-        width: 190,
+        width: 240,
         sortable: false,
         csv: false,
         hideOnPhone: 'entirely',

@@ -153,3 +153,7 @@ export const isOffered = (status: string, move: Move) => !IS_DONE[move].includes
 
 /** Who has paid first may still wait for his goods. Most orders that were invoiced are done, so they offer it less loudly. */
 export const mayWaitForGoods = (status: string) => status === 'invoiced'
+
+/** Nothing is set aside before an order is confirmed, and what left with it needs no slip. */
+export const mayBePicked = (status: string) =>
+  ['confirmed', 'allocated', 'picking', 'part_delivered'].includes(status)

@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   option: 'docs.picking_slips',
   words: 'pick pack warehouse',
+  load: () => import('./PickingSlipsPage'),
 })

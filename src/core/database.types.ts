@@ -6030,6 +6030,7 @@ export type Database = {
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
       change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
+      change_unit_status: { Args: { p_unit_id: string; p_seen: string; p_status: string; p_client_id: string; p_note: string }; Returns: undefined }
       check_client_credit: { Args: { p_customer_id: string; p_document_total: number; p_order_id?: string | null }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
@@ -6060,6 +6061,7 @@ export type Database = {
       get_inventory_analytics: { Args: { p_branch_id: string }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string }[] }
       get_inventory_analytics_tenant: { Args: { p_customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string; branch_count: number }[] }
       get_products_without_barcode: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; name: string; sku: string; category: string }[] }
+      get_serial_integrity_exceptions: { Args: { p_tenant_id: string }; Returns: { unit_id: string; issue: string; serial_number: string; product_name: string; detail: string }[] }
       get_stock_item_record_card: { Args: { p_branch_id: string; p_product_id: string; p_from: string; p_to: string }; Returns: { created_at: string; movement_type: string; quantity: number; unit_cost: number; balance_after: number; reference_type: string; reference_id: string; notes: string }[] }
       get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }

@@ -18,6 +18,10 @@ create view v_stock_unit_timeline with (security_invoker = true) as
       when 'sales_order' then (select order_number from sales_orders where id = event.source_id)
       when 'delivery_note' then (select note_number from delivery_notes where id = event.source_id)
       when 'invoice' then (select invoice_number from sales_invoices where id = event.source_id)
+      when 'credit_note' then (select credit_note_number from credit_notes where id = event.source_id)
+      when 'refund' then (select refund_number from refunds where id = event.source_id)
+      when 'transfer' then (select transfer_number from transfer_headers where id = event.source_id)
+      when 'stock_issue' then (select issue_number from stock_issues where id = event.source_id)
     end as source_number,
     event.notes
   from stock_unit_events event

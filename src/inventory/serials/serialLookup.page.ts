@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'trace.serial_tracking',
   words: 'serial number imei warranty',
+  load: () => import('./SerialLookupPage'),
 })

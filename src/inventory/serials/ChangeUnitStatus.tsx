@@ -1,0 +1,83 @@
+import { useState } from 'react'
+import { ClientSelect } from '@/sales-documents/clients/ClientSelect'
+import { Button } from '@/ui/Button'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { useSave } from '@/ui/record/useSave'
+import { Section } from '@/ui/Section'
+import { Select } from '@/ui/Select'
+import { changeSerialUnitStatus, type SerialUnit, STOCK_UNIT_STATUSES } from './serialUnits'
+
+interface ChangeUnitStatusProps {
+  unit: SerialUnit
+  onStatusChanged?: () => void
+}
+
+const NOTHING = { status: '', clientId: '', note: '' }
+
+/** For what no document has moved. */
+export function ChangeUnitStatus({ unit, onStatusChanged }: ChangeUnitStatusProps) {
+  const [change, setChange] = useState(NOTHING)
+  const { mutate: record, isPending } = useSave(() => changeSerialUnitStatus(unit, change), {
+    success: 'Status updated',
+    refresh: ['stock_units'],
+    onSaved() {
+      setChange(NOTHING)
+      onStatusChanged?.()
+    },
+  })
+  const isSale = change.status === 'sold'
+  return (
+    <Section title="Change status">
+      <form
+        className="grid gap-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          record()
+        }}
+      >
+        <Field label="New status">
+          {(field) => (
+            <Select
+              {...field}
+              placeholder="Pick…"
+              options={STOCK_UNIT_STATUSES.filter((status) => status !== unit.status).map((status) => ({
+                value: status,
+                label: status,
+              }))}
+              value={change.status}
+              onValueChange={(status) => setChange({ ...change, status, clientId: '' })}
+            />
+          )}
+        </Field>
+        {isSale && (
+          <Field
+            label="Client who bought it"
+            hint="A serialised unit cannot reach status “sold” without a counterparty on record. For firearms this is the Reg 37 buyer. Prefer creating a proper sales invoice — this manual path exists only for exceptional corrections."
+          >
+            {(field) => (
+              <ClientSelect
+                {...field}
+                tenantId={unit.tenant_id}
+                value={change.clientId}
+                onValueChange={(clientId) => setChange({ ...change, clientId })}
+              />
+            )}
+          </Field>
+        )}
+        <Field label="Note">
+          {(field) => (
+            <Input {...field} value={change.note} onValueChange={(note) => setChange({ ...change, note })} />
+          )}
+        </Field>
+        <Button
+          type="submit"
+          className="justify-self-start"
+          disabled={isPending || !change.status || (isSale && !change.clientId)}
+        >
+          Record
+        </Button>
+      </form>
+    </Section>
+  )
+}

@@ -13,7 +13,6 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { SerialUnitSheet } from './SerialUnitSheet'
 import { foundUnits, serialExceptions } from './serialUnits'
-import { UnitTimeline } from './UnitTimeline'
 
 /** A unit that was opened, and what people call it. */
 interface Opened {
@@ -43,12 +42,7 @@ export default function SerialLookupPage() {
           <FindUnit tenantId={tenantId} onOpen={setUnit} />
         </TabsContent>
         <TabsContent value="timeline">
-          {unit && (
-            <div key={unit.id} className="grid items-start gap-x-12 gap-y-8 lg:grid-cols-2">
-              <SerialUnitSheet unitId={unit.id} />
-              <UnitTimeline unitId={unit.id} />
-            </div>
-          )}
+          {unit && <SerialUnitSheet key={unit.id} unitId={unit.id} />}
         </TabsContent>
         <TabsContent value="integrity">
           <DataTable

@@ -10,6 +10,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { ChangeUnitStatus } from './ChangeUnitStatus'
 import { serialUnit, unitName } from './serialUnits'
+import { UnitTimeline } from './UnitTimeline'
 import { printUnitTraceabilityReport } from './unitReport'
 
 interface SerialUnitSheetProps {
@@ -17,7 +18,7 @@ interface SerialUnitSheetProps {
   onStatusChanged?: () => void
 }
 
-/** One serial-numbered unit: what it is called, where it is, and how to correct that. */
+/** One serial-numbered unit: what it is called, where it is, how to correct that, and all that has happened to it. */
 export function SerialUnitSheet({ unitId, onStatusChanged }: SerialUnitSheetProps) {
   const { data: unit, error, refetch } = useQuery(serialUnit(unitId))
   const { mutate: print, isPending: isPrinting } = useSave(() => printUnitTraceabilityReport({ unitId }), {
@@ -27,37 +28,42 @@ export function SerialUnitSheet({ unitId, onStatusChanged }: SerialUnitSheetProp
   if (unit === null) return <EmptyState title="This unit is not here" />
   if (!unit) return <Skeleton className="h-40" />
   return (
-    <div className="grid content-start gap-6">
-      <div className="flex flex-wrap items-start justify-between gap-3">
-        <div className="min-w-0">
-          <h2 className="font-semibold text-lg tabular-nums wrap-anywhere">{unitName(unit)}</h2>
-          <p className="text-muted-foreground">
-            {unit.product?.name} · <State>{unit.status}</State>
-          </p>
+    <div className="@container">
+      <div className="grid items-start gap-x-12 gap-y-8 @3xl:grid-cols-2">
+        <div className="grid gap-6">
+          <div className="flex flex-wrap items-start justify-between gap-3">
+            <div className="min-w-0">
+              <h2 className="font-semibold text-lg tabular-nums wrap-anywhere">{unitName(unit)}</h2>
+              <p className="text-muted-foreground">
+                {unit.product?.name} · <State>{unit.status}</State>
+              </p>
+            </div>
+            <Button size="sm" variant="outline" disabled={isPrinting} onClick={() => print()}>
+              <Printer />
+              Print traceability
+            </Button>
+          </div>
+          <Section title="Identifiers">
+            {unit.identifiers.length === 0 ? (
+              <p className="text-muted-foreground">No identifiers.</p>
+            ) : (
+              <Facts
+                facts={unit.identifiers.map(({ identifier_type, identifier_value, is_primary }) => ({
+                  label: identifier_type ?? '—',
+                  value: (
+                    <span className="inline-flex items-center gap-2">
+                      {is_primary && <Check aria-label="Primary" className="size-4" />}
+                      {identifier_value}
+                    </span>
+                  ),
+                }))}
+              />
+            )}
+          </Section>
+          <ChangeUnitStatus key={unit.id} unit={unit} onStatusChanged={onStatusChanged} />
         </div>
-        <Button size="sm" variant="outline" disabled={isPrinting} onClick={() => print()}>
-          <Printer />
-          Print traceability
-        </Button>
+        <UnitTimeline unitId={unit.id} />
       </div>
-      <Section title="Identifiers">
-        {unit.identifiers.length === 0 ? (
-          <p className="text-muted-foreground">No identifiers.</p>
-        ) : (
-          <Facts
-            facts={unit.identifiers.map(({ identifier_type, identifier_value, is_primary }) => ({
-              label: identifier_type ?? '—',
-              value: (
-                <span className="inline-flex items-center gap-2">
-                  {is_primary && <Check aria-label="Primary" className="size-4" />}
-                  {identifier_value}
-                </span>
-              ),
-            }))}
-          />
-        )}
-      </Section>
-      <ChangeUnitStatus key={unit.id} unit={unit} onStatusChanged={onStatusChanged} />
     </div>
   )
 }

@@ -86,6 +86,43 @@ it('writes a note by hand whole, and puts each of its steps on the history of it
   expect([await onShelf(), ...(await statuses(units))]).toEqual([10, 'in_stock', 'in_stock'])
 })
 
+it('invoices what a note has sent once, and takes no goods for it', async () => {
+  const { id: tenantId, branchId } = shop.tenant
+  const bookId = await insert('accounting_books', { customer_id: tenantId, name: 'Books' })
+  await query('select seed_default_coa($1)', bookId)
+  const clientId = await insert('fin_customers', { tenant_id: tenantId, name: 'School' })
+  const one = await unit('S1')
+  const line = {
+    product_id: shop.cola,
+    description: 'Cola',
+    unit_price_excl: 100,
+    vat_rate: 15,
+    unit_ids: [one],
+  }
+  const noteId = randomUUID()
+  const lines = [{ ...line, quantity: 3 }]
+  await act(cashier, { action: 'write_note', noteId, branchId, customerName: 'School', lines })
+  const item = await value('select id from delivery_note_items where delivery_note_id = $1', noteId)
+  const invoice = (quantity: number, changes = {}) =>
+    act(manager, {
+      action: 'invoice',
+      invoiceId: randomUUID(),
+      bookId,
+      branchId,
+      clientId,
+      lines: [{ ...line, quantity, delivery_note_item_id: item, ...changes }],
+    })
+  const refused = { error: 'More than the delivery note has left to invoice: Cola' }
+  expect(await invoice(4)).toMatchObject(refused)
+  expect(await invoice(1, { product_id: null })).toMatchObject(refused)
+  expect(await invoice(3)).toMatchObject({ ok: true })
+  expect(await invoice(1, { unit_ids: [] })).toMatchObject(refused)
+  expect([await onShelf(), ...(await statuses([one]))]).toEqual([7, 'sold'])
+  expect(
+    await act(manager, { action: 'void', document: 'delivery_note', id: noteId, reason: 'x' }),
+  ).toMatchObject({ error: 'This note was invoiced: void the invoice first' })
+})
+
 /** A confirmed order for cola: a line for each list of serial units, or for each quantity. */
 async function order(...lines: (number | string[])[]) {
   const { id: tenant_id, branchId: branch_id } = shop.tenant

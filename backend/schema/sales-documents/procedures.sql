@@ -375,6 +375,30 @@ language sql stable set search_path = public as $$
   from line
 $$;
 
+-- What an invoice bills of a note takes no goods. So it is what the note has sent, and no more of it than that.
+create function internal.refuse_unsent_goods(_invoice_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _refused text;
+begin
+  perform from delivery_notes
+  where id in (
+    select delivery_note_id from sales_invoice_lines as line join delivery_note_items as item on item.id = delivery_note_item_id
+    where invoice_id = _invoice_id)
+  order by id for no key update;
+  select string_agg(distinct item.description, ', ') into _refused
+  from sales_invoice_lines as line
+  join delivery_note_items as item on item.id = line.delivery_note_item_id
+  join delivery_notes as note on note.id = item.delivery_note_id
+  where line.invoice_id = _invoice_id and (
+    note.voided_at is not null or line.product_id is distinct from item.product_id or item.quantity < (
+      select sum(other.quantity) from sales_invoice_lines as other join sales_invoices on sales_invoices.id = other.invoice_id
+      where other.delivery_note_item_id = item.id and voided_at is null));
+  if _refused is not null then
+    raise exception 'More than the delivery note has left to invoice: %', _refused using errcode = 'check_violation';
+  end if;
+end $$;
+
 -- Makes an invoice of lines that are worked out to the cent, and all that follows from it. `_lines` have the columns of
 -- sales_invoice_lines and `unit_ids`, `batch_id`. Its number comes last: the counter is held from then on, and a refusal
 -- leaves no gap.
@@ -403,25 +427,27 @@ begin
   left join fin_customers as client on client.id = _invoice.customer_id
   returning * into _invoice;
 
-  with line as (
-    select given.*, gen_random_uuid() as new_id, entry -> 'unit_ids' as unit_ids, (entry ->> 'batch_id')::uuid as batch_id, place
-    from jsonb_array_elements(_lines) with ordinality as listed(entry, place)
-    cross join jsonb_populate_record(null::sales_invoice_lines, entry) as given
-  ), written as (
-    insert into sales_invoice_lines (
-      id, tenant_id, invoice_id, sales_order_line_id, delivery_note_item_id, line_no, product_id, description, quantity,
-      unit_price_excl, discount_percent, vat_rate, vat_amount, line_total_excl)
-    select
-      new_id, _tenant_id, _invoice.id, sales_order_line_id, delivery_note_item_id, place, product_id, description, quantity,
-      unit_price_excl, coalesce(discount_percent, 0), vat_rate, vat_amount, line_total_excl
-    from line
-  )
+  insert into sales_invoice_lines (
+    tenant_id, invoice_id, sales_order_line_id, delivery_note_item_id, line_no, product_id, description, quantity,
+    unit_price_excl, discount_percent, vat_rate, vat_amount, line_total_excl)
+  select
+    _tenant_id, _invoice.id, sales_order_line_id, delivery_note_item_id, place, product_id, description, quantity,
+    unit_price_excl, coalesce(discount_percent, 0), vat_rate, vat_amount, line_total_excl
+  from jsonb_array_elements(_lines) with ordinality as listed(entry, place)
+  cross join jsonb_populate_record(null::sales_invoice_lines, entry);
+  -- A statement of its own: whoever guards the units looks at the line, and at the note that it names.
   insert into document_line_units (tenant_id, doc_type, doc_id, doc_line_id, unit_id, batch_id, quantity)
-  select _tenant_id, 'invoice', _invoice.id, new_id, unit_id::uuid, null::uuid, 1
-  from line cross join jsonb_array_elements_text(nullif(unit_ids, 'null')) as unit_id
-  union all
-  select _tenant_id, 'invoice', _invoice.id, new_id, null, batch_id, quantity from line where batch_id is not null;
+  select _tenant_id, 'invoice', _invoice.id, line.id, pick.unit_id, pick.batch_id, pick.quantity
+  from jsonb_array_elements(_lines) with ordinality as listed(entry, place)
+  join sales_invoice_lines as line on invoice_id = _invoice.id and line_no = place
+  cross join lateral (
+    select unit_id::uuid, null::uuid as batch_id, 1 as quantity
+    from jsonb_array_elements_text(nullif(entry -> 'unit_ids', 'null')) as unit_id
+    union all
+    select null, (entry ->> 'batch_id')::uuid, line.quantity where entry ->> 'batch_id' is not null
+  ) as pick;
 
+  perform internal.refuse_unsent_goods(_invoice.id);
   perform internal.carry_units('invoice', _invoice.id, id, sales_order_line_id, quantity)
   from sales_invoice_lines where invoice_id = _invoice.id and sales_order_line_id is not null;
   _units := array(
@@ -692,6 +718,12 @@ language plpgsql set search_path = public as $$
 declare
   _order_id uuid;
 begin
+  if exists (
+    select from delivery_note_items as item join sales_invoice_lines as line on line.delivery_note_item_id = item.id
+    join sales_invoices on sales_invoices.id = line.invoice_id
+    where item.delivery_note_id = _note.id and sales_invoices.voided_at is null) then
+    raise exception 'This note was invoiced: void the invoice first' using errcode = 'check_violation';
+  end if;
   update delivery_notes set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason
   where id = _note.id;
   perform internal.free_units('delivery_note', _note.id, _person);

@@ -1,17 +1,26 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { InvoiceCreateDialog } from '../invoices/InvoiceCreateDialog'
 import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildDeliveryNoteDoc, printDeliveryNote } from '../paper/printDocument'
 import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
 import { ConfirmDelivery } from './ConfirmDelivery'
 import { DeliveryNoteForm } from './DeliveryNoteForm'
-import { deliveryNotesOf, dispatchDeliveryNote, NOTE_STATUSES, noteStatusLabel } from './deliveryNotes'
+import {
+  deliveryNotesOf,
+  dispatchDeliveryNote,
+  NOTE_STATUSES,
+  noteStatusLabel,
+  readNoteToInvoice,
+} from './deliveryNotes'
 
 type Note = RowOf<ReturnType<typeof deliveryNotesOf>>
 
@@ -108,6 +117,17 @@ export default function DeliveryNotesPage() {
 }
 
 function NoteSteps({ note, onDeliver }: { note: Note; onDeliver: () => void }) {
+  const { branchId } = usePortalContext().context
+  const { mayManage } = useMayManage('manage_finance', note.tenant_id)
+  const [invoice, setInvoice] = useState<Awaited<ReturnType<typeof readNoteToInvoice>> | null>(null)
+  const { mutate: beginInvoice } = useSave(
+    (branch: string) => readNoteToInvoice(note.id, note.tenant_id, branch),
+    {
+      onSaved: setInvoice,
+    },
+  )
+  // The invoice is made in the books of the branch that is open.
+  const mayInvoice = mayManage && note.status !== 'cancelled' && branchId && note.branch_id === branchId
   const { mutate: dispatch, isPending } = useDocumentStep(() => dispatchDeliveryNote(note.id), {
     success: 'Note dispatched',
   })
@@ -130,9 +150,19 @@ function NoteSteps({ note, onDeliver }: { note: Note; onDeliver: () => void }) {
         status={note.status}
         tenantId={note.tenant_id}
         refresh={DOCUMENT_LISTS}
+        onConvert={mayInvoice ? () => beginInvoice(branchId) : undefined}
+        convertLabel="Create invoice…"
         onPrint={printDeliveryNote}
         buildA4Doc={buildDeliveryNoteDoc}
       />
+      {invoice && (
+        <InvoiceCreateDialog
+          bookId={invoice.bookId}
+          seedLines={invoice.lines}
+          onClose={() => setInvoice(null)}
+          onCreated={() => setInvoice(null)}
+        />
+      )}
     </span>
   )
 }

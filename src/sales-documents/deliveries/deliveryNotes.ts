@@ -3,7 +3,10 @@ import type { PartialPlace } from '@/core/place'
 import { updateExpected } from '@/core/writes'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import { type DocumentLine, writtenLines } from '../lines/documentLines'
+import type { InvoiceLine } from '../invoices/invoices'
+import { type DocumentLine, newDocumentLine, writtenLines } from '../lines/documentLines'
+import { loadDocumentLineUnits } from '../lines/documentLineUnits'
+import { bookOf } from '../orders/salesOrders'
 import { actOnDocument } from '../salesDocuments'
 
 export const NOTE_STATUSES = {
@@ -19,7 +22,9 @@ export const noteStatusLabel = (status: string) =>
 export const deliveryNotesOf = (tenantId: string) => () =>
   backendClient
     .from('delivery_notes')
-    .select('id, tenant_id, note_number, customer_name, status, created_at, dispatched_at, delivered_at')
+    .select(
+      'id, tenant_id, branch_id, note_number, customer_name, status, created_at, dispatched_at, delivered_at',
+    )
     .eq('tenant_id', tenantId)
 
 export const noteSchema = z.object({
@@ -63,3 +68,43 @@ export const confirmDelivery = (
     { status: 'dispatched' },
     { status: 'delivered', recipient_name, signature_data: signature_data || null },
   )
+
+/** What an invoice for a note begins with. The goods of an order are invoiced with the order. */
+export async function readNoteToInvoice(id: string, tenantId: string, branchId: string) {
+  const { data: items } = await backendClient
+    .from('delivery_note_items')
+    .select(
+      `*, product:products(tracking_mode, sku),
+       invoiced:sales_invoice_lines(quantity, invoice:sales_invoices(voided_at))`,
+    )
+    .eq('delivery_note_id', id)
+    .is('sales_order_line_id', null)
+    .order('line_no')
+    .throwOnError()
+  if (items.length === 0) throw new Error('What was delivered for an order is invoiced with the order')
+  const units = await loadDocumentLineUnits({
+    docType: 'delivery_note',
+    docLineIds: items.map((item) => item.id),
+  })
+  const lines = items.flatMap((item): InvoiceLine[] => {
+    const invoiced = item.invoiced.filter(({ invoice }) => !invoice.voided_at)
+    const left = item.quantity - invoiced.reduce((sum, { quantity }) => sum + quantity, 0)
+    if (left <= 0) return []
+    const price = item.line_total_excl === null ? item.unit_price_excl : item.line_total_excl / item.quantity
+    const line = newDocumentLine({
+      product_id: item.product_id,
+      description: item.description ?? '',
+      quantity: left,
+      unit_price_excl: price ?? 0,
+      vat_rate: item.vat_rate ?? 0,
+      tracking_mode: item.product?.tracking_mode,
+      sku: item.product?.sku,
+      ...(invoiced.length === 0 ? units.get(item.id) : undefined),
+    })
+    return [{ ...line, delivery_note_item_id: item.id }]
+  })
+  if (lines.length === 0) throw new Error('Nothing left to invoice on this note')
+  const bookId = await bookOf(tenantId, branchId)
+  if (!bookId) throw new Error('This branch has no accounting book')
+  return { bookId, lines }
+}

@@ -43,8 +43,8 @@ export const orderSchema = z.object({
   lines: documentLinesSchema,
 })
 
-/** The accounts that the order will be invoiced in: the branch's own, or else the company's first. */
-async function bookOf(tenantId: string, branchId: string) {
+/** The accounts that a branch's documents are invoiced in: the branch's own, or else the company's first. */
+export async function bookOf(tenantId: string, branchId: string) {
   const { data: branch } = await backendClient
     .from('branches')
     .select('book_id')

@@ -54,3 +54,13 @@ exception
 end $$;
 create trigger post_payment after insert or delete on creditor_payments
   for each row execute function post_supplier_payment();
+
+-- Taken off its invoice by hand, a delivery would be owed for twice.
+create function guard_invoiced_delivery() returns trigger language plpgsql as $$
+begin
+  raise exception 'Which invoice names a delivery is written with the invoice' using errcode = 'check_violation';
+end $$;
+create trigger guard_invoice before update on grv_headers
+  for each row when (
+    old.purchase_invoice_id is distinct from new.purchase_invoice_id and current_user in ('authenticated', 'anon'))
+  execute function guard_invoiced_delivery();

@@ -39,6 +39,10 @@ begin
     raise exception 'An invoice has a total, and VAT that is part of it' using errcode = 'check_violation';
   end if;
 
+  -- Another invoice may have named one meanwhile, and its goods would pass for an expense here.
+  if exists (select unnest(_deliveries) except select id from uninvoiced_deliveries(_new.supplier_id)) then
+    raise exception 'One of these deliveries was invoiced or voided meanwhile: look at them again' using errcode = 'check_violation';
+  end if;
   select coalesce(sum(amount), 0) into _received from uninvoiced_deliveries(_new.supplier_id) where id = any (_deliveries);
   _other := _new.total_cost - _new.vat_amount - _received;
   if _other <> 0 and not exists (

@@ -28,7 +28,12 @@ async function confirm(call: Call, { orderId, override }: RequestOf<'confirm'>):
   const order = await holdOrder(call.sql, orderId)
   if (order.status === 'cancelled') throw new Refusal('This order was cancelled.')
   if (order.status !== 'draft') return {}
-  await demandCredit(call, { ...order, orderId, documentType: 'sales_order', override })
+  const { rows } = await call.sql.query<{ total: number }>(
+    'select internal.total_draft($1)::float as total',
+    [orderId],
+  )
+  const { total } = rows[0]!
+  await demandCredit(call, { ...order, total, orderId, documentType: 'sales_order', override })
   await call.sql.query('select internal.confirm_order(o, $2) from sales_orders o where id = $1', [
     orderId,
     call.caller.userId,
@@ -100,18 +105,18 @@ async function invoiceOrder(call: Call, input: RequestOf<'invoice_order'>): Prom
   return rows[0]!
 }
 
-async function ownBook({ sql }: Call, bookId: string): Promise<string> {
+async function ownBook({ sql }: Call, bookId: string, branchId?: string | null): Promise<string> {
   const { rows } = await sql.query<{ tenantId: string }>(
     'select customer_id as "tenantId" from accounting_books where id = $1',
     [bookId],
   )
-  await demandFinance(sql, rows[0]?.tenantId)
+  await demandFinance(sql, rows[0]?.tenantId, branchId)
   return rows[0]!.tenantId
 }
 
 async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
   const { invoiceId, bookId, branchId, clientId, lines, override } = input
-  const tenantId = await ownBook(call, bookId)
+  const tenantId = await ownBook(call, bookId, branchId)
   const total = computeDocumentTotals(lines).incl
   // Held before the look at what was made: the invoice of a lost answer has used up his credit.
   await call.sql.query('select from fin_customers where id = $1 for no key update', [clientId])
@@ -153,6 +158,7 @@ async function receiveMoney(call: Call, input: RequestOf<'receive_money'>): Prom
   )
   if (!rows[0]) throw new Refusal('This client no longer exists.')
   if (await madeBefore(call, 'payments_received', 'reference', paymentId)) return {}
+  if (await madeBefore(call, 'payment_allocations', 'null', paymentId)) return {}
   await call.sql.query('select internal.receive_payment($1, $2, $3)', [
     JSON.stringify({
       id: paymentId,
@@ -172,7 +178,14 @@ async function receiveMoney(call: Call, input: RequestOf<'receive_money'>): Prom
 /** The table of each document, the path to its company, its client, the procedure that undoes it, and its number. */
 const VOIDABLE = {
   sales_order: ['sales_orders', 'tenant_id', 'client_id', 'void_order', 'order_number'],
-  delivery_note: ['delivery_notes', 'tenant_id', 'null::uuid', 'void_delivery', 'note_number'],
+  delivery_note: [
+    'delivery_notes',
+    'tenant_id',
+    `(select client_id from delivery_note_items i join sales_order_lines l on l.id = i.sales_order_line_id
+      join sales_orders o on o.id = l.sales_order_id where i.delivery_note_id = delivery_notes.id limit 1)`,
+    'void_delivery',
+    'note_number',
+  ],
   invoice: [
     'sales_invoices',
     '(select b.customer_id from accounting_books b where b.id = book_id)',
@@ -225,18 +238,17 @@ async function voidDocument(call: Call, { document, id, reason }: RequestOf<'voi
   if (document === 'quote') return voidQuote(call, id, reason)
   const { sql, caller } = call
   const [table, tenant, client, procedure, number] = VOIDABLE[document]
-  const found = await sql.query<{ tenantId: string; clientId: string | null }>(
-    `select ${tenant} as "tenantId", ${client} as "clientId" from ${table} where id = $1`,
+  const found = await sql.query<{ tenantId: string; clientId: string | null; branchId: string | null }>(
+    `select ${tenant} as "tenantId", ${client} as "clientId", branch_id as "branchId" from ${table} where id = $1`,
     [id],
   )
-  await demandFinance(sql, found.rows[0]?.tenantId)
+  await demandFinance(sql, found.rows[0]?.tenantId, found.rows[0]?.branchId)
   await sql.query('select from fin_customers where id = $1 for no key update', [found.rows[0]!.clientId])
-  const { rows } = await sql.query<{ isVoid: boolean; number: string | null; branchId: string | null }>(
-    `select voided_at is not null as "isVoid", ${number} as number, branch_id as "branchId"
-     from ${table} where id = $1 for no key update`,
+  const { rows } = await sql.query<{ isVoid: boolean; number: string | null }>(
+    `select voided_at is not null as "isVoid", ${number} as number from ${table} where id = $1 for no key update`,
     [id],
   )
-  const { isVoid, branchId, number: docNumber } = rows[0]!
+  const { isVoid, number: docNumber } = rows[0]!
   if (isVoid) return {}
   await sql.query(`select internal.${procedure}(d, $2, $3) from ${table} d where id = $1`, [
     id,
@@ -246,8 +258,7 @@ async function voidDocument(call: Call, { document, id, reason }: RequestOf<'voi
   await noteDocument(sql, 'document_voided', {
     table,
     id,
-    tenantId: found.rows[0]!.tenantId,
-    branchId,
+    ...found.rows[0]!,
     userId: caller.userId,
     details: {
       doc_type: document === 'invoice' ? 'tax_invoice' : document,

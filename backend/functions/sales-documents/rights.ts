@@ -11,19 +11,31 @@ export interface Order {
   branchId: string | null
   clientId: string | null
   status: string
+  /** Confirmed and not invoiced yet. */
   total: number
 }
 
-export async function mayManageFinance(sql: Sql, tenantId: string): Promise<boolean> {
-  const { rows } = await sql.query(`select where $1 = any (access.tenants('manager', '{manage_finance}'))`, [
+type Branch = string | null | undefined
+
+export async function mayManageFinance(sql: Sql, tenantId: string, branchId?: Branch): Promise<boolean> {
+  const { rows } = await sql.query('select where internal.keeps_finances($1, $2)', [
     tenantId,
+    branchId ?? null,
   ])
   return rows.length > 0
 }
 
-export async function demandFinance(sql: Sql, tenantId: string | undefined): Promise<void> {
-  if (!tenantId || !(await mayManageFinance(sql, tenantId)))
-    throw new Refusal('You have no right to manage the finances of this company.', {}, 403)
+export async function demandFinance(
+  sql: Sql,
+  tenantId: string | undefined,
+  branchId?: Branch,
+): Promise<void> {
+  if (!tenantId || !(await mayManageFinance(sql, tenantId, branchId)))
+    throw new Refusal(
+      `You have no right to manage the finances of this ${branchId ? 'branch' : 'company'}.`,
+      {},
+      403,
+    )
 }
 
 /** The order, held for the caller, and his client before it: two people act on one order one after the other. */
@@ -34,7 +46,7 @@ export async function holdOrder(sql: Sql, orderId: string): Promise<Order> {
   )
   const { rows } = await sql.query<Order>(
     `select id, tenant_id as "tenantId", branch_id as "branchId", client_id as "clientId", status,
-       total_incl::float as total
+       (internal.client_ordered(client_id) - internal.client_ordered(client_id, id))::float as total
      from sales_orders
      where id = $1 and case when branch_id is null then tenant_id = any (access.tenants())
        else branch_id = any (access.branches()) end
@@ -47,7 +59,7 @@ export async function holdOrder(sql: Sql, orderId: string): Promise<Order> {
 
 interface Demand {
   tenantId: string
-  branchId: string | null | undefined
+  branchId: Branch
   clientId: string | null
   total: number
   documentType: 'sales_order' | 'tax_invoice'
@@ -67,7 +79,7 @@ export async function demandCredit({ sql, caller }: Call, demand: Demand): Promi
   if (!rows[0]) throw new Refusal('This client no longer exists.')
   const { check } = rows[0]
   if (check.allowed) return
-  if (!override || !(await mayManageFinance(sql, tenantId)))
+  if (!override || !(await mayManageFinance(sql, tenantId, branchId)))
     throw new Refusal(describeCreditBlock(check), { code: 'CREDIT', check })
   const { code, client_name, outstanding, credit_limit, document_total, new_balance } = check
   await sql.query(

@@ -467,6 +467,7 @@ declare
   _tenant_id constant uuid := (select customer_id from branches where id = _sale.branch_id);
   _charge constant text := 'chg_' || coalesce(_sale.client_sale_id, _sale.id::text);
   _account_id uuid;
+  _client fin_customers;
   _missing numeric;
 begin
   if not exists (select from pos_payments where sale_id = _sale.id) then
@@ -497,11 +498,16 @@ begin
         _charge || coalesce('_' || nullif(count(*), 0), ''), 'POS Sale — payment corrected to account'
       from patron_account_transactions where account_id = _account_id and starts_with(reference, _charge)
       having _missing > 0;
-    elsif not exists (
+    else
       -- What a debtor owes is the sale itself.
-      select from fin_customers where id = _sale.patron_id and tenant_id = _tenant_id and is_active and not is_on_hold
-    ) then
-      raise exception 'This sale has no customer with an account' using errcode = 'check_violation';
+      select * into _client from fin_customers
+      where id = _sale.patron_id and tenant_id = _tenant_id and is_active and not is_on_hold
+      for no key update;
+      if not found then
+        raise exception 'This sale has no customer with an account' using errcode = 'check_violation';
+      elsif internal.client_outstanding(_client.id) + internal.paid_by(_sale.id, 'account') > coalesce(_client.credit_limit, 0) then
+        raise exception 'Over credit limit (R%)', coalesce(_client.credit_limit, 0) using errcode = 'check_violation';
+      end if;
     end if;
   end if;
   perform internal.give_back_charges(_sale.id, _tenant_id);

@@ -725,6 +725,9 @@ declare
   _line constant jsonb := to_jsonb(case when tg_op = 'DELETE' then old else new end);
   _status text;
 begin
+  if tg_op = 'UPDATE' and to_jsonb(old) -> tg_argv[1] <> _line -> tg_argv[1] then
+    raise exception 'A line stays on its document' using errcode = 'check_violation';
+  end if;
   execute format('select status from %I where id = $1 for share', tg_argv[0])
   into _status using (_line ->> tg_argv[1])::uuid;
   if _status <> 'draft' and not (

@@ -190,11 +190,71 @@ create trigger guard_lines before insert or update or delete on credit_note_item
   for each row when (current_user in ('authenticated', 'anon'))
   execute function guard_booked_lines('credit_notes', 'credit_note_id');
 
+create function guard_removed_note() returns trigger language plpgsql as $$
+begin
+  raise exception 'The goods of this note have left already: void it' using errcode = 'check_violation';
+end $$;
+create trigger guard_removal before delete on delivery_notes
+  for each row when (old.status <> 'created' and current_user in ('authenticated', 'anon'))
+  execute function guard_removed_note();
+
+-- What an order has sent goes back by voiding the note, and what was invoiced stays as it was invoiced. Whoever deletes the note
+-- deletes these with it.
+create function guard_sent_items() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not access.is_server() and access.serves_company(old.tenant_id)
+    and (old.sales_order_line_id is not null or internal.invoiced_of_item(old.id) > 0)
+    -- A product may be forgotten.
+    and (tg_op = 'DELETE' or new.quantity <> old.quantity or new.product_id <> old.product_id) then
+    raise exception 'The goods of this note were ordered or invoiced: void it' using errcode = 'check_violation';
+  end if;
+  return case when tg_op = 'DELETE' then old else new end;
+end $$;
+create trigger guard_sent before update or delete on delivery_note_items
+  for each row execute function guard_sent_items();
+
+-- A number that was given stays in its row.
+create function guard_numbered_credit() returns trigger language plpgsql as $$
+begin
+  raise exception 'Credit note % keeps its place, though it is void', old.credit_note_number using errcode = 'check_violation';
+end $$;
+create trigger guard_number before delete on credit_notes
+  for each row when (old.credit_note_number is not null and current_user in ('authenticated', 'anon'))
+  execute function guard_numbered_credit();
+
+-- The serial units of a document are closed with it.
+create function guard_document_units() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (
+    select from (
+      select old.tenant_id, old.doc_type, old.doc_id, old.doc_line_id where tg_op <> 'INSERT'
+      union select new.tenant_id, new.doc_type, new.doc_id, new.doc_line_id where tg_op <> 'DELETE'
+    ) as pick
+    where access.serves_company(tenant_id) and case doc_type
+      when 'invoice' then true
+      when 'sales_order' then exists (select from sales_orders where id = doc_id and status <> 'draft')
+      when 'credit_note' then exists (select from credit_notes where id = doc_id and status <> 'draft')
+      when 'delivery_note' then
+        exists (select from delivery_notes where id = doc_id and status <> 'created')
+        or exists (select from delivery_note_items where id = doc_line_id and sales_order_line_id is not null)
+      else false
+    end) then
+    raise exception 'The serial numbers of this document can''t be changed any more' using errcode = 'check_violation';
+  end if;
+  return case when tg_op = 'DELETE' then old else new end;
+end $$;
+create trigger guard_units before insert or update or delete on document_line_units
+  for each row when (current_user in ('authenticated', 'anon')) execute function guard_document_units();
+
 create function guard_note_items() returns trigger language plpgsql as $$
 declare
   _item constant delivery_note_items := case when tg_op = 'DELETE' then old else new end;
 begin
-  if exists (select from delivery_notes where id = _item.delivery_note_id and status <> 'created') then
+  if tg_op = 'UPDATE' and new.delivery_note_id <> old.delivery_note_id then
+    raise exception 'A line stays on its document' using errcode = 'check_violation';
+  elsif exists (select from delivery_notes where id = _item.delivery_note_id and status <> 'created') then
     raise exception 'The goods of this note have left already: void it and make another' using errcode = 'check_violation';
   end if;
   return _item;

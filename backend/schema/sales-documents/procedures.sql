@@ -3,6 +3,14 @@
 --
 -- All of these lock in one order: the client, the order, serial units, invoices, the counter of their numbers, accounts.
 
+-- Whether the caller manages the finances of a company, and at the branch whose goods or money a document moves.
+create function internal.keeps_finances(_tenant_id uuid, _branch_id uuid default null) returns boolean
+language sql stable set search_path = public as $$
+  select coalesce(
+    _tenant_id = any (access.tenants('manager', '{manage_finance}'))
+    and (_branch_id is null or _branch_id = any (access.branches('manager', '{manage_finance}'))), false)
+$$;
+
 -- What a client owes: his invoices, less what he has paid and what posted credit notes give back. Below zero his money lies
 -- with the company.
 create function internal.client_outstanding(_client_id uuid) returns numeric
@@ -210,6 +218,58 @@ begin
   perform internal.settle_stock('sales_order', _order_id, _person, _order.is_sandbox);
 end $$;
 
+-- Lines as no page writes them. The rounding of a whole line may stand with a part of it, so a few cents are none of it.
+-- `_lines` are {quantity, vat_rate, vat_amount, line_total_excl}, and `reckoned`: what the total should be, where that is known.
+create function internal.refuse_unsound_lines(_lines jsonb) returns void
+language plpgsql immutable set search_path = public as $$
+begin
+  if _lines is null or exists (
+    select from jsonb_to_recordset(_lines) as line(
+      quantity numeric, vat_rate numeric, vat_amount numeric, line_total_excl numeric, reckoned numeric)
+    where (
+      quantity > 0 and line_total_excl >= 0 and vat_rate in (0, 15)
+      and abs(vat_amount - line_total_excl * vat_rate / 100) < 0.05
+      and abs(line_total_excl - coalesce(reckoned, line_total_excl)) < 0.05) is not true) then
+    raise exception 'Correct the lines first: each has a quantity, VAT of 15%% or 0%%, and the total that these make'
+      using errcode = 'check_violation';
+  end if;
+end $$;
+
+-- What a draft comes to. Its lines alone say so: the page that wrote it may have written anything else beside them, and nothing
+-- has been done for it yet. Lines that came with an import may have no totals.
+create function internal.total_draft(_order_id uuid) returns numeric
+language plpgsql set search_path = public as $$
+declare
+  _total numeric;
+begin
+  update sales_order_lines set
+    vat_rate = rate, line_total_excl = excl, vat_amount = coalesce(line.vat_amount, round(excl * rate / 100, 2)),
+    quantity_allocated = 0, quantity_picked = 0, quantity_delivered = 0, quantity_invoiced = 0, quantity_cancelled = 0
+  from sales_order_lines as line
+  cross join lateral (
+    select
+      coalesce(line.vat_rate, 15) as rate,
+      coalesce(line.line_total_excl, round(internal.line_worth(line), 2)) as excl
+  ) as known
+  where line.sales_order_id = _order_id and line.id = sales_order_lines.id;
+  perform internal.refuse_unsound_lines(jsonb_agg(jsonb_build_object(
+    'quantity', quantity_ordered, 'vat_rate', vat_rate, 'vat_amount', vat_amount, 'line_total_excl', line_total_excl,
+    'reckoned', internal.line_worth(line))))
+  from sales_order_lines as line where sales_order_id = _order_id;
+  update sales_orders set subtotal_excl = excl, vat_amount = vat, total_incl = excl + vat
+  from (
+    select sum(line_total_excl) as excl, sum(vat_amount) as vat from sales_order_lines where sales_order_id = _order_id
+  ) as line
+  where id = _order_id
+  returning total_incl into _total;
+  return _total;
+end $$;
+
+create function internal.line_worth(_line sales_order_lines) returns numeric
+language sql immutable as $$
+  select _line.quantity_ordered * _line.unit_price_excl * (100 - _line.discount_percent) / 100
+$$;
+
 create function internal.confirm_order(_order sales_orders, _person uuid) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -375,6 +435,37 @@ language sql stable set search_path = public as $$
   from line
 $$;
 
+-- Who invoices names goods by their ids: he could empty a neighbour's shelf. What an order has sent is invoiced with the order.
+create function internal.refuse_strange_lines(_tenant_id uuid, _lines jsonb) returns void
+language plpgsql set search_path = public as $$
+begin
+  if exists (
+    select from jsonb_to_recordset(_lines) as line(
+      product_id uuid, batch_id uuid, unit_ids jsonb, delivery_note_item_id uuid)
+    where product_id is not null and not exists (
+        select from products where id = line.product_id and customer_id = _tenant_id)
+      or batch_id is not null and not exists (
+        select from stock_batches as batch
+        where id = batch_id and tenant_id = _tenant_id and batch.product_id = line.product_id)
+      or delivery_note_item_id is not null and not exists (
+        select from delivery_note_items
+        where id = delivery_note_item_id and tenant_id = _tenant_id and sales_order_line_id is null)
+      or exists (
+        select from jsonb_array_elements_text(nullif(unit_ids, 'null')) as unit_id
+        where not exists (
+          select from stock_units as unit
+          where id = unit_id::uuid and tenant_id = _tenant_id and unit.product_id = line.product_id))) then
+    raise exception 'A line names goods that this company doesn''t have' using errcode = 'check_violation';
+  end if;
+end $$;
+
+create function internal.invoiced_of_item(_item_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select coalesce(sum(quantity), 0)
+  from sales_invoice_lines as line join sales_invoices as invoice on invoice.id = invoice_id
+  where delivery_note_item_id = _item_id and voided_at is null
+$$;
+
 -- What an invoice bills of a note takes no goods. So it is what the note has sent, and no more of it than that.
 create function internal.refuse_unsent_goods(_invoice_id uuid) returns void
 language plpgsql set search_path = public as $$
@@ -391,9 +482,7 @@ begin
   join delivery_note_items as item on item.id = line.delivery_note_item_id
   join delivery_notes as note on note.id = item.delivery_note_id
   where line.invoice_id = _invoice_id and (
-    note.voided_at is not null or line.product_id is distinct from item.product_id or item.quantity < (
-      select sum(other.quantity) from sales_invoice_lines as other join sales_invoices on sales_invoices.id = other.invoice_id
-      where other.delivery_note_item_id = item.id and voided_at is null));
+    note.voided_at is not null or line.product_id is distinct from item.product_id or item.quantity < internal.invoiced_of_item(item.id));
   if _refused is not null then
     raise exception 'More than the delivery note has left to invoice: %', _refused using errcode = 'check_violation';
   end if;
@@ -413,6 +502,7 @@ begin
   if exists (select from jsonb_array_elements(_lines) as line where (line ->> 'vat_rate')::numeric not in (0, 15)) then
     raise exception 'VAT is 15%% or 0%%: correct the lines first' using errcode = 'check_violation';
   end if;
+  perform internal.refuse_strange_lines(_tenant_id, _lines);
   select sum((line ->> 'line_total_excl')::numeric), sum((line ->> 'vat_amount')::numeric)
   into _invoice.subtotal, _invoice.vat_amount
   from jsonb_array_elements(_lines) as line;
@@ -546,12 +636,13 @@ begin
 end $$;
 
 -- Money received, spread over the client's invoices: first what lay on his account already. `_parts` are {invoiceId, amount}.
--- Without new money `_amount` is 0.
+-- Without new money the amount is 0, and its first part keeps the payment's id: asked again, it has been spread already.
 create function internal.receive_payment(_given jsonb, _parts jsonb, _person uuid) returns void
 language plpgsql set search_path = public as $$
 declare
   _payment payments_received := jsonb_populate_record(null::payments_received, _given);
   _tenant_id constant uuid := (select customer_id from accounting_books where id = _payment.book_id);
+  _first_id uuid := case when _payment.amount = 0 then _payment.id end;
   _part record;
   _source record;
   _taken numeric;
@@ -565,7 +656,8 @@ begin
   for _part in
     select invoice.*, part.amount as wanted
     from jsonb_to_recordset(_parts) as part("invoiceId" uuid, amount numeric)
-    left join sales_invoices as invoice on invoice.id = "invoiceId" and customer_id = _payment.customer_id and voided_at is null
+    left join sales_invoices as invoice on invoice.id = "invoiceId" and customer_id = _payment.customer_id
+      and book_id = _payment.book_id and voided_at is null
     order by "invoiceId"
   loop
     if _part.id is null or _part.wanted <= 0 or _part.wanted > _part.total_amount - _part.amount_paid then
@@ -579,8 +671,9 @@ begin
     loop
       _taken := least(_source.free, _part.wanted);
       continue when _taken <= 0;
-      insert into payment_allocations (tenant_id, payment_id, invoice_id, amount)
-      values (_tenant_id, _source.id, _part.id, _taken);
+      insert into payment_allocations (id, tenant_id, payment_id, invoice_id, amount)
+      values (coalesce(_first_id, gen_random_uuid()), _tenant_id, _source.id, _part.id, _taken);
+      _first_id := null;
       _part.wanted := _part.wanted - _taken;
       exit when _part.wanted = 0;
     end loop;
@@ -615,7 +708,8 @@ declare
 begin
   select customer_id into _tenant_id from accounting_books
   where id = (select book_id from credit_notes where id = p_credit_note_id)
-    and (access.is_server() or customer_id = any (access.tenants('manager', '{manage_finance}')));
+    and (access.is_server() or internal.keeps_finances(
+      customer_id, (select branch_id from credit_notes where id = p_credit_note_id)));
   if not found then raise exception 'permission denied for this credit note' using errcode = '42501'; end if;
   perform from fin_customers where id = (select customer_id from credit_notes where id = p_credit_note_id) for no key update;
   select * into _note from credit_notes where id = p_credit_note_id for no key update;
@@ -625,8 +719,10 @@ begin
   end if;
 
   select jsonb_agg(jsonb_build_object(
-    'product_id', product_id, 'vat_rate', vat_rate, 'vat_amount', vat_amount, 'line_total_excl', line_total_excl))
+    'product_id', product_id, 'quantity', quantity, 'vat_rate', vat_rate, 'vat_amount', vat_amount,
+    'line_total_excl', line_total_excl))
   into _lines from credit_note_items where credit_note_id = _note.id;
+  perform internal.refuse_unsound_lines(_lines);
   select sum(line_total_excl + vat_amount), sum(vat_amount) into _note.amount, _note.vat_amount
   from credit_note_items where credit_note_id = _note.id;
   if _note.amount > 0 is not true then
@@ -634,8 +730,9 @@ begin
   end if;
   if _note.original_invoice_id is not null then
     select * into _invoice from sales_invoices where id = _note.original_invoice_id for no key update;
-    if _invoice.customer_id is distinct from _note.customer_id or _invoice.voided_at is not null then
-      raise exception 'Invoice % is void, or another client''s', _invoice.invoice_number using errcode = 'check_violation';
+    if _invoice.customer_id is distinct from _note.customer_id or _invoice.book_id <> _note.book_id
+      or _invoice.voided_at is not null then
+      raise exception 'Invoice % is void, or of another client or book', _invoice.invoice_number using errcode = 'check_violation';
     elsif _invoice.client_sale_id is not null then
       -- The till's own credits follow the sale, and would take this one for theirs.
       raise exception 'This was sold at a till: refund the sale there' using errcode = 'check_violation';
@@ -643,6 +740,15 @@ begin
       select coalesce(sum(amount), 0) from credit_notes where original_invoice_id = _invoice.id and status = 'posted') then
       raise exception 'Invoice % is credited beyond its total of R%', _invoice.invoice_number, _invoice.total_amount
         using errcode = 'check_violation';
+    elsif _note.goods_came_back and exists (
+      select from credit_note_items as item join credit_notes as note on note.id = credit_note_id
+      where original_invoice_id = _invoice.id and goods_came_back and (status = 'posted' or note.id = _note.id)
+        and product_id is not null
+      group by product_id
+      having sum(quantity) > (
+        select coalesce(sum(quantity), 0) from sales_invoice_lines as line
+        where invoice_id = _invoice.id and line.product_id = item.product_id)) then
+      raise exception 'More came back than was sold with invoice %', _invoice.invoice_number using errcode = 'check_violation';
     end if;
   end if;
 
@@ -693,7 +799,8 @@ begin
   perform internal.follow_order(_order.id, _person, 'cancelled');
 end $$;
 
--- The units of a document that is no more: back on the shelf, or set aside for the order that it came from.
+-- The units of a document that is no more: back on the shelf, or set aside for the order that it came from. What left with a
+-- note that stands is still away.
 create function internal.free_units(_doc_type text, _doc_id uuid, _person uuid) returns void
 language sql set search_path = public as $$
   select internal.move_units(
@@ -702,6 +809,9 @@ language sql set search_path = public as $$
     jsonb_build_object('source_type', _doc_type, 'source_id', _doc_id, 'actor_id', _person, 'notes', 'Document voided'))
   from (
     select unit.id as unit_id, case when exists (
+        select from document_line_units as other join delivery_notes on delivery_notes.id = other.doc_id
+        where other.unit_id = unit.id and other.doc_type = 'delivery_note' and voided_at is null
+      ) then 'picked' when exists (
         select from document_line_units as other join sales_orders on sales_orders.id = other.doc_id
         where other.unit_id = unit.id and other.doc_type = 'sales_order' and sales_orders.voided_at is null
           and sales_orders.status not in ('draft', 'closed')
@@ -719,9 +829,7 @@ declare
   _order_id uuid;
 begin
   if exists (
-    select from delivery_note_items as item join sales_invoice_lines as line on line.delivery_note_item_id = item.id
-    join sales_invoices on sales_invoices.id = line.invoice_id
-    where item.delivery_note_id = _note.id and sales_invoices.voided_at is null) then
+    select from delivery_note_items where delivery_note_id = _note.id and internal.invoiced_of_item(id) > 0) then
     raise exception 'This note was invoiced: void the invoice first' using errcode = 'check_violation';
   end if;
   update delivery_notes set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason

@@ -454,7 +454,7 @@ begin
         select from jsonb_array_elements_text(nullif(unit_ids, 'null')) as unit_id
         where not exists (
           select from stock_units as unit
-          where id = unit_id::uuid and tenant_id = _tenant_id and unit.product_id = line.product_id))) then
+          where id = unit_id::uuid and tenant_id = _tenant_id and unit.product_id = coalesce(line.product_id, unit.product_id)))) then
     raise exception 'A line names goods that this company doesn''t have' using errcode = 'check_violation';
   end if;
 end $$;
@@ -477,12 +477,13 @@ begin
     select delivery_note_id from sales_invoice_lines as line join delivery_note_items as item on item.id = delivery_note_item_id
     where invoice_id = _invoice_id)
   order by id for no key update;
-  select string_agg(distinct item.description, ', ') into _refused
+  select string_agg(distinct coalesce(item.description, line.description, 'goods'), ', ') into _refused
   from sales_invoice_lines as line
   join delivery_note_items as item on item.id = line.delivery_note_item_id
   join delivery_notes as note on note.id = item.delivery_note_id
   where line.invoice_id = _invoice_id and (
-    note.voided_at is not null or line.product_id is distinct from item.product_id or item.quantity < internal.invoiced_of_item(item.id));
+    note.voided_at is not null or line.product_id is distinct from item.product_id
+    or item.quantity < internal.invoiced_of_item(item.id));
   if _refused is not null then
     raise exception 'More than the delivery note has left to invoice: %', _refused using errcode = 'check_violation';
   end if;

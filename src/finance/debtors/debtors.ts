@@ -108,8 +108,13 @@ export const invoicesOf = (bookId: string, filter: InvoiceFilter, today: string)
 
 export type Invoice = RowOf<ReturnType<typeof invoicesOf>>
 
-export const balanceOf = ({ total_amount, amount_paid }: Pick<Invoice, 'total_amount' | 'amount_paid'>) =>
-  Number(total_amount) - Number(amount_paid ?? 0)
+/** Nobody owes an invoice that was cancelled. */
+export const balanceOf = ({
+  total_amount,
+  amount_paid,
+  status,
+}: Pick<Invoice, 'total_amount' | 'amount_paid' | 'status'>) =>
+  status === 'cancelled' ? 0 : Number(total_amount) - Number(amount_paid ?? 0)
 
 export const paymentsOf = (bookId: string) => () =>
   backendClient

@@ -32,6 +32,12 @@ export const quoteSchema = z
       path: ['customer_name'],
       message: 'Client required',
     }),
+    // Beside a client it isn't on the screen, and doesn't count.
+    z.refine(
+      ({ client_id, customer_email }) =>
+        client_id !== '' || customer_email === '' || z.email().safeParse(customer_email).success,
+      { path: ['customer_email'], message: 'Enter an e-mail address' },
+    ),
   )
 
 type Values = z.output<typeof quoteSchema>

@@ -125,6 +125,21 @@ it('makes one order of a quote, for its client, from the status that was seen', 
   expect(data).toMatchObject([{ order_number, client_name: 'Jabu', status: 'draft' }])
 })
 
+it('takes goods that head office has quoted from the shelf of the branch that delivers', async () => {
+  const product = await insert(`products (customer_id, name, sku) values ($1, 'Honey', 'HON')`, shop.id)
+  const id = newId()
+  await quote(id, [newDocumentLine({ product_id: product, description: 'Honey', quantity: 3 })])
+  await markQuote(id, 'draft', 'sent')
+  const orderId = newId()
+  const convert = (branchId?: string) =>
+    convertQuoteToSalesOrder({ quoteId: id, status: 'sent', orderId, branchId })
+  await expect(convert()).rejects.toThrow('Open the branch that delivers')
+  await convert(shop.branchId)
+  expect(await rows('select branch_id from sales_orders where id = $1', orderId)).toEqual([
+    { branch_id: shop.branchId },
+  ])
+})
+
 it('keeps what a document has picked until the new picks stand', async () => {
   const client = await insert(`fin_customers (tenant_id, name) values ($1, 'School')`, shop.id)
   const phone = await insert(

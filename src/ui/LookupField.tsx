@@ -59,7 +59,11 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
     queryFn: () => search(wanted),
     staleTime: KEPT_MS,
   })
-  const { data: found, error } = useQuery({
+  const {
+    data: found,
+    error,
+    isPlaceholderData,
+  } = useQuery({
     ...lookup(settled),
     enabled: settled !== '' && text !== '',
     placeholderData: keepPreviousData,
@@ -83,7 +87,9 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
       event.stopPropagation()
       setTyped(null)
     } else if (event.key === 'Enter') {
-      const option = text === settled ? found?.[active] : undefined
+      // Until the answer is there, the list is still that of an earlier text; only who moved in it means one of its lines.
+      const isMeant = text === settled && (!isPlaceholderData || active > 0)
+      const option = isMeant ? found?.[active] : undefined
       if (option) choose(option)
       else {
         event.stopPropagation()

@@ -135,6 +135,7 @@ alter table sales_invoices
   add foreign key (created_by) references profiles on delete set null,
   add foreign key (voided_by) references profiles on delete set null;
 create index on sales_invoices (book_id, invoice_date desc);
+create index on sales_invoices (book_id, created_at desc);
 create index on sales_invoices (branch_id);
 create index on sales_invoices (customer_id);
 create index on sales_invoices (created_by);

@@ -86,8 +86,9 @@ $$;
 revoke execute on function sales_order_list from public, anon;
 
 -- Makes a draft order of a quote, as long as that stands where the caller saw it, and answers with the order's number. The
--- order's id is the caller's: asked once more after a lost answer, this finds what it has made.
-create function convert_quote(_quote_id uuid, _status text, _order_id uuid) returns text
+-- order's id is the caller's: asked once more after a lost answer, this finds what it has made. What head office has quoted
+-- is delivered by the branch that the caller names.
+create function convert_quote(_quote_id uuid, _status text, _order_id uuid, _branch_id uuid default null) returns text
 language plpgsql set search_path = public as $$
 declare
   _quote quotes;
@@ -105,6 +106,12 @@ begin
         when _quote.converted_sale_id is not null then 'sold at a till'
         else _quote.status
       end
+      using errcode = 'check_violation';
+  end if;
+  _quote.branch_id := coalesce(_quote.branch_id, _branch_id);
+  if _quote.branch_id is null
+    and exists (select from quote_items where quote_id = _quote.id and product_id is not null and quantity > 0) then
+    raise exception 'Open the branch that delivers these goods, and make the order there'
       using errcode = 'check_violation';
   end if;
 

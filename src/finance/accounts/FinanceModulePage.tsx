@@ -27,9 +27,11 @@ const booksOf = (tenantId: string) => ({
   },
 })
 
+const InvoicesPanel = (book: Book) => <DebtorsPanel {...book} firstTab="invoices" />
+
 const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
   debtors: { title: 'Debtors', Panel: DebtorsPanel },
-  'sales-invoices': { title: 'Sales Invoices', Panel: DebtorsPanel },
+  'sales-invoices': { title: 'Sales Invoices', Panel: InvoicesPanel },
   'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel },
   creditors: { title: 'Creditors', Panel: CreditorsPanel },
 }

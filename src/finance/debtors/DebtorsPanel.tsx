@@ -12,8 +12,8 @@ import { StatementList } from './StatementList'
 import { statementCount } from './statements'
 
 /** What the clients of one book owe, and what is done about it. */
-export function DebtorsPanel({ bookId, tenantId }: Book) {
-  const [tab, setTab] = useState('customers')
+export function DebtorsPanel({ bookId, tenantId, firstTab = 'customers' }: Book & { firstTab?: string }) {
+  const [tab, setTab] = useState(firstTab)
   const [filter, setFilter] = useState<InvoiceFilter>({})
   const { data: totals } = useQuery(totalsOf(bookId))
   const { data: statements } = useQuery(statementCount(tenantId))

@@ -123,7 +123,8 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
         name="invoices"
         source={useMemo(() => invoicesOf(bookId, filter, today), [bookId, filter, today])}
         columns={columns}
-        defaultSort={{ key: 'invoice_date', direction: 'desc' }}
+        // By their dates alone, those of one day would stand in no order.
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={open}
         empty={{ title: 'No invoices match the current filters' }}
         toolbar={

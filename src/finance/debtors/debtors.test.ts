@@ -56,6 +56,7 @@ it('spreads money over the oldest invoices', () => {
       invoice_date: '2025-01-01',
       total_amount,
       amount_paid: 0,
+      status: 'issued',
     }),
   )
   expect(autoAllocatePayment(1000, invoices)).toEqual({ 0: 300, 1: 500, 2: 200 })

@@ -93,7 +93,7 @@ export const invoicesOf = (bookId: string, filter: InvoiceFilter, today: string)
   let query = backendClient
     .from('sales_invoices')
     .select(
-      'id, invoice_number, customer_id, client_sale_id, invoice_date, due_date, subtotal, vat_amount, total_amount, amount_paid, status, client:fin_customers(name, email)',
+      'id, invoice_number, customer_id, client_sale_id, invoice_date, due_date, subtotal, vat_amount, total_amount, amount_paid, status, created_at, client:fin_customers(name, email)',
     )
     .eq('book_id', bookId)
   if (clientId === UNALLOCATED) query = query.is('customer_id', null)
@@ -108,8 +108,13 @@ export const invoicesOf = (bookId: string, filter: InvoiceFilter, today: string)
 
 export type Invoice = RowOf<ReturnType<typeof invoicesOf>>
 
-export const balanceOf = ({ total_amount, amount_paid }: Pick<Invoice, 'total_amount' | 'amount_paid'>) =>
-  Number(total_amount) - Number(amount_paid ?? 0)
+/** Nobody owes an invoice that was cancelled. */
+export const balanceOf = ({
+  total_amount,
+  amount_paid,
+  status,
+}: Pick<Invoice, 'total_amount' | 'amount_paid' | 'status'>) =>
+  status === 'cancelled' ? 0 : Number(total_amount) - Number(amount_paid ?? 0)
 
 export const paymentsOf = (bookId: string) => () =>
   backendClient

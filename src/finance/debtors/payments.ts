@@ -19,7 +19,7 @@ export const openInvoicesOf = (bookId: string, clientId: string) => ({
     const invoices = await readAllPages((from, to) =>
       backendClient
         .from('sales_invoices')
-        .select('id, invoice_number, invoice_date, total_amount, amount_paid')
+        .select('id, invoice_number, invoice_date, total_amount, amount_paid, status')
         .eq('book_id', bookId)
         .eq('customer_id', clientId)
         .in('status', ['issued', 'partial'])

@@ -31,6 +31,11 @@ export const writtenLines = <Line extends DocumentLine>(lines: readonly Line[]):
   lines.filter(({ description, quantity }) => description.trim() !== '' && quantity > 0)
 
 /** For the schema of a document's form. */
-export const documentLinesSchema = z
-  .custom<DocumentLine[]>()
-  .check(z.refine((lines) => writtenLines(lines).length > 0, 'Add at least one line'))
+export const documentLinesSchema = z.custom<DocumentLine[]>().check(
+  z.refine((lines) => writtenLines(lines).length > 0, 'Add at least one line'),
+  // The document would ask for less than nothing.
+  z.refine(
+    (lines) => writtenLines(lines).every(({ discount_percent }) => discount_percent <= 100),
+    'A discount can be 100% at most',
+  ),
+)

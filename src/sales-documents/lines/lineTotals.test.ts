@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { documentLinesSchema, newDocumentLine } from './documentLines'
 import { computeDocumentTotals, computeLineTotals } from './lineTotals'
 
 const line = (quantity: number, unit_price_excl: number, discount_percent = 0, vat_rate = 15) => ({
@@ -28,4 +29,12 @@ it('adds up the lines as they stand on the paper', () => {
     incl: 1.14,
   })
   expect(computeDocumentTotals([])).toEqual({ excl: 0, vat: 0, incl: 0 })
+})
+
+it.each([
+  ['Add at least one line', { description: ' ' }],
+  ['A discount can be 100% at most', { description: 'Chairs', discount_percent: 150 }],
+  [undefined, { description: 'Chairs', discount_percent: 100 }],
+])('refuses lines that make no document: %s', (message, given) => {
+  expect(documentLinesSchema.safeParse([newDocumentLine(given)]).error?.issues[0]?.message).toBe(message)
 })

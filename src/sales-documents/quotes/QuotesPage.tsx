@@ -63,11 +63,11 @@ const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'expired'].map((valu
 
 export default function QuotesPage() {
   const { context } = usePortalContext()
-  const { tenantId = '' } = context
+  const { tenantId = '', branchId } = context
   const [isNew, setNew] = useState(false)
   const openNew = () => setNew(true)
   const isPhone = useMediaQuery(PHONE)
-  const stepsOf = useQuoteSteps()
+  const stepsOf = useQuoteSteps(branchId)
   const actions: DataColumn<Quote> = {
     key: 'actions',
     header: 'Actions',
@@ -133,7 +133,7 @@ export default function QuotesPage() {
 }
 
 /** What becomes of a quote next. */
-function useQuoteSteps(): (quote: Quote) => MenuAction[] {
+function useQuoteSteps(branchId: string | null | undefined): (quote: Quote) => MenuAction[] {
   const openOrders = useTabOpener()('sales-orders')
   const marking = useDocumentStep(
     ({ quote, to }: { quote: Quote; to: 'sent' | 'accepted' }) => markQuote(quote.id, quote.status, to),
@@ -141,7 +141,9 @@ function useQuoteSteps(): (quote: Quote) => MenuAction[] {
   )
   const converting = useDocumentStep(
     ({ id, status }: Quote) =>
-      attempt(`order ${id}`, (orderId) => convertQuoteToSalesOrder({ quoteId: id, status, orderId })),
+      attempt(`order ${id}`, (orderId) =>
+        convertQuoteToSalesOrder({ quoteId: id, status, orderId, branchId }),
+      ),
     { success: ({ order_number }) => `Created ${order_number}`, onSaved: openOrders },
   )
   const disabled = marking.isPending || converting.isPending

@@ -32,6 +32,12 @@ export const quoteSchema = z
       path: ['customer_name'],
       message: 'Client required',
     }),
+    // Beside a client it isn't on the screen, and doesn't count.
+    z.refine(
+      ({ client_id, customer_email }) =>
+        client_id !== '' || customer_email === '' || z.email().safeParse(customer_email).success,
+      { path: ['customer_email'], message: 'Enter an e-mail address' },
+    ),
   )
 
 type Values = z.output<typeof quoteSchema>
@@ -107,11 +113,18 @@ interface Conversion {
   status: string
   /** Made before the first attempt, so that a repeat finds the order. */
   orderId: string
+  /** Delivers what head office has quoted. */
+  branchId?: string | null
 }
 
-export async function convertQuoteToSalesOrder({ quoteId, status, orderId }: Conversion) {
+export async function convertQuoteToSalesOrder({ quoteId, status, orderId, branchId }: Conversion) {
   const { data } = await backendClient
-    .rpc('convert_quote', { _quote_id: quoteId, _status: status, _order_id: orderId })
+    .rpc('convert_quote', {
+      _quote_id: quoteId,
+      _status: status,
+      _order_id: orderId,
+      _branch_id: branchId ?? undefined,
+    })
     .throwOnError()
   return { order_id: orderId, order_number: data }
 }

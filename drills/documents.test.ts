@@ -322,17 +322,24 @@ async function play(random: Random) {
     const id = randomUUID()
     const lines = basket()
     told.push(`note ${id.slice(0, 4)}`)
-    const header = { id, tenant_id: tenant.id, branch_id: place.branchId, customer_name: 'Walk-in' }
-    await person.from('delivery_notes').insert(header).throwOnError()
-    const items = lines.map((line) => ({
-      id: line.id,
-      tenant_id: tenant.id,
-      delivery_note_id: id,
-      product_id: products[line.name],
-      description: line.name,
-      quantity: line.quantity,
-    }))
-    await person.from('delivery_note_items').insert(items).throwOnError()
+    await act(person, {
+      action: 'write_note',
+      noteId: id,
+      branchId: place.branchId,
+      customerName: 'Walk-in',
+      lines: lines.map(({ name, quantity }) => ({
+        product_id: products[name],
+        description: name,
+        quantity,
+        unit_price_excl: 0,
+        vat_rate: 15,
+      })),
+    })
+    const items = await rows<{ id: string }>(
+      'select id from delivery_note_items where delivery_note_id = $1 order by line_no',
+      id,
+    )
+    for (const [at, line] of lines.entries()) line.id = items[at]!.id
     for (const { name, quantity } of lines) put(place, name, -quantity)
     notes.push({ id, place, order: null, lines })
   }

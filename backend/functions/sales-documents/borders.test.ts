@@ -96,18 +96,13 @@ const onShelf = () => value('select quantity::float from branch_stock where prod
 const owed = () => value('select internal.client_outstanding($1)::float', client)
 
 async function note(quantity: number) {
-  const { id: tenant_id, branchId: branch_id } = shop.tenant
   const noteId = randomUUID()
-  const itemId = randomUUID()
-  await cashier
-    .from('delivery_notes')
-    .insert({ id: noteId, tenant_id, branch_id, customer_name: 'School' })
-    .throwOnError()
-  await cashier
-    .from('delivery_note_items')
-    .insert({ id: itemId, tenant_id, delivery_note_id: noteId, product_id: shop.cola, quantity })
-    .throwOnError()
-  return { noteId, itemId }
+  const line = { product_id: shop.cola, description: 'Cola', quantity, unit_price_excl: 0, vat_rate: 15 }
+  const { branchId } = shop.tenant
+  const written = { action: 'write_note', noteId, branchId, customerName: 'School', lines: [line] }
+  expect(await act(cashier, written)).toMatchObject(done)
+  const itemId = await value('select id from delivery_note_items where delivery_note_id = $1', noteId)
+  return { noteId, itemId: itemId as string }
 }
 
 async function credit(items: Record<string, unknown>[], header: Record<string, unknown> = {}) {

@@ -248,20 +248,6 @@ end $$;
 create trigger guard_units before insert or update or delete on document_line_units
   for each row when (current_user in ('authenticated', 'anon')) execute function guard_document_units();
 
-create function guard_note_items() returns trigger language plpgsql as $$
-declare
-  _item constant delivery_note_items := case when tg_op = 'DELETE' then old else new end;
-begin
-  if tg_op = 'UPDATE' and new.delivery_note_id <> old.delivery_note_id then
-    raise exception 'A line stays on its document' using errcode = 'check_violation';
-  elsif exists (select from delivery_notes where id = _item.delivery_note_id and status <> 'created') then
-    raise exception 'The goods of this note have left already: void it and make another' using errcode = 'check_violation';
-  end if;
-  return _item;
-end $$;
-create trigger guard_items before insert or update or delete on delivery_note_items
-  for each row when (current_user in ('authenticated', 'anon')) execute function guard_note_items();
-
 -- One step after the other, and each stands on the history of every serial unit on the note.
 create trigger guard_status before update of status on delivery_notes
   for each row when (current_user in ('authenticated', 'anon'))

@@ -135,9 +135,12 @@ it('takes goods that head office has quoted from the shelf of the branch that de
     convertQuoteToSalesOrder({ quoteId: id, status: 'sent', orderId, branchId })
   await expect(convert()).rejects.toThrow('Open the branch that delivers')
   await convert(shop.branchId)
-  expect(await rows('select branch_id from sales_orders where id = $1', orderId)).toEqual([
-    { branch_id: shop.branchId },
-  ])
+  // Whose name was only typed is a client from now on, or he could never pay an invoice.
+  const [order] = await rows(
+    `select o.branch_id, name, client_code from sales_orders o join fin_customers c on c.id = client_id where o.id = $1`,
+    orderId,
+  )
+  expect(order).toEqual({ branch_id: shop.branchId, name: 'Jabu', client_code: 'CL-000001' })
 })
 
 it('keeps what a document has picked until the new picks stand', async () => {

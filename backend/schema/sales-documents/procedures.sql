@@ -92,6 +92,7 @@ create function convert_quote(_quote_id uuid, _status text, _order_id uuid, _bra
 language plpgsql set search_path = public as $$
 declare
   _quote quotes;
+  _client_id uuid;
   _number text;
 begin
   select * into _quote from quotes where id = _quote_id for no key update;
@@ -115,6 +116,20 @@ begin
       using errcode = 'check_violation';
   end if;
 
+  -- An earlier release wrote down his name alone.
+  _client_id := coalesce(_quote.client_id, (
+    select (array_agg(id))[1] from fin_customers
+    where tenant_id = _quote.tenant_id and is_active and name = _quote.customer_name
+      and (email, phone) is not distinct from (_quote.customer_email, _quote.customer_phone)
+    having count(*) = 1));
+  -- Who buys on an invoice has an account: money could else never be received for it.
+  if _client_id is null then
+    insert into fin_customers (tenant_id, branch_id, client_code, name, email, phone)
+    values (
+      _quote.tenant_id, _quote.branch_id, next_document_number(_quote.tenant_id, _quote.branch_id, 'client', 'CL'),
+      _quote.customer_name, _quote.customer_email, _quote.customer_phone)
+    returning id into _client_id;
+  end if;
   _number := next_document_number(_quote.tenant_id, _quote.branch_id, 'sales_order', 'SO');
   insert into sales_orders (
     id, tenant_id, branch_id, book_id, client_id, quote_id, order_number, subtotal_excl, vat_amount, total_incl, notes)
@@ -123,13 +138,7 @@ begin
     coalesce(
       (select book_id from branches where id = _quote.branch_id),
       (select id from accounting_books where customer_id = _quote.tenant_id order by created_at, id limit 1)),
-    -- An earlier release wrote down his name alone.
-    coalesce(_quote.client_id, (
-      select (array_agg(id))[1] from fin_customers
-      where tenant_id = _quote.tenant_id and is_active and name = _quote.customer_name
-        and (email, phone) is not distinct from (_quote.customer_email, _quote.customer_phone)
-      having count(*) = 1)),
-    _quote.id, _number, _quote.subtotal, _quote.vat_amount, _quote.total_amount, _quote.notes);
+    _client_id, _quote.id, _number, _quote.subtotal, _quote.vat_amount, _quote.total_amount, _quote.notes);
   insert into sales_order_lines (
     tenant_id, sales_order_id, line_no, product_id, description, quantity_ordered, unit_price_excl, discount_percent,
     vat_rate, vat_amount, line_total_excl)

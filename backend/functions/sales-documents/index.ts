@@ -73,6 +73,8 @@ async function writeNote(call: Call, input: RequestOf<'write_note'>): Promise<Do
     [branchId],
   )
   if (!branches[0]) throw new Refusal('You do not work at this branch.', {}, 403)
+  // There is no order or client to hold: the same request, sent twice at once, takes its turns here.
+  await call.sql.query(`select pg_advisory_xact_lock(hashtextextended('note ' || $1, 0))`, [noteId])
   const made = await madeBefore(call, 'delivery_notes', 'note_number', noteId)
   if (made) return made
   const { rows } = await call.sql.query<Done>('select internal.write_note($1, $2, $3) as number', [

@@ -962,7 +962,8 @@ begin
 end $$;
 
 -- What a client took on account at a till is an invoice, and what he was given back there a credit note on it. Called
--- whenever the sale's payment may have changed; the sale itself moved the goods and stands in the ledger.
+-- whenever the sale's payment may have changed; the sale itself moved the goods and stands in the ledger. It holds those goods,
+-- so it must not wait for the client: an invoice from the office holds him and waits for the goods.
 create function internal.follow_client_sale(_sale sales, _tenant_id uuid) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -974,8 +975,7 @@ begin
   if _sale.is_sandbox or _sale.is_historical then return; end if;
   select * into _client from fin_customers
   where tenant_id = _tenant_id and id = coalesce(
-    (select customer_id from sales_invoices where client_sale_id = _sale.client_sale_id), _sale.patron_id)
-  for no key update;
+    (select customer_id from sales_invoices where client_sale_id = _sale.client_sale_id), _sale.patron_id);
   if not found then return; end if;
   _due := greatest(internal.paid_by(_sale.id, 'account'), 0);
   select * into _invoice from sales_invoices where client_sale_id = _sale.client_sale_id for no key update;

@@ -505,6 +505,25 @@ begin
   end if;
 end $$;
 
+-- Adds what an invoice bills to its orders, or with `_sign` -1 takes it off again.
+create function internal.count_invoiced(_invoice_id uuid, _sign integer, _person uuid, _reason text) returns void
+language plpgsql set search_path = public as $$
+declare
+  _order_id uuid;
+begin
+  for _order_id in
+    with counted as (
+      update sales_order_lines set quantity_invoiced = quantity_invoiced + _sign * line.quantity
+      from sales_invoice_lines as line
+      where line.invoice_id = _invoice_id and sales_order_lines.id = line.sales_order_line_id
+      returning sales_order_id
+    )
+    select distinct sales_order_id from counted order by sales_order_id
+  loop
+    perform internal.follow_order(_order_id, _person, _reason);
+  end loop;
+end $$;
+
 -- Makes an invoice of lines that are worked out to the cent, and all that follows from it. `_lines` have the columns of
 -- sales_invoice_lines and `unit_ids`, `batch_id`. Its number comes last: the counter is held from then on, and a refusal
 -- leaves no gap.
@@ -513,7 +532,6 @@ language plpgsql set search_path = public as $$
 declare
   _invoice sales_invoices := jsonb_populate_record(null::sales_invoices, _given);
   _tenant_id constant uuid := (select customer_id from accounting_books where id = _invoice.book_id);
-  _order_id uuid;
   _units uuid[];
 begin
   if exists (select from jsonb_array_elements(_lines) as line where (line ->> 'vat_rate')::numeric not in (0, 15)) then
@@ -566,17 +584,7 @@ begin
       using errcode = 'check_violation';
   end if;
 
-  for _order_id in
-    with invoiced as (
-      update sales_order_lines set quantity_invoiced = quantity_invoiced + line.quantity
-      from sales_invoice_lines as line
-      where line.invoice_id = _invoice.id and sales_order_lines.id = line.sales_order_line_id
-      returning sales_order_id
-    )
-    select distinct sales_order_id from invoiced order by sales_order_id
-  loop
-    perform internal.follow_order(_order_id, _person, 'invoiced');
-  end loop;
+  perform internal.count_invoiced(_invoice.id, 1, _person, 'invoiced');
   perform internal.settle_stock('sales_invoice', _invoice.id, _person);
   perform internal.move_units(
     _units,
@@ -870,8 +878,6 @@ end $$;
 
 create function internal.void_invoice(_invoice sales_invoices, _reason text, _person uuid) returns void
 language plpgsql set search_path = public as $$
-declare
-  _order_id uuid;
 begin
   if _invoice.client_sale_id is not null then
     raise exception 'This was sold at a till: void or refund the sale there' using errcode = 'check_violation';
@@ -883,17 +889,7 @@ begin
   delete from payment_allocations where invoice_id = _invoice.id;
   perform internal.settle_invoice(_invoice.id);
   perform internal.free_units('invoice', _invoice.id, _person);
-  for _order_id in
-    with returned as (
-      update sales_order_lines set quantity_invoiced = quantity_invoiced - line.quantity
-      from sales_invoice_lines as line
-      where line.invoice_id = _invoice.id and sales_order_lines.id = line.sales_order_line_id
-      returning sales_order_id
-    )
-    select distinct sales_order_id from returned order by sales_order_id
-  loop
-    perform internal.follow_order(_order_id, _person, 'invoice voided');
-  end loop;
+  perform internal.count_invoiced(_invoice.id, -1, _person, 'invoice voided');
   perform internal.settle_stock('sales_invoice', _invoice.id, _person);
   perform internal.reverse_journals('sales', _invoice.id::text, _person);
 end $$;

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from 'react'
+import { type ReactNode, useLayoutEffect } from 'react'
 import { useAuth } from '../session/AuthProvider'
 import { getDeviceTrust } from '../shell/deviceTrust'
 import { usePortalContext } from './PortalProvider'
@@ -12,19 +12,9 @@ import {
   type TenantTheme,
 } from './tenantTheme'
 
-interface TenantThemeValue {
-  theme: TenantTheme | null
-  isCustomThemed: boolean
-}
-
-const TenantThemeContext = createContext<TenantThemeValue>({ theme: null, isCustomThemed: false })
-
-export const useTenantTheme = (): TenantThemeValue => useContext(TenantThemeContext)
-
 /** Paints the application in the colours of the company in scope, and follows their changes. */
 export function TenantThemeProvider({ children }: { children: ReactNode }) {
   const { tenantId } = usePortalContext().context
-  const [theme, setTheme] = useState<TenantTheme | null>(null)
   // The scope outlives its user, and the backend tells strangers no colours.
   const mayAsk = Boolean(useAuth().user || getDeviceTrust()?.terminalId)
 
@@ -36,7 +26,6 @@ export function TenantThemeProvider({ children }: { children: ReactNode }) {
     const show = (found: TenantTheme | null) => {
       if (found) applyTenantTheme(found)
       else clearTenantTheme()
-      setTheme(found)
     }
     const load = async () => {
       const turn = ++latest
@@ -56,10 +45,8 @@ export function TenantThemeProvider({ children }: { children: ReactNode }) {
       active = false
       stop()
       clearTenantTheme()
-      setTheme(null)
     }
   }, [tenantId, mayAsk])
 
-  const value = useMemo(() => ({ theme, isCustomThemed: theme !== null }), [theme])
-  return <TenantThemeContext value={value}>{children}</TenantThemeContext>
+  return children
 }

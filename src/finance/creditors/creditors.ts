@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { Json } from '@/core/database.types'
-import { type Row, saveRow } from '@/core/writes'
+import { saveRow } from '@/core/writes'
 import { roundCents } from '@/shared/money'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
@@ -166,5 +166,3 @@ export const creditorPaymentSchema = z.object({
 })
 
 export const saveCreditorPayment = (bookId: string) => saveRow('creditor_payments', { book_id: bookId })
-
-export type SupplierRow = Row<'fin_suppliers'>

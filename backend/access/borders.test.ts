@@ -164,10 +164,12 @@ const MAY: Record<string, string> = {
     platform_order_items platform_orders print_jobs profiles refund_lines refunds regions stock_allocations
     stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
     waiter_tips woocommerce_order_items yoco_config zapper_config`,
-  'staff read, add': 'stock_adjustments stock_unit_events stocktake_events',
+  'staff read, add': `
+    stock_adjustments stock_unit_events stocktake_events`,
   'staff read, change': `
     delivery_notes stocktake_items support_screen_sessions woocommerce_orders`,
-  'staff read, add, change': 'stock_units',
+  'staff read, add, change': `
+    stock_units`,
   'staff read, add, change, remove': `
     branch_printers delivery_orders document_line_units prep_sheet_items prep_sheets
     production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
@@ -175,11 +177,14 @@ const MAY: Record<string, string> = {
     stock_location_transfers stock_unit_identifiers transfer_headers transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides voids`,
-  'staff read; owner change': 'customers',
-  'staff read; owner remove': 'product_price_level_prices',
-  'staff read; managers change': 'woocommerce_stores',
+  'staff read; owner change': `
+    customers`,
+  'staff read; owner remove': `
+    product_price_level_prices`,
+  'staff read; managers change': `
+    woocommerce_stores`,
   'staff read; managers add, change': `
-    cash_register_sessions hdc_sessions petty_cash_accounts staff_attendance terminal_shift_closures`,
+    cash_register_sessions hdc_sessions staff_attendance terminal_shift_closures`,
   'staff read; owner add, change, remove': `
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
   'staff read; managers add, change, remove': `
@@ -190,37 +195,43 @@ const MAY: Record<string, string> = {
     product_modifier_groups product_units product_variants products purchase_order_items purchase_orders
     receipt_templates reorder_levels sale_items sale_modifiers sales sales_reps stock_location_inventory
     stock_locations stock_points woocommerce_product_links`,
-  'staff read, add; managers change, remove': 'fin_customers',
-  'staff read, add, change; managers remove': 'patrons stocktakes',
-  'staff read, change; managers add, remove': 'order_items pos_tables',
+  'staff read, add; managers change, remove': `
+    fin_customers`,
+  'staff read, add, change; managers remove': `
+    patrons stocktakes`,
+  'staff read, change; managers add, remove': `
+    order_items pos_tables`,
   'staff read; head office add, change, remove': `
     availability_templates bank_accounts branch_modifier_groups branch_modifier_items combo_group_items
     combo_groups combos hr_leave_types hr_public_holidays loyalty_campaigns loyalty_settings meal_types
     modifier_groups modifier_items promotions recipe_items set_menu_items set_menu_limits set_menus vouchers`,
   'staff read; administrators add, change, remove': `
     module_visibility_settings terminal_sections terminal_settings terminals`,
-  'staff read; owner add; administrators change': 'branches',
-  'managers add': 'offline_pos_review_runs',
+  'staff read; owner add; administrators change': `
+    branches`,
+  'managers add': `
+    offline_pos_review_runs`,
   'managers read': `
-    bi_report_schedule_runs client_documents client_statements depreciation_runs health_scores
-    late_sales_reconciliation_queue payment_allocations payments_received price_change_history
-    purchase_invoices refund_vouchers royalty_calculations sales_invoice_lines sales_invoices
+    bi_report_schedule_runs client_documents health_scores late_sales_reconciliation_queue
+    price_change_history refund_vouchers royalty_calculations sales_invoice_lines sales_invoices
     security_audit_log terminal_heartbeats user_permissions user_roles waiter_fraud_alerts
     woocommerce_audit_log`,
   'managers read, add': `
-    cash_counts client_notes creditor_payments fc_certification_packs fc_register_entries journal_entries
-    journal_lines petty_cash_transactions stock_import_logs`,
-  'managers read, change': 'purchase_order_suggestions waiter_commissions woocommerce_sync_jobs',
-  'managers read, add, change': 'hr_pay_runs',
+    cash_counts client_notes fc_certification_packs fc_register_entries stock_import_logs`,
+  'managers read, change': `
+    purchase_order_suggestions waiter_commissions woocommerce_sync_jobs`,
+  'managers read, add, change': `
+    hr_pay_runs`,
   'managers read, add, change, remove': `
-    accounts bank_rules bank_transactions bi_report_recipient_groups bi_report_schedules budgets
-    client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
-    csv_import_staging customer_display_media exchange_rates expense_claims fc_cfr_returns
-    fc_dealer_settings finance_classes finance_projects fiscal_periods fixed_assets hr_cost_centres
-    party_identifiers recurring_journal_lines recurring_journals stocktake_count_links vat_returns`,
-  'managers (of superiors head office) read': 'hr_payslip_lines hr_payslips',
-  'managers read; staff add': 'audit_logs day_end_audit_log events',
-  'managers read, remove; staff add': 'terminal_activity_reports',
+    bi_report_recipient_groups bi_report_schedules client_contacts credit_note_items credit_notes
+    csv_import_batches csv_import_collisions csv_import_staging customer_display_media fc_cfr_returns
+    fc_dealer_settings hr_cost_centres party_identifiers stocktake_count_links`,
+  'managers (of superiors head office) read': `
+    hr_payslip_lines hr_payslips`,
+  'managers read; staff add': `
+    audit_logs day_end_audit_log events`,
+  'managers read, remove; staff add': `
+    terminal_activity_reports`,
   'managers read; owner add, change, remove': `
     approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies
     recipe_policies sharing_rules`,
@@ -228,9 +239,12 @@ const MAY: Record<string, string> = {
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': `
     batch_update_items batch_updates hr_positions`,
-  'managers read; head office add': 'recipe_versions',
-  'managers read; administrators add': 'approval_requests',
-  'managers read; owner add': 'approval_actions',
+  'managers read; head office add': `
+    recipe_versions`,
+  'managers read; administrators add': `
+    approval_requests`,
+  'managers read; owner add': `
+    approval_actions`,
   'managers read; administrators add, change, remove': `
     sharing_rule_overrides store_requests`,
   'managers (of superiors head office) read; managers (of superiors owner) add': `
@@ -240,13 +254,30 @@ const MAY: Record<string, string> = {
     hr_recurring_items hr_timesheets`,
   'managers (of superiors head office) read; owner add; managers (of superiors owner) change, remove': `
     hr_employees`,
-  'administrators read, remove': 'system_backups',
-  'administrators read, change': 'terminal_trusted_devices',
-  'head office read, add, change, remove': 'hr_statutory_filings',
+  'administrators read, remove': `
+    system_backups`,
+  'administrators read, change': `
+    terminal_trusted_devices`,
   'owner read': `
     demo_seed_audit subscription_billing_runs subscription_usage_logs tenant_subscriptions`,
-  'owner read, add, change': 'tenant_subscription_addons',
-  'owner read, add, change, remove': 'permission_templates',
+  'owner read, add, change': `
+    tenant_subscription_addons`,
+  'owner read, add, change, remove': `
+    permission_templates`,
+  'head office read': `
+    client_statements depreciation_runs journal_entries journal_lines payment_allocations payments_received
+    purchase_invoices`,
+  'head office read, add': `
+    creditor_payments petty_cash_transactions`,
+  'head office read, add, change': `
+    accounts`,
+  'head office read, add, change, remove': `
+    bank_rules budgets exchange_rates expense_claims finance_classes finance_projects fiscal_periods
+    fixed_assets hr_statutory_filings recurring_journal_lines recurring_journals`,
+  'head office read, remove': `
+    bank_transactions vat_returns`,
+  'staff read; head office add, change': `
+    petty_cash_accounts`,
 }
 
 /** The same for a sale and its parts once it is completed. */

@@ -14,7 +14,8 @@ import { join } from 'node:path'
  * A path leads from a row to its company: `customer_id` holds it, `sale_id>sales.branch_id` goes on with the
  * sale's branch, `id=user_assignments.user_id>customer_id` with the assignments that name this id. After `&`
  * stands the branch of rows that may have one, ` or null` lets all read what belongs to no company, and
- * `=self` or `=report` ends at a person. `>hr_employees.tenant_id` leads only from employees whose papers are the
+ * `=self` or `=report` ends at a person. `>accounting_books.customer_id` leads to books that the caller keeps, which takes
+ * the right at each of their stores (`access.books`). `>hr_employees.tenant_id` leads only from employees whose papers are the
  * caller's to see or to change (`access.employees_seen`). `public` and `platform` tables belong to no company, and a `view` reads
  * with the rights that its tables give.
  *

@@ -56,7 +56,7 @@ const list = (texts: string[]) => `'{${texts.join(',')}}'`
 
 /** A set that the caller has by level or permission, asked once a statement. */
 function reach(
-  what: 'tenants' | 'branches' | 'employees_seen' | 'employees_kept',
+  what: 'tenants' | 'branches' | 'books' | 'employees_seen' | 'employees_kept',
   { level, permissions }: Grantee,
 ): string {
   const wanted = permissions.length ? `${quoted(level)}, ${list(permissions)}` : quoted(level)
@@ -71,6 +71,7 @@ function follow(column: string, rest: string, grantee: Grantee, command: Command
     return `${column} = (select ${grantee.level === 'arriving' ? 'auth.uid' : 'access.caller'}())`
   if (rest === '=report') return `${column} = any((select access.reports())::uuid[])`
   if (rest.startsWith('>branches.')) return `${column} = ${reach('branches', grantee)}`
+  if (rest === '>accounting_books.customer_id') return `${column} = ${reach('books', grantee)}`
   if (rest === '>hr_employees.tenant_id') {
     return `${column} = ${reach(command === 'select' ? 'employees_seen' : 'employees_kept', grantee)}`
   }
@@ -121,7 +122,7 @@ function coversOperator(entry: AccessEntry, relation: Relation, grantees: Grante
   return (
     grantees.some(({ level, condition }) => STAFF.includes(level) && !condition) &&
     (OPEN.includes(path) ||
-      (['', '>branches.customer_id'].includes(rest) &&
+      (['', '>branches.customer_id', '>accounting_books.customer_id'].includes(rest) &&
         relation.columns.some(({ name, nullable }) => name === column && !nullable)))
   )
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { Database } from '../db/database'
 import { insert, openSchema, value } from './openSchema'
@@ -45,7 +46,7 @@ describe('journals', () => {
       [await account('4100'), 0, 100],
       [await account('2200'), 0, 15],
     ])
-    await db.query('select apply_journal_entry_balances($1)', [entry])
+    await db.query('select internal.apply_journal_entry_balances($1)', [entry])
     expect([await balance('1010'), await balance('4100'), await balance('2200')]).toEqual([115, 100, 15])
   })
 
@@ -101,11 +102,109 @@ describe('journals', () => {
     ])
   })
 
-  it('keeps a closed period as it is, its last day included', async () => {
-    const period = { book_id: book, name: 'FY2025/2026', start_date: '2025-03-01', end_date: '2026-02-28' }
-    await insert(db, 'fiscal_periods', { ...period, is_closed: true })
-    await expect(newEntry({ entry_date: '2026-02-28' })).rejects.toThrow('FY2025/2026 is closed')
-    await newEntry({ entry_date: '2026-03-01' })
+  describe('days that are shut', () => {
+    const post = (entry: object, tax_code: string | null = null) =>
+      value(db, 'select internal.write_journal($1, $2, $3)', book, entry, [
+        { account: '1010', amount: 10 },
+        { account: '4100', amount: -10, tax_code },
+      ])
+    const dayOf = async (entry: unknown) =>
+      value(db, 'select entry_date::text from journal_entries where id = $1', entry)
+    const year = { name: 'FY2025/2026', start_date: '2025-03-01', end_date: '2026-02-28' }
+    const byHand = (entry_date: string) =>
+      value(db, 'select post_journal($1, $2, $3)', book, { id: randomUUID(), entry_date }, [
+        { account: '1010', amount: 10 },
+        { account: '4100', amount: -10 },
+      ])
+
+    it('takes nothing into a closed period, and books what comes late on the first open day', async () => {
+      const period = await insert(db, 'fiscal_periods', { book_id: book, ...year })
+      const drafted = await newEntry({ entry_date: '2026-02-28' })
+      await db.query('update fiscal_periods set is_closed = true where id = $1', [period])
+      const lines = async () =>
+        addLines(drafted, [
+          [await account('1010'), 10, 0],
+          [await account('4100'), 0, 10],
+        ])
+      await expect(lines()).rejects.toThrow('FY2025/2026 is closed')
+      await expect(byHand('2026-02-28')).rejects.toThrow('FY2025/2026 is closed')
+      expect(await dayOf(await post({ entry_date: '2026-02-28' }))).toBe('2026-03-01')
+      await expect(
+        db.query(`update fiscal_periods set end_date = '2026-01-31' where id = $1`, [period]),
+      ).rejects.toThrow('reopen it')
+      await db.query('update fiscal_periods set is_closed = false where id = $1', [period])
+      expect(await dayOf(await byHand('2026-02-28'))).toBe('2026-02-28')
+    })
+
+    it('keeps what belongs into a VAT return out of one that was handed in', async () => {
+      const vat = { book_id: book, period_start: '2026-03-01', period_end: '2026-04-30' }
+      await insert(db, 'vat_returns', { ...vat, status: 'finalised' })
+      expect(await dayOf(await post({ entry_date: '2026-04-30' }, 'STD'))).toBe('2026-05-01')
+      expect(await dayOf(await post({ entry_date: '2026-04-30' }))).toBe('2026-04-30')
+    })
+  })
+
+  it('reverses an entry once, and opens again what it was matched with', async () => {
+    const entry = await newEntry({ source_module: 'manual' })
+    await addLines(entry, [
+      [await account('1100'), 10, 0],
+      [await account('4100'), 0, 10],
+    ])
+    const bank_account_id = await insert(db, 'bank_accounts', { book_id: book, name: 'Cheque' })
+    const onStatement = await insert(db, 'bank_transactions', {
+      bank_account_id,
+      amount: 10,
+      is_reconciled: true,
+    })
+    await db.query('update journal_lines set bank_transaction_id = $1 where debit = 10', [onStatement])
+    const reverse = (reason: string, id: unknown = entry) =>
+      value(db, 'select reverse_journal($1, $2)', id, reason)
+    await expect(reverse(' ')).rejects.toThrow('Say why')
+    const reversal = await reverse('twice')
+    expect(await reverse('twice')).toBe(reversal)
+    await expect(reverse('again', reversal)).rejects.toThrow('is a reversal itself')
+    expect([await balance('1100'), await balance('4100')]).toEqual([0, 0])
+    expect(await value(db, 'select is_reconciled from bank_transactions where id = $1', onStatement)).toBe(
+      false,
+    )
+    const ofSale = await newEntry({ source_module: 'pos', source_id: 'a sale' })
+    await expect(reverse('wrong', ofSale)).rejects.toThrow('correct it there')
+  })
+
+  it('keeps an account that has entries what it is', async () => {
+    const entry = await newEntry()
+    const [cash, sales] = [await account('1010'), await account('4100')]
+    await addLines(entry, [
+      [cash, 10, 0],
+      [sales, 0, 10],
+    ])
+    const change = (set: string, id = sales) => db.query(`update accounts set ${set} where id = $1`, [id])
+    for (const set of [`account_type = 'asset'`, `sub_type = 'header'`, `account_code = '4199'`]) {
+      await expect(change(set)).rejects.toThrow('Account 4100 has entries')
+    }
+    await change(`name = 'Turnover'`)
+    await change(`account_code = '6201'`, await account('6200'))
+    const heading = [
+      [await account('1000'), 5, 0],
+      [sales, 0, 5],
+    ] as Parameters<typeof addLines>[1]
+    await expect(addLines(await newEntry(), heading)).rejects.toThrow('heading')
+  })
+
+  it('tells an account between two days, with its balance after each line', async () => {
+    for (const [entry_date, amount] of [
+      ['2026-04-30', 100],
+      ['2026-05-01', 20],
+      ['2026-05-02', -5],
+    ] as const) {
+      await value(db, 'select internal.write_journal($1, $2, $3)', book, { entry_date }, [
+        { account: '1010', amount },
+        { account: '4100', amount: -amount },
+      ])
+    }
+    const statement = await value(db, 'select account_statement($1, $2)', await account('4100'), '2026-05-01')
+    expect(statement).toMatchObject({ opening: 100, debit: 5, credit: 20, closing: 115, count: 2 })
+    expect(statement).toMatchObject({ lines: [{ balance: 115 }, { balance: 120 }] })
   })
 
   it('counts a draft from the moment it is posted, and rebuilds balances from posted lines alone', async () => {

@@ -153,7 +153,7 @@ async function seedPurchaseOrder(sql: Sql): Promise<void> {
   )
 }
 
-type Posting = [account: string, debit: number, credit: number]
+type Posting = [account: string, debit: number, credit: number, taxCode?: string]
 
 async function post(sql: Sql, dayOffset: number, description: string, postings: Posting[]): Promise<void> {
   const id = idOf('journal', description)
@@ -161,11 +161,15 @@ async function post(sql: Sql, dayOffset: number, description: string, postings: 
     { id, book_id, entry_date: day(dayOffset), description, source_module: 'manual' },
   ])
   await sql.query(
-    `insert into journal_lines (journal_entry_id, account_id, debit, credit)
-     select $1, accounts.id, debit, credit
-     from jsonb_to_recordset($2) as line (code text, debit numeric, credit numeric)
+    `insert into journal_lines (journal_entry_id, account_id, debit, credit, tax_code)
+     select $1, accounts.id, debit, credit, tax_code
+     from jsonb_to_recordset($2) as line (code text, debit numeric, credit numeric, tax_code text)
      join accounts on account_code = code and book_id = $3`,
-    [id, JSON.stringify(postings.map(([code, debit, credit]) => ({ code, debit, credit }))), book_id],
+    [
+      id,
+      JSON.stringify(postings.map(([code, debit, credit, tax_code]) => ({ code, debit, credit, tax_code }))),
+      book_id,
+    ],
   )
 }
 
@@ -209,13 +213,9 @@ async function seedLedger(sql: Sql): Promise<void> {
     ['1180', 180_000, 0],
     ['3100', 0, 1_080_000],
   ])
-  await post(sql, -59, 'Petty cash', [
-    ['1020', 1000, 0],
-    ['1100', 0, 1000],
-  ])
   await post(sql, -28, 'Rent', [
-    ['6200', 28_000, 0],
-    ['1400', 4200, 0],
+    ['6200', 28_000, 0, 'INP'],
+    ['1400', 4200, 0, 'INP'],
     ['1100', 0, 32_200],
   ])
   await post(sql, -7, 'Salaries', [
@@ -246,17 +246,18 @@ async function seedCreditors(sql: Sql): Promise<void> {
        insert into journal_entries (
          book_id, entry_date, description, reference, source_module, source_type, source_id
        )
-       select $1, invoice_date, 'Supplier invoice', invoice_number, 'purchase_invoice', 'purchase_invoice', id
+       select $1, invoice_date, 'Supplier invoice', invoice_number, 'sales', 'purchase_invoice', id
        from invoice
        returning id, source_id
      )
-     insert into journal_lines (journal_entry_id, account_id, debit, credit)
-     select entry.id, accounts.id, debit, credit
+     insert into journal_lines (journal_entry_id, account_id, debit, credit, tax_code)
+     select entry.id, accounts.id, debit, credit, tax_code
      from entry
      join invoice on invoice.id::text = source_id
      cross join lateral (values
-       ('2400', total_cost - vat_amount, 0), ('1400', vat_amount, 0), ('2100', 0, total_cost)
-     ) line (code, debit, credit)
+       ('2400', total_cost - vat_amount, 0, case when vat_amount > 0 then 'INP' end), ('1400', vat_amount, 0, 'INP'),
+       ('2100', 0, total_cost, null)
+     ) line (code, debit, credit, tax_code)
      join accounts on account_code = code and book_id = $1
      where debit + credit > 0`,
     [book_id],

@@ -2549,6 +2549,7 @@ export type Database = {
         id: string
         is_posted: boolean
         reference: string | null
+        reverses_id: string | null
         source_id: string | null
         source_module: string | null
         source_type: string | null
@@ -2556,9 +2557,11 @@ export type Database = {
         Link<'journal_entries_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
         Link<'journal_entries_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'journal_entries_created_by_fkey', ['created_by'], 'profiles', ['id']>,
+        Link<'journal_entries_reverses_id_fkey', ['reverses_id'], 'journal_entries', ['id'], true>,
       ]>
       journal_lines: Table<{
         account_id: string
+        bank_transaction_id: string | null
         class_id: string | null
         created_at: string
         credit: number
@@ -2570,6 +2573,7 @@ export type Database = {
         tax_code: string | null
       }, 'account_id' | 'journal_entry_id', never, [
         Link<'journal_lines_account_id_fkey', ['account_id'], 'accounts', ['id']>,
+        Link<'journal_lines_bank_transaction_id_fkey', ['bank_transaction_id'], 'bank_transactions', ['id']>,
         Link<'journal_lines_class_id_fkey', ['class_id'], 'finance_classes', ['id']>,
         Link<'journal_lines_journal_entry_id_fkey', ['journal_entry_id'], 'journal_entries', ['id']>,
         Link<'journal_lines_project_id_fkey', ['project_id'], 'finance_projects', ['id']>,
@@ -6014,12 +6018,12 @@ export type Database = {
       }
     }
     Functions: {
+      account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null; _branch_id?: string | null; _skip?: number | null; _take?: number | null }; Returns: Json }
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
       add_scanned_modifiers: { Args: { _customer_id: string; _groups: Json; _product_ids: string[] }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
-      apply_journal_entry_balances: { Args: { _journal_entry_id: string }; Returns: undefined }
       arrange_tiles: { Args: { _branch_id: string; _tiles: Json }; Returns: boolean }
       assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
@@ -6068,6 +6072,7 @@ export type Database = {
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
       issue_empties_voucher: { Args: { _id: string; _branch_id: string; _items: Json; _customer_name?: string | null }; Returns: Json }
+      kept_books: { Args: { _customer_id?: string | null }; Returns: { id: string; customer_id: string; name: string; scope_type: string; branch_id: string; branch_name: string; stores: string[] }[] }
       late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
@@ -6103,6 +6108,7 @@ export type Database = {
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
       reset_listing: { Args: { _product_id: string; _branch_id: string }; Returns: boolean }
+      reverse_journal: { Args: { _entry_id: string; _reason: string }; Returns: string }
       rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }

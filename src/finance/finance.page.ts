@@ -8,6 +8,8 @@ export default [
     icon: Wallet,
     portals: ['branch', 'customer'],
     words: 'accounting ledger vat bank journals',
+    right: 'manage_finance',
+    load: () => import('./FinancePage'),
   }),
   officePage({
     key: 'finance',
@@ -15,6 +17,6 @@ export default [
     icon: Wallet,
     portals: ['admin'],
     words: 'accounting ledger vat bank journals',
-    props: ({ tab }) => ({ activeTab: tab }),
+    load: () => import('./FinancePage'),
   }),
 ]

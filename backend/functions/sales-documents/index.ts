@@ -107,13 +107,19 @@ async function invoiceOrder(call: Call, input: RequestOf<'invoice_order'>): Prom
   return rows[0]!
 }
 
+/** Whoever keeps the book, and for what names a branch, whoever manages its finances. */
 async function ownBook({ sql }: Call, bookId: string, branchId?: string | null): Promise<string> {
-  const { rows } = await sql.query<{ tenantId: string }>(
-    'select customer_id as "tenantId" from accounting_books where id = $1',
+  const { rows } = await sql.query<{ tenantId: string; isKept: boolean }>(
+    `select customer_id as "tenantId", id = any (access.books('manager', '{manage_finance}')) as "isKept"
+     from accounting_books where id = $1`,
     [bookId],
   )
-  await demandFinance(sql, rows[0]?.tenantId, branchId)
-  return rows[0]!.tenantId
+  const [book] = rows
+  if (!book) throw new Refusal('This accounting book no longer exists.')
+  if (branchId) await demandFinance(sql, book.tenantId, branchId)
+  else if (!book.isKept)
+    throw new Refusal('You have no right to manage the finances of this company.', {}, 403)
+  return book.tenantId
 }
 
 async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {

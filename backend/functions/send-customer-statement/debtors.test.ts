@@ -23,8 +23,9 @@ const today = sastDateString()
 
 beforeEach(async () => {
   shop = await openShop(backend)
-  const { id: tenant_id, people } = shop.tenant
+  const { id: tenant_id, people, branchId } = shop.tenant
   book = await insert('accounting_books', { customer_id: tenant_id, name: 'Books' })
+  await query('update branches set book_id = $1 where id = $2', book, branchId)
   await query('select seed_default_coa($1)', book)
   school = await insert('fin_customers', { tenant_id, name: 'School & Co', email: 'office@school.test' })
   manager = await clientFor(backend, people.branch_manager)

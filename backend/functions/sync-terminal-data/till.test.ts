@@ -242,10 +242,13 @@ describe('a drawer', () => {
     expect(mails).toMatchObject([{ subject: expect.stringContaining('R -5.00') }])
   })
 
-  it('pays out once, on either road, from the float that is named', async () => {
+  it('pays out once, on either road, and books what the cash was for', async () => {
     const { id, branchId, terminalId, people } = shop.tenant
     const book = await insert('accounting_books', { customer_id: id, name: 'Books' })
+    await rows('select seed_default_coa($1)', [book])
+    await rows('update branches set book_id = $1 where id = $2', [book, branchId])
     const petty = await insert('petty_cash_accounts', { book_id: book, name: 'Petty', current_balance: 300 })
+    const [milk] = await rows(`select id from accounts where book_id = $1 and account_code = '6800'`, [book])
     const payout = {
       p_terminal_id: terminalId,
       p_branch_id: branchId,
@@ -256,7 +259,7 @@ describe('a drawer', () => {
       p_reference: null,
       p_supplier_id: null,
       p_petty_cash_account_id: petty,
-      p_expense_account_id: null,
+      p_expense_account_id: null as string | null,
       p_banking_destination: null,
       p_banking_bag_number: null,
       p_manager_approval_id: null,
@@ -267,9 +270,30 @@ describe('a drawer', () => {
     const { data, error } = await manager.rpc('pos_register_drawer_payout', payout as never)
     expect(error).toBeNull()
     expect(data).toMatchObject({ id: first.payout.id, amount: 80 })
-    expect(await rows('select current_balance from petty_cash_accounts where id = $1', [petty])).toEqual([
-      { current_balance: 220 },
-    ])
+
+    const held = async () => {
+      const [box] = await rows('select current_balance from petty_cash_accounts where id = $1', [petty])
+      const accounts = await rows(
+        `select account_code, balance from accounts where book_id = $1 and balance <> 0 order by 1`,
+        [book],
+      )
+      return [
+        box!.current_balance,
+        Object.fromEntries(accounts.map((row) => [row.account_code, row.balance])),
+      ]
+    }
+    // Cash that bought nothing fills the box; what bought something never went through it.
+    expect(await held()).toEqual([380, { 1010: -80, 1020: 380, 1100: -300 }])
+    const pay = (given: object) =>
+      shop.ask('register_drawer_payout', {
+        payout: { ...payout, p_client_payout_id: `offline_po_${randomUUID()}`, ...given },
+      })
+    const bought = await pay({ p_amount: 50, p_expense_account_id: milk!.id as string })
+    await pay({ p_amount: 1000, p_kind: 'banking', p_petty_cash_account_id: null })
+    expect(await held()).toEqual([380, { 1010: -1130, 1020: 380, 1100: 700, 6800: 50 }])
+    for (const { payout } of [first, bought]) await shop.ask('void_drawer_payout', { payoutId: payout.id })
+    expect(await held()).toEqual([300, { 1010: -1000, 1020: 300, 1100: 700 }])
+
     const stranger = await clientFor(backend, (await newTenant(backend)).people.branch_manager)
     for (const client of [stranger, shop.client]) {
       expect((await client.rpc('pos_register_drawer_payout', payout as never)).error).toMatchObject({

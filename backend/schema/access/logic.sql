@@ -98,6 +98,43 @@ begin
 end
 $$;
 
+-- The same for accounting books. One holds the money of every store that sells into it, so who keeps it has the right at each
+-- of them, and where there is none, in the whole company.
+create function access.books(_level text default 'member', _permissions text[] default '{}') returns uuid[]
+language plpgsql stable security definer
+set search_path = public, pg_temp set plan_cache_mode = force_generic_plan as $$
+declare
+  _branches uuid[];
+  _tenants uuid[];
+  _whole uuid[];
+begin
+  if access.is_operator() then return array(select id from accounting_books); end if;
+  _tenants := access.tenants(_level, _permissions);
+  if _level = 'member' then
+    return array(
+      select id from accounting_books
+      where customer_id = any (_tenants) and (branch_id is null or branch_id = any (access.branches())));
+  end if;
+  _branches := access.branches(_level, _permissions);
+  _whole := access.tenants('office', _permissions);
+  return array(
+    select book.id from accounting_books as book
+    where customer_id = any (_tenants) and case
+      when exists (select from branches where book_id = book.id)
+        then not exists (select from branches where book_id = book.id and id <> all (_branches))
+      else customer_id = any (_whole)
+    end);
+end
+$$;
+
+-- Whether the caller keeps all books of a company.
+create function access.keeps_company(_customer_id uuid) returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select _customer_id = any (access.tenants()) and not exists (
+    select from accounting_books
+    where customer_id = _customer_id and id <> all (access.books('manager', '{manage_finance}')))
+$$;
+
 -- Whether the server itself calls a procedure that runs with its owner's rights: it has checked its caller and may
 -- do anything. The database's own word counts, for a token needs no role in it, such as the one in a file's link.
 create function access.is_server() returns boolean language sql stable as $$
@@ -126,14 +163,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
     where lead.user_id = (select access.caller()))
 $$;
 
--- A writer whose lines were refused takes the entry back. Row rules can't look into the lines themselves, for
--- these ask for their entry's rules in turn.
-create function access.is_empty_journal(_entry_id uuid) returns boolean
-language sql stable security definer set search_path = public, pg_temp as $$
-  select not exists (select from journal_lines where journal_entry_id = _entry_id)
-$$;
-
--- The same for an open order. What was paid on it would go with it, and the money be nobody's.
+-- An open order may be thrown away. What was paid on it would go with it, and the money be nobody's.
 create function access.is_unpaid(_sale_id uuid) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select not exists (select from pos_payments where sale_id = _sale_id)

@@ -219,6 +219,23 @@ language sql stable set search_path = public as $$
 $$;
 revoke execute on function get_inventory_analytics from public, anon;
 
+-- A voucher for empties is owed until a till takes it. It is valid, whatever the books can take: what they can't is noted.
+create function internal.post_empties(_voucher refund_vouchers) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform internal.write_journal(
+    book_id,
+    jsonb_build_object(
+      'branch_id', id, 'description', 'Deposits paid back', 'reference', _voucher.voucher_code, 'source_module', 'empties',
+      'source_id', _voucher.id, 'created_by', _voucher.issued_by),
+    jsonb_build_array(
+      jsonb_build_object('account', '5100', 'amount', _voucher.original_amount),
+      jsonb_build_object('account', '1160', 'amount', -_voucher.original_amount)))
+  from branches where id = _voucher.branch_id and book_id is not null;
+exception
+  when others then perform internal.note_unposted('empties', _voucher.id::text, sqlerrm);
+end $$;
+
 -- Pays deposits back: a voucher that any till takes, with the containers that it stands for. What a container is worth is
 -- looked up here, for the voucher is money. Its id is made by the page, so who asks again after a lost answer gets the same.
 create function issue_empties_voucher(_id uuid, _branch_id uuid, _items jsonb, _customer_name text default null) returns jsonb
@@ -246,6 +263,7 @@ begin
       access.caller()
     from jsonb_to_recordset(_items) as item(deposit_item_id uuid, qty integer)
     join deposit_items on id = deposit_item_id;
+    perform internal.post_empties(refund_vouchers) from refund_vouchers where id = _id;
   elsif not exists (select from empties_returns where voucher_id = _id and branch_id = _branch_id) then
     raise exception 'One of these items has no deposit any more. Remove it and try again.' using errcode = 'P0001';
   end if;

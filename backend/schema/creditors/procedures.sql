@@ -23,7 +23,7 @@ begin
   if not exists (
     select from accounting_books join fin_suppliers on fin_suppliers.id = _new.supplier_id and tenant_id = customer_id
     where accounting_books.id = _new.book_id
-      and (access.is_server() or customer_id = any (access.tenants('manager', '{manage_finance}')))) then
+      and (access.is_server() or accounting_books.id = any (access.books('manager', '{manage_finance}')))) then
     raise exception 'permission denied for the invoices of this supplier' using errcode = '42501';
   end if;
   perform from fin_suppliers where id = _new.supplier_id for no key update;

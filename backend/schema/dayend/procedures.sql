@@ -555,7 +555,7 @@ begin
   perform internal.write_journal(
     branches.book_id,
     jsonb_build_object(
-      'branch_id', branches.id, 'entry_date', internal.open_date(branches.book_id, _closure.trading_date),
+      'branch_id', branches.id, 'entry_date', _closure.trading_date,
       'description', 'Cash banking — drawer to bank', 'source_module', 'cash_banking', 'source_type', 'day_end',
       'source_id', format('DAYEND-%s-%s', branches.id, _closure.trading_date),
       'reference', format('DAYEND-%s-%s', branches.id, _closure.trading_date), 'created_by', _closure.closed_by),
@@ -595,6 +595,35 @@ language sql stable set search_path = public as $$
       select count(*) from held_orders where branch_id = _branch_id and status = 'held' and is_running))
   from (select _trading_date >= internal.running_day(_branch_id) as is_running) as day
 $$;
+
+-- What cash from a drawer has paid for. Suppliers and boxes have bookings of their own. The cash is gone, whatever the books can
+-- take: what they can't is noted.
+create function internal.post_payout(_payout drawer_payouts, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _book_id constant uuid := (select book_id from branches where id = _payout.branch_id and not is_sandbox);
+begin
+  if _book_id is null then return; end if;
+  perform internal.write_journal(
+    _book_id,
+    jsonb_build_object(
+      'branch_id', _payout.branch_id, 'entry_date', _payout.trading_date,
+      'description', concat_ws(': ', 'Paid from the drawer', _payout.reason), 'reference', _payout.reference,
+      'source_module', 'drawer_payout', 'source_type', _payout.kind, 'source_id', _payout.id, 'created_by', _person),
+    jsonb_build_array(
+      jsonb_build_object('account', '1010', 'amount', -_payout.amount),
+      jsonb_build_object(
+        'account', case
+          when _payout.kind = 'banking' then '1100'
+          -- The till may have chosen it from another book of the company.
+          else coalesce((
+            select own.account_code from accounts as chosen join accounts as own using (account_code)
+            where chosen.id = _payout.expense_account_id and own.book_id = _book_id), '6800')
+        end,
+        'amount', _payout.amount)));
+exception
+  when others then perform internal.note_unposted('drawer_payout', _payout.id::text, sqlerrm);
+end $$;
 
 -- Cash that leaves a drawer during the day, with what it pays for: a petty cash float, a supplier, or nothing when
 -- it only goes to the safe. Sent again it answers the first row.
@@ -662,17 +691,20 @@ begin
   end if;
 
   -- The bookings take the pay-out's own id: whoever voids it finds them.
-  if _payout.petty_cash_account_id is not null then
+  -- Cash that nothing was bought with fills a box; otherwise nobody has touched it.
+  if _payout.petty_cash_account_id is not null and _payout.expense_account_id is null then
     insert into petty_cash_transactions (
-      id, petty_cash_account_id, description, amount, transaction_type, expense_account_id, receipt_number, created_by
+      id, petty_cash_account_id, transaction_date, description, amount, transaction_type, receipt_number, created_by
     ) values (
-      _payout.id, _payout.petty_cash_account_id, p_reason, p_amount, 'expense', _payout.expense_account_id,
-      p_reference, _person
+      _payout.id, _payout.petty_cash_account_id, p_trading_date + time '12:00' at time zone interval '2 hours', p_reason,
+      p_amount, 'replenishment', p_reference, _person
     );
   elsif _payout.supplier_id is not null then
     insert into creditor_payments (id, book_id, supplier_id, amount, method, reference, payment_date, created_by)
     select _payout.id, book_id, id, p_amount, 'Cash', p_reference, p_trading_date, _person
     from fin_suppliers where id = _payout.supplier_id;
+  else
+    perform internal.post_payout(_payout, _person);
   end if;
   return _payout;
 end $$;
@@ -695,6 +727,8 @@ begin
     _branch_id, to_jsonb(_payout), _person_id)
   on conflict do nothing;
   delete from petty_cash_transactions where id = _payout.id;
+  perform internal.reverse_journals(source, _payout.id::text, _person_id)
+  from unnest('{drawer_payout,petty_cash}'::text[]) as source;
   delete from creditor_payments where id = _payout.id;
   if _payout.id is not null then
     insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, old_data)

@@ -7,7 +7,8 @@ $$;
 
 create function internal.demand_debtors(_tenant_id uuid) returns void language plpgsql stable as $$
 begin
-  if not access.is_server() and (_tenant_id = any (access.tenants('manager', '{manage_finance}'))) is not true then
+  -- A client has one account with the company, whoever sold to him.
+  if not access.is_server() and access.keeps_company(_tenant_id) is not true then
     raise exception 'You have no right to see what the clients of this company owe' using errcode = '42501';
   end if;
 end $$;

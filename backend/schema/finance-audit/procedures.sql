@@ -13,8 +13,13 @@ set jit = off set work_mem = '64MB' as $$
 #variable_conflict use_column
 declare
   _book_id constant uuid := (select book_id from branches where id = _branch_id);
-  _revenue constant uuid := (select id from accounts where book_id = _book_id and account_code = '4100');
-  _vat constant uuid := (select id from accounts where book_id = _book_id and account_code = '2200');
+  -- The branch may have sold into another book of its company then.
+  _accounts constant uuid[] := array(
+    select accounts.id from accounts
+    join accounting_books as book on book.id = accounts.book_id
+    join branches using (customer_id)
+    where branches.id = _branch_id and account_code in ('4100', '2200'));
+  _vat constant uuid[] := array(select id from accounts where id = any (_accounts) and account_code = '2200');
   -- The books wait for what a manager decides.
   _waiting constant uuid[] := array(
     select sale_id from late_sales_reconciliation_queue
@@ -29,11 +34,11 @@ begin
     where branch_id = _branch_id and trading_date between _from and _to
       and order_status = 'completed' and not is_historical
   ), posted as (
-    select sold.id, sum(credit - debit) filter (where account_id = _revenue) as revenue,
-      sum(credit - debit) filter (where account_id = _vat) as vat
+    select sold.id, sum(credit - debit) filter (where account_id <> all (_vat)) as revenue,
+      sum(credit - debit) filter (where account_id = any (_vat)) as vat
     from sold
-    join journal_entries as entry on source_id = sold.id::text and book_id = _book_id and source_module = 'pos' and is_posted
-    join journal_lines as line on journal_entry_id = entry.id and account_id in (_revenue, _vat)
+    join journal_entries as entry on source_id = sold.id::text and source_module = 'pos' and is_posted
+    join journal_lines as line on journal_entry_id = entry.id and account_id = any (_accounts)
     group by 1
   ), goods as (
     select sold.id, sum(subtotal) as amount from sold join sale_items on sale_id = sold.id group by 1

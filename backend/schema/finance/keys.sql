@@ -11,6 +11,7 @@ create index on accounting_books (branch_id);
 alter table journal_entries
   add foreign key (book_id) references accounting_books on delete cascade,
   add foreign key (branch_id) references branches on delete set null,
+  add foreign key (reverses_id) references journal_entries on delete cascade,
   add foreign key (created_by) references profiles on delete set null;
 create index on journal_entries (book_id, entry_date desc);
 create index on journal_entries (branch_id);
@@ -44,7 +45,9 @@ alter table journal_lines
   add foreign key (journal_entry_id) references journal_entries on delete cascade,
   add foreign key (account_id) references accounts,
   add foreign key (class_id) references finance_classes on delete set null,
-  add foreign key (project_id) references finance_projects on delete set null;
+  add foreign key (project_id) references finance_projects on delete set null,
+  add foreign key (bank_transaction_id) references bank_transactions on delete set null;
+create index on journal_lines (bank_transaction_id) where bank_transaction_id is not null;
 create index on journal_lines (journal_entry_id);
 create index on journal_lines (account_id);
 create index on journal_lines (class_id) where class_id is not null;

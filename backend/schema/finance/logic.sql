@@ -1,35 +1,14 @@
--- Journals. Screens insert the entry and then all its lines in one request, procedures do the same: the lines
--- are what posts the entry. They are refused as a whole or carried into the balances as a whole.
+-- Journals. `internal.write_journal` writes an entry and then all its lines: the lines are what posts it. They are refused as
+-- a whole or carried into the balances as a whole.
 
-create function prepare_journal_entry() returns trigger
-language plpgsql security definer set search_path = public as $$
-declare
-  closed_period text;
-begin
-  select name into closed_period from fiscal_periods
-  where book_id = new.book_id and is_closed and new.entry_date between start_date and end_date
-  limit 1;
-  if found and access.serves_company((select customer_id from accounting_books where id = new.book_id)) then
-    raise exception 'The fiscal period % is closed: nothing can be posted on %', closed_period, new.entry_date
-      using errcode = 'check_violation';
-  end if;
-  if tg_op = 'INSERT' then
-    new.entry_number := 'JE-' || internal.padded(internal.next_number('journal ' || new.book_id), 6);
-    new.balances_applied := false;
-  end if;
-  return new;
-end $$;
-create trigger prepare_journal_entry before insert or update of book_id, entry_date, is_posted on journal_entries
-  for each row execute function prepare_journal_entry();
-
-create function keep_own_sources() returns trigger
+create function number_journal_entry() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform internal.refuse_own_source(new.source_module);
+  new.entry_number := 'JE-' || internal.padded(internal.next_number('journal ' || new.book_id), 6);
+  new.balances_applied := false;
   return new;
 end $$;
-create trigger keep_own_sources before insert on journal_entries
-  for each row when (current_user in ('anon', 'authenticated')) execute function keep_own_sources();
+create trigger number_entry before insert on journal_entries for each row execute function number_journal_entry();
 
 create function post_journal_lines() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -44,7 +23,7 @@ begin
       raise exception 'Journal entry % is posted already and takes no more lines', entry.entry_number
         using errcode = 'check_violation';
     end if;
-    perform apply_journal_entry_balances(entry.id);
+    perform internal.apply_journal_entry_balances(entry.id);
   end loop;
   return null;
 end $$;
@@ -54,11 +33,50 @@ create trigger post_journal_lines after insert on journal_lines referencing new 
 create function post_draft_journal() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform apply_journal_entry_balances(new.id);
+  perform internal.apply_journal_entry_balances(new.id);
   return null;
 end $$;
 create trigger post_draft_journal after update of is_posted on journal_entries
   for each row when (new.is_posted and not old.is_posted) execute function post_draft_journal();
+
+-- The chart. What was posted to an account was posted to what it was then, and the system finds some accounts by their codes.
+create function begin_account() returns trigger language plpgsql as $$
+begin
+  new.balance := 0;
+  return new;
+end $$;
+create trigger begin_account before insert on accounts for each row execute function begin_account();
+
+create function guard_account() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (select from journal_lines where account_id = old.id) and (
+    (new.book_id, new.account_type) <> (old.book_id, old.account_type)
+    or new.sub_type = 'header' and old.sub_type is distinct from 'header'
+    or new.account_code <> old.account_code and internal.relies_on_account(old.account_code)) then
+    raise exception 'Account % has entries: it keeps its type, takes lines and, where the system posts to it, keeps its code',
+      old.account_code using errcode = 'check_violation';
+  end if;
+  return null;
+end $$;
+create trigger guard_account after update of book_id, account_type, sub_type, account_code on accounts
+  for each row execute function guard_account();
+
+-- A closed period stays as it is until somebody opens it, and that is written down.
+create function guard_fiscal_period() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if old.is_closed and (new.book_id, new.start_date, new.end_date) <> (old.book_id, old.start_date, old.end_date) then
+    raise exception '% is closed: reopen it before you change its dates', old.name using errcode = 'check_violation';
+  end if;
+  if new.is_closed <> old.is_closed then
+    perform internal.log_finance_audit(
+      case when new.is_closed then 'finance.period.closed' else 'finance.period.reopened' end, new.book_id,
+      'fiscal_periods', new.id, jsonb_build_object('reference', new.name));
+  end if;
+  return null;
+end $$;
+create trigger guard_period after update on fiscal_periods for each row execute function guard_fiscal_period();
 
 -- Bank accounts.
 
@@ -91,11 +109,16 @@ create function move_bank_balances() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   update bank_accounts set current_balance = current_balance + moved.amount
-  from (select bank_account_id, sum(amount) as amount from new_lines group by bank_account_id) as moved
+  from (
+    select bank_account_id, sum(case tg_op when 'DELETE' then -amount else amount end) as amount
+    from moved_lines group by bank_account_id
+  ) as moved
   where bank_accounts.id = moved.bank_account_id;
   return null;
 end $$;
-create trigger move_bank_balances after insert on bank_transactions referencing new table as new_lines
+create trigger move_bank_balances after insert on bank_transactions referencing new table as moved_lines
+  for each statement execute function move_bank_balances();
+create trigger take_back_bank_balances after delete on bank_transactions referencing old table as moved_lines
   for each statement execute function move_bank_balances();
 
 create function move_petty_cash() returns trigger
@@ -112,6 +135,61 @@ begin
 end $$;
 create trigger move_petty_cash after insert or delete on petty_cash_transactions
   for each row execute function move_petty_cash();
+
+-- Account 1020 is what the boxes hold. What fills one comes from the bank, unless a drawer has given it. The money has moved,
+-- whatever the books can take: what they can't is noted.
+create function post_petty_cash() returns trigger
+language plpgsql security definer set search_path = public as $$
+declare
+  _box petty_cash_accounts;
+  _other jsonb;
+begin
+  select * into _box from petty_cash_accounts where id = new.petty_cash_account_id;
+  _other := case
+    when new.transaction_type <> 'expense' then jsonb_build_object(
+      'account', case when exists (select from drawer_payouts where id = new.id) then '1010' else '1100' end)
+    when new.expense_account_id is null then jsonb_build_object('account', '6800')
+    else jsonb_build_object('account_id', new.expense_account_id)
+  end;
+  perform internal.write_journal(
+    _box.book_id,
+    jsonb_build_object(
+      'entry_date', internal.day_of(new.transaction_date), 'description', concat_ws(': ', _box.name, new.description),
+      'reference', new.receipt_number, 'source_module', 'petty_cash', 'source_type', new.transaction_type,
+      'source_id', new.id, 'created_by', new.created_by),
+    jsonb_build_array(
+      internal.account_of_box(_box) || jsonb_build_object(
+        'amount', case new.transaction_type when 'expense' then -new.amount else new.amount end),
+      _other || jsonb_build_object(
+        'amount', case new.transaction_type when 'expense' then new.amount else -new.amount end)));
+  return null;
+exception
+  when others then
+    perform internal.note_unposted('petty_cash', new.id::text, sqlerrm);
+    return null;
+end $$;
+create trigger post_petty_cash after insert on petty_cash_transactions
+  for each row execute function post_petty_cash();
+
+-- A new box is filled from the bank.
+create function post_new_box() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  perform internal.write_journal(
+    new.book_id,
+    jsonb_build_object(
+      'description', 'Float of ' || new.name, 'source_module', 'petty_cash', 'source_type', 'float', 'source_id', new.id,
+      'created_by', (select id from profiles where id = auth.uid())),
+    jsonb_build_array(
+      internal.account_of_box(new) || jsonb_build_object('amount', new.current_balance),
+      jsonb_build_object('account', '1100', 'amount', -new.current_balance)));
+  return null;
+exception
+  when others then
+    perform internal.note_unposted('petty_cash', new.id::text, sqlerrm);
+    return null;
+end $$;
+create trigger post_new_box after insert on petty_cash_accounts for each row execute function post_new_box();
 
 -- A sale posts when its transaction ends: an upload of many would else hold the company's accounts all the while.
 create function post_sale_at_last() returns trigger

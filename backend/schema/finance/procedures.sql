@@ -1,27 +1,106 @@
--- Carries a posted entry into the balances of its accounts, once: the lines do it when they are written, and
--- a caller who asks again changes nothing.
-create function apply_journal_entry_balances(_journal_entry_id uuid) returns void
-language plpgsql volatile security definer set search_path = public as $$
+-- Who keeps a book: whoever manages the finances of every store that sells into it.
+create function internal.demand_book(_book_id uuid) returns void language plpgsql stable as $$
+begin
+  if not access.is_server() and (_book_id = any (access.books('manager', '{manage_finance}'))) is not true then
+    raise exception 'permission denied: these books are kept by others' using errcode = '42501';
+  end if;
+end $$;
+
+-- The books that the caller keeps, with the stores that sell into each.
+create function kept_books(_customer_id uuid default null)
+returns table (id uuid, customer_id uuid, name text, scope_type text, branch_id uuid, branch_name text, stores uuid[])
+language sql stable security definer set search_path = public as $$
+  select
+    book.id, book.customer_id, book.name, scope_type, book.branch_id, branches.name,
+    array(select id from branches where book_id = book.id)
+  from accounting_books as book left join branches on branches.id = book.branch_id
+  where book.is_active and book.id = any (access.books('manager', '{manage_finance}'))
+    and (_customer_id is null or book.customer_id = _customer_id)
+  order by book.name, book.id
+$$;
+revoke execute on function kept_books from public, anon;
+
+-- Who did what to the books, for their audit trail.
+create function internal.log_finance_audit(
+  _action text, _book_id uuid, _table_name text, _record_id uuid, _metadata jsonb, _branch_id uuid default null
+) returns void
+language sql set search_path = public as $$
+  insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
+  select
+    _action, _table_name, _record_id, customer_id, _branch_id, (select id from profiles where id = auth.uid()),
+    _metadata || jsonb_build_object('book_id', id)
+  from accounting_books where id = _book_id
+$$;
+
+-- What has shut a day of a book, and for how long: a closed period for everything, a VAT return that was handed in for what
+-- belongs into one. Both are held until the transaction ends, so none closes while lines post.
+create function internal.shut_by(_book_id uuid, _day date, _is_taxed boolean, out what text, out last_day date)
+language plpgsql set search_path = public as $$
 declare
-  book uuid;
-  debits numeric;
-  credits numeric;
+  _held record;
+begin
+  for _held in
+    select name, end_date, is_closed from fiscal_periods
+    where book_id = _book_id and _day between start_date and end_date
+    order by id for share
+  loop
+    if _held.is_closed and (last_day is null or _held.end_date > last_day) then
+      what := format('The fiscal period %s is closed', _held.name);
+      last_day := _held.end_date;
+    end if;
+  end loop;
+  if not _is_taxed then return; end if;
+  for _held in
+    select period_start, period_end, status from vat_returns
+    where book_id = _book_id and _day between period_start and period_end
+    order by id for share
+  loop
+    if _held.status = 'finalised' and (last_day is null or _held.period_end > last_day) then
+      what := format('The VAT return of %s to %s is finalised', _held.period_start, _held.period_end);
+      last_day := _held.period_end;
+    end if;
+  end loop;
+end $$;
+
+-- What comes late for a day that is shut is booked on the first open one after it.
+create function internal.open_date(_book_id uuid, _day date, _is_taxed boolean) returns date
+language plpgsql set search_path = public as $$
+declare
+  _last date;
+begin
+  loop
+    select last_day into _last from internal.shut_by(_book_id, _day, _is_taxed);
+    if _last is null then return _day; end if;
+    _day := _last + 1;
+  end loop;
+end $$;
+
+-- Carries an entry into the balances of its accounts, once.
+create function internal.apply_journal_entry_balances(_journal_entry_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _entry journal_entries;
+  _debits numeric;
+  _credits numeric;
+  _is_taxed boolean;
+  _shut text;
 begin
   update journal_entries set balances_applied = true
   where id = _journal_entry_id
     and is_posted
     and not balances_applied
     and exists (select from journal_lines where journal_entry_id = _journal_entry_id)
-  returning book_id into book;
-  if not found then
-    return;
-  end if;
+  returning * into _entry;
+  if not found then return; end if;
 
-  select sum(debit), sum(credit) into debits, credits
+  select sum(debit), sum(credit), bool_or(tax_code is not null) into _debits, _credits, _is_taxed
   from journal_lines where journal_entry_id = _journal_entry_id;
-  -- A cent may be left over where an amount was split by percentages.
-  if abs(debits - credits) > 0.01 then
-    raise exception 'Debits (R%) must equal credits (R%)', debits, credits using errcode = 'check_violation';
+  if _debits <> _credits then
+    raise exception 'Debits (R%) must equal credits (R%)', _debits, _credits using errcode = 'check_violation';
+  end if;
+  _shut := (internal.shut_by(_entry.book_id, _entry.entry_date, _is_taxed)).what;
+  if _shut is not null then
+    raise exception '%: nothing can be posted on %', _shut, _entry.entry_date using errcode = 'check_violation';
   end if;
 
   -- Two entries that touch the same accounts wait for each other here instead of locking each other out.
@@ -31,9 +110,9 @@ begin
   for no key update;
   if exists (
     select from journal_lines join accounts on accounts.id = account_id
-    where journal_entry_id = _journal_entry_id and accounts.book_id <> book
+    where journal_entry_id = _journal_entry_id and (accounts.book_id <> _entry.book_id or sub_type = 'header')
   ) then
-    raise exception 'A journal line names an account of another book' using errcode = 'check_violation';
+    raise exception 'A journal line names a heading or an account of another book' using errcode = 'check_violation';
   end if;
 
   update accounts
@@ -45,44 +124,24 @@ begin
   ) as moved
   where accounts.id = moved.account_id;
 end $$;
-revoke execute on function apply_journal_entry_balances(uuid) from public, anon;
 
--- A period that was closed since stays as it is: what comes late is booked today.
-create function internal.open_date(_book_id uuid, _date date) returns date
-language sql stable set search_path = public as $$
-  select case
-    when exists (
-      select from fiscal_periods where book_id = _book_id and is_closed and _date between start_date and end_date
-    ) then internal.day_of(now())
-    else _date
-  end
-$$;
-
--- What the system posts by itself. A source posts once, so an entry of somebody's own would keep the real one out for good.
-create function internal.refuse_own_source(_source_module text) returns void
-language plpgsql set search_path = public as $$
-begin
-  if _source_module in ('pos', 'cash_banking', 'stock', 'sales') then
-    raise exception 'permission denied: journals of "%" are posted by the system alone', _source_module
-      using errcode = '42501';
-  end if;
-end $$;
-
--- Writes a journal whole, or not at all. The entry has the columns of `journal_entries`; each line names its account by
--- `account` (the code) or `account_id`, and its `amount` is a debit above zero and a credit below. Nothing is written
--- where all lines are nought. Returns null for a source that has posted already.
+-- Writes a journal whole, or not at all, on the first open day from its own on. The entry has the columns of
+-- `journal_entries`; each line names its account by `account` (the code) or `account_id`, and its `amount` is a debit above
+-- zero and a credit below. Nothing is written where all lines are nought. Returns null for an id or a source that has
+-- posted already.
 create function internal.write_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns uuid
 language plpgsql set search_path = public as $$
 declare
   _new constant journal_entries := jsonb_populate_record(null::journal_entries, _entry);
-  _day constant date := coalesce(_new.entry_date, internal.day_of(now()));
   _id uuid;
   _missing text;
+  _is_taxed boolean;
 begin
   select
     jsonb_agg(line || jsonb_build_object('account_id', account_id, 'amount', amount) order by place),
-    string_agg(distinct line ->> 'account', ', ') filter (where account_id is null)
-  into _lines, _missing
+    string_agg(distinct line ->> 'account', ', ') filter (where account_id is null),
+    bool_or(line ->> 'tax_code' is not null)
+  into _lines, _missing, _is_taxed
   from (
     select
       line, place, round((line ->> 'amount')::numeric, 2) as amount,
@@ -101,11 +160,10 @@ begin
   if _lines is null then return null; end if;
 
   insert into journal_entries (
-    book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
+    id, book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
   ) values (
-    _book_id, _new.branch_id,
-    -- Who writes a journal by hand is told that its period is closed.
-    case when access.is_server() then internal.open_date(_book_id, _day) else _day end,
+    coalesce(_new.id, gen_random_uuid()), _book_id, _new.branch_id,
+    internal.open_date(_book_id, coalesce(_new.entry_date, internal.day_of(now())), _is_taxed),
     _new.description, _new.reference, _new.source_module, _new.source_type, _new.source_id, _new.created_by
   )
   on conflict do nothing
@@ -119,64 +177,137 @@ begin
   return _id;
 end $$;
 
--- The same for whoever keeps the book, in his own name.
+-- A journal by hand, in the name of whoever keeps the book. The page makes its id: asked again, the entry stands. A person
+-- is told where its day is shut.
 create function post_journal(_book_id uuid, _entry jsonb, _lines jsonb) returns uuid
 language plpgsql volatile security definer set search_path = public as $$
+declare
+  _new journal_entries;
+  _shut text;
+  _id uuid;
 begin
-  if not access.is_server() then
-    if not exists (
-      select from accounting_books
-      where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
-    ) then
-      raise exception 'permission denied for this book' using errcode = '42501';
-    end if;
-    perform internal.refuse_own_source(_entry ->> 'source_module');
-    _entry := _entry || jsonb_build_object('created_by', access.caller());
+  perform internal.demand_book(_book_id);
+  _new := jsonb_populate_record(null::journal_entries, _entry);
+  select id into _id from journal_entries where id = _new.id and book_id = _book_id;
+  if found then return _id; end if;
+  if _new.branch_id is not null and not exists (
+    select from branches join accounting_books as book using (customer_id)
+    where branches.id = _new.branch_id and book.id = _book_id
+  ) or exists (
+    select from jsonb_to_recordset(_lines) as line(tax_code text, class_id uuid, project_id uuid)
+    where tax_code is not null and not exists (select from tax_codes where book_id = _book_id and code = tax_code)
+      or class_id is not null and not exists (select from finance_classes where book_id = _book_id and id = class_id)
+      or project_id is not null and not exists (select from finance_projects where book_id = _book_id and id = project_id)
+  ) then
+    raise exception 'The entry names a store, tax code, class or project that this book doesn''t have'
+      using errcode = 'check_violation';
   end if;
-  return internal.write_journal(_book_id, _entry, _lines);
+  _shut := (internal.shut_by(
+    _book_id, coalesce(_new.entry_date, internal.day_of(now())),
+    exists (select from jsonb_array_elements(_lines) as line where line ->> 'tax_code' is not null))).what;
+  if _shut is not null then
+    raise exception '%: nothing can be posted on %', _shut, _new.entry_date using errcode = 'check_violation';
+  end if;
+  _id := internal.write_journal(
+    _book_id,
+    jsonb_build_object(
+      'id', _new.id, 'branch_id', _new.branch_id, 'entry_date', _new.entry_date, 'description', _new.description,
+      'reference', _new.reference, 'source_module', 'manual', 'created_by', (select id from profiles where id = auth.uid())),
+    _lines);
+  if _id is null then
+    -- Sent twice at once, or without an amount.
+    select id into _id from journal_entries where id = _new.id and book_id = _book_id;
+    if not found then raise exception 'An entry needs amounts' using errcode = 'check_violation'; end if;
+    return _id;
+  end if;
+  perform internal.log_finance_audit(
+    'finance.journal.manual', _book_id, 'journal_entries', _id,
+    jsonb_build_object('reference', _new.reference, 'description', _new.description), _new.branch_id);
+  return _id;
 end $$;
 revoke execute on function post_journal(uuid, jsonb, jsonb) from public, anon;
 
--- Takes back what a source has posted. The source is free afterwards, for the same thing may be booked anew.
+-- What these lines of bank statements stood for is open again.
+create function internal.release_bank_lines(_bank_transactions uuid[]) returns void
+language sql set search_path = public as $$
+  update journal_lines set bank_transaction_id = null where bank_transaction_id = any (_bank_transactions);
+  update bank_transactions set is_reconciled = false, matched_journal_entry_id = null where id = any (_bank_transactions);
+$$;
+
+-- Takes an entry back by another one, once. Its source is free afterwards, for the same thing may be booked anew.
+create function internal.reverse_entry(_entry journal_entries, _person uuid, _reason text default null) returns uuid
+language plpgsql set search_path = public as $$
+declare
+  _reversal uuid;
+begin
+  if _entry.source_id is not null then
+    update journal_entries set source_id = _entry.source_id || ':' || entry_number where id = _entry.id;
+  end if;
+  insert into journal_entries (
+    book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, reverses_id, created_by
+  ) values (
+    _entry.book_id, _entry.branch_id,
+    internal.open_date(_entry.book_id, _entry.entry_date, exists (
+      select from journal_lines where journal_entry_id = _entry.id and tax_code is not null)),
+    concat_ws(': ', 'Reversal of ' || _entry.entry_number, _entry.description, _reason),
+    _entry.reference, _entry.source_module, _entry.source_type,
+    _entry.source_id || ':' || _entry.entry_number || ':reversal', _entry.id, _person
+  ) returning id into _reversal;
+  perform internal.release_bank_lines(array(
+    select bank_transaction_id from journal_lines
+    where journal_entry_id = _entry.id and bank_transaction_id is not null));
+  insert into journal_lines (journal_entry_id, account_id, debit, credit, description, tax_code, class_id, project_id)
+  select _reversal, account_id, credit, debit, description, tax_code, class_id, project_id
+  from journal_lines where journal_entry_id = _entry.id;
+  return _reversal;
+end $$;
+
 create function internal.reverse_journals(_source_module text, _source_id text, _person uuid) returns void
 language plpgsql set search_path = public as $$
 declare
   _entry journal_entries;
-  _reversal uuid;
 begin
   for _entry in
     select * from journal_entries
     where source_module = _source_module and source_id = _source_id and is_posted
     for update
   loop
-    update journal_entries set source_id = _source_id || ':' || entry_number where id = _entry.id;
-    insert into journal_entries (
-      book_id, branch_id, entry_date, description, reference, source_module, source_type, source_id, created_by
-    ) values (
-      _entry.book_id, _entry.branch_id,
-      internal.open_date(_entry.book_id, _entry.entry_date),
-      concat_ws(': ', 'Reversal of ' || _entry.entry_number, _entry.description),
-      _entry.reference, _source_module, _entry.source_type,
-      _source_id || ':' || _entry.entry_number || ':reversal',
-      _person
-    ) returning id into _reversal;
-    insert into journal_lines (journal_entry_id, account_id, debit, credit, description, tax_code, class_id, project_id)
-    select _reversal, account_id, credit, debit, description, tax_code, class_id, project_id
-    from journal_lines where journal_entry_id = _entry.id;
+    perform internal.reverse_entry(_entry, _person);
   end loop;
 end $$;
+
+-- The same by hand, with a reason. What a sale, a document or a day end has posted is corrected there, and its entry follows.
+create function reverse_journal(_entry_id uuid, _reason text) returns uuid
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _entry journal_entries;
+  _reversal uuid;
+begin
+  select * into _entry from journal_entries where id = _entry_id for update;
+  perform internal.demand_book(_entry.book_id);
+  select id into _reversal from journal_entries where reverses_id = _entry_id;
+  if found then return _reversal; end if;
+  if _entry.reverses_id is not null then
+    raise exception 'This entry is a reversal itself: post what is right' using errcode = 'check_violation';
+  elsif coalesce(_entry.source_module, 'manual') not in ('manual', 'merchant_settlement', 'recurring') then
+    raise exception 'This entry follows from what it was posted for: correct it there' using errcode = 'check_violation';
+  elsif coalesce(trim(_reason), '') = '' then
+    raise exception 'Say why the entry is reversed' using errcode = 'check_violation';
+  end if;
+  _reversal := internal.reverse_entry(_entry, (select id from profiles where id = auth.uid()), trim(_reason));
+  perform internal.log_finance_audit(
+    'finance.journal.reversed', _entry.book_id, 'journal_entries', _reversal,
+    jsonb_build_object('reference', _entry.entry_number, 'reason', trim(_reason)), _entry.branch_id);
+  return _reversal;
+end $$;
+revoke execute on function reverse_journal(uuid, text) from public, anon;
 
 -- The balances of a book from its posted lines alone. Postings wait until it is done, and those under way are
 -- waited for, so none is lost or counted twice.
 create function rebuild_account_balances(_book_id uuid) returns void
 language plpgsql volatile security definer set search_path = public as $$
 begin
-  if not access.is_server() and not exists (
-    select from accounting_books
-    where id = _book_id and customer_id = any (access.tenants('manager', '{manage_finance}'))
-  ) then
-    raise exception 'permission denied for this book' using errcode = '42501';
-  end if;
+  perform internal.demand_book(_book_id);
   perform from accounts where book_id = _book_id order by id for no key update;
   update accounts
   set balance = coalesce((
@@ -189,9 +320,62 @@ begin
 end $$;
 revoke execute on function rebuild_account_balances(uuid) from public, anon;
 
--- The chart of accounts that a new book starts with. Screens and postings rely on the codes 1010 to 1160, 1190,
--- 1300, 1310, 2200, 2320, 2330, 2400, 4100, 5100, 5110, 5300 and 6900, on the sub-types, and on the one VAT account among the assets for input tax. It runs
--- with the caller's rights: who may not keep the book may not fill it.
+-- One account between two days: what it held before, and its lines with the balance after each, the newest first. Above zero
+-- is the account's own side. Only posted entries count.
+create function account_statement(
+  _account_id uuid, _from date default '-infinity', _to date default 'infinity', _branch_id uuid default null,
+  _skip integer default 0, _take integer default 100
+) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+declare
+  _account accounts;
+  _sign integer;
+begin
+  select * into _account from accounts where id = _account_id;
+  perform internal.demand_book(_account.book_id);
+  _sign := case when _account.account_type in ('asset', 'expense') then 1 else -1 end;
+  return (
+    with line as materialized (
+      select
+        entry_date, entry.id as entry_id, entry_number, line.id, debit, credit, entry.branch_id,
+        coalesce(line.description, entry.description) as description, entry.reference, source_module
+      from journal_lines as line join journal_entries as entry on entry.id = journal_entry_id
+      where account_id = _account_id and balances_applied and entry_date <= _to
+        and (_branch_id is null or entry.branch_id = _branch_id)
+    ), opening as (
+      select coalesce(sum(debit - credit), 0) * _sign as amount from line where entry_date < _from
+    ), within as (
+      select
+        line.*, amount + _sign * sum(debit - credit) over (order by entry_date, entry_number, line.id) as balance,
+        row_number() over (order by entry_date desc, entry_number desc, line.id desc) as place
+      from line, opening where entry_date >= _from
+    )
+    select jsonb_build_object(
+      'account', to_jsonb(_account), 'opening', (select amount from opening),
+      'debit', coalesce(sum(debit), 0), 'credit', coalesce(sum(credit), 0), 'count', count(*),
+      'closing', (select amount from opening) + _sign * coalesce(sum(debit - credit), 0),
+      'lines', coalesce(
+        jsonb_agg(to_jsonb(within) - 'place' || jsonb_build_object('branch', (select name from branches where id = branch_id))
+          order by place) filter (where place > _skip and place <= _skip + _take), '[]'))
+    from within);
+end $$;
+revoke execute on function account_statement from public, anon;
+
+-- Accounts that postings find by their codes.
+create function internal.relies_on_account(_code text) returns boolean language sql immutable as $$
+  select _code = any ('{1010,1020,1100,1110,1120,1130,1140,1150,1160,1180,1190,1300,1310,1400,2100,2200,2320,2330,2400,3200,4100,4200,5100,5110,5300,6800,6900}')
+$$;
+
+create function internal.account_of_box(_box petty_cash_accounts) returns jsonb language sql stable as $$
+  select case
+    when _box.linked_gl_account_id is null then jsonb_build_object('account', '1020')
+    else jsonb_build_object('account_id', _box.linked_gl_account_id)
+  end
+$$;
+
+-- The chart of accounts that a new book starts with. Screens and postings rely on the codes of `internal.relies_on_account`,
+-- on the sub-types, and on the one VAT account among the assets for input tax. It runs with the caller's rights: who may not
+-- keep the book may not fill it.
 create function seed_default_coa(_book_id uuid) returns void
 language plpgsql volatile set search_path = public as $$
 begin
@@ -368,6 +552,7 @@ declare
   _sale sales;
   _book_id uuid;
   _entry_id uuid;
+  _posted_in uuid;
   _lines jsonb;
   _posted jsonb;
   _is_banked boolean;
@@ -380,9 +565,11 @@ begin
     return null;
   end if;
   _lines := internal.journal_of_sale(_sale);
-  select id into _entry_id from journal_entries
-  where source_id = _sale_id::text and source_module = 'pos' and book_id = _book_id and is_posted;
+  -- A branch may have sold into other books then.
+  select id, book_id into _entry_id, _posted_in from journal_entries
+  where source_id = _sale_id::text and source_module = 'pos' and is_posted;
   if found then
+    _book_id := _posted_in;
     select internal.merged_lines(jsonb_agg(
       jsonb_build_object('account', account_code, 'tax_code', tax_code, 'amount', debit - credit)))
     into _posted
@@ -410,7 +597,7 @@ begin
   _entry_id := internal.write_journal(
     _book_id,
     jsonb_build_object(
-      'branch_id', _sale.branch_id, 'entry_date', internal.open_date(_book_id, _sale.trading_date),
+      'branch_id', _sale.branch_id, 'entry_date', _sale.trading_date,
       'description', 'Sale ' || coalesce(_sale.order_number, _sale.id::text), 'reference', _sale.order_number,
       'source_module', 'pos', 'source_type', 'sale', 'source_id', _sale.id, 'created_by', _sale.user_id),
     _lines);

@@ -43,7 +43,8 @@ create table fiscal_periods (
   start_date date not null,
   end_date date not null,
   is_closed boolean not null default false,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  constraint fiscal_periods_in_order check (start_date <= end_date)
 );
 
 create table finance_classes (
@@ -71,7 +72,7 @@ create table journal_entries (
   book_id uuid not null,
   branch_id uuid,
   entry_number text,
-  entry_date date not null default current_date,
+  entry_date date not null default internal.day_of(now()),
   description text,
   reference text,
   is_posted boolean not null default true,
@@ -79,6 +80,8 @@ create table journal_entries (
   source_type text,
   -- Text, because settlements and day ends name their source by a reference instead of a row.
   source_id text,
+  -- The entry that this one takes back. Each is reversed once.
+  reverses_id uuid unique,
   created_by uuid,
   balances_applied boolean not null default false,
   created_at timestamptz not null default now()
@@ -97,6 +100,8 @@ create table journal_lines (
   tax_code text,
   class_id uuid,
   project_id uuid,
+  -- The line of a bank statement that says the same.
+  bank_transaction_id uuid,
   created_at timestamptz not null default now(),
   constraint journal_lines_one_side check (debit >= 0 and credit >= 0 and (debit = 0 or credit = 0))
 );
@@ -161,7 +166,7 @@ create table bank_rules (
 create table bank_transactions (
   id uuid primary key default gen_random_uuid(),
   bank_account_id uuid not null,
-  transaction_date date not null default current_date,
+  transaction_date date not null default internal.day_of(now()),
   description text,
   amount numeric(14,2) not null default 0,
   transaction_type text,
@@ -206,7 +211,7 @@ create table expense_claims (
   id uuid primary key default gen_random_uuid(),
   book_id uuid not null,
   description text,
-  expense_date date not null default current_date,
+  expense_date date not null default internal.day_of(now()),
   amount numeric(14,2) not null,
   vat_amount numeric(14,2) default 0,
   tax_code text default 'STD',
@@ -289,7 +294,8 @@ create table vat_returns (
   field_15 numeric(14,2) not null default 0,
   field_20 numeric(14,2) not null default 0,
   created_by uuid,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  constraint vat_returns_in_order check (period_start <= period_end)
 );
 
 create table royalty_calculations (

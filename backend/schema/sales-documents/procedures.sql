@@ -3,12 +3,17 @@
 --
 -- All of these lock in one order: the client, the order, serial units, invoices, the counter of their numbers, accounts.
 
--- Whether the caller manages the finances of a company, and at the branch whose goods or money a document moves.
+-- Whether the caller manages the finances of the branch whose goods or money a document moves, and where it names none, those
+-- of a book of the company.
 create function internal.keeps_finances(_tenant_id uuid, _branch_id uuid default null) returns boolean
 language sql stable set search_path = public as $$
-  select coalesce(
-    _tenant_id = any (access.tenants('manager', '{manage_finance}'))
-    and (_branch_id is null or _branch_id = any (access.branches('manager', '{manage_finance}'))), false)
+  select coalesce(case
+    when _branch_id is not null
+      then _branch_id = any (access.branches('manager', '{manage_finance}')) and _tenant_id = any (access.tenants())
+    else exists (
+      select from accounting_books
+      where customer_id = _tenant_id and id = any (access.books('manager', '{manage_finance}')))
+  end, false)
 $$;
 
 -- What a client owes: his invoices, less what he has paid and what posted credit notes give back. Below zero his money lies
@@ -691,7 +696,7 @@ begin
     end if;
     for _source in
       select id, amount - coalesce((select sum(amount) from payment_allocations where payment_id = payments_received.id), 0) as free
-      from payments_received where customer_id = _payment.customer_id
+      from payments_received where customer_id = _payment.customer_id and book_id = _payment.book_id
       order by id = _payment.id, payment_date, created_at, id
     loop
       _taken := least(_source.free, _part.wanted);

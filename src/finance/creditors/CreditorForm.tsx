@@ -3,7 +3,8 @@ import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Textarea } from '@/ui/Textarea'
-import { type BookProps, type Creditor, creditorSchema, saveCreditor } from './creditors'
+import type { BookProps } from '../ledger/books'
+import { type Creditor, creditorSchema, saveCreditor } from './creditors'
 
 const FIELDS = [
   ['first_name', 'First Name', true],

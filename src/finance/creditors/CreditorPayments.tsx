@@ -12,9 +12,9 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
+import type { BookProps } from '../ledger/books'
 import { CreditorSelect } from './CreditorSelect'
 import {
-  type BookProps,
   type CreditorPayment,
   creditorPaymentSchema,
   creditorPaymentsOf,

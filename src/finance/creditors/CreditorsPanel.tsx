@@ -12,12 +12,12 @@ import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
+import type { BookProps } from '../ledger/books'
 import { CreditorForm } from './CreditorForm'
 import { CreditorPayments } from './CreditorPayments'
 import {
   AGES,
   type Balances,
-  type BookProps,
   balancesOf,
   type Creditor,
   creditorsOf,

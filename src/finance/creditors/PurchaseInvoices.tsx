@@ -16,9 +16,9 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
+import type { BookProps } from '../ledger/books'
 import { CreditorSelect } from './CreditorSelect'
 import {
-  type BookProps,
   balanceOf,
   deliveriesOf,
   expenseAccountsOf,

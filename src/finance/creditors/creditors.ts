@@ -5,11 +5,7 @@ import { roundCents } from '@/shared/money'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-
-export interface BookProps {
-  bookId: string
-  tenantId: string
-}
+import type { BookProps } from '../ledger/books'
 
 /** What a supplier is owed, by the age of his invoices in days. */
 export interface OwedSupplier {

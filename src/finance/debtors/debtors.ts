@@ -4,13 +4,10 @@ import { addDays } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import type { BookProps as Book } from '../ledger/books'
 import { type AgeBucket, UNALLOCATED } from './ageing'
 
-/** Whose books are open. */
-export interface Book {
-  bookId: string
-  tenantId: string
-}
+export type { BookProps as Book } from '../ledger/books'
 
 interface DebtorTotals {
   outstanding: number

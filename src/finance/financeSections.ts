@@ -1,0 +1,31 @@
+import type { ComponentType } from 'react'
+import type { BookProps } from './ledger/books'
+
+export interface FinanceSection {
+  /** The section is at `/dashboard?tab=finance&sub=<sub>`. */
+  sub: string
+  label: string
+  /** Loads the module whose default export is the section. */
+  load: () => Promise<{ default: ComponentType<BookProps> }>
+}
+
+/** In the order of their tabs. */
+export const FINANCE_SECTIONS: readonly FinanceSection[] = [
+  {
+    sub: 'debtors',
+    label: 'Debtors',
+    load: () => import('./debtors/DebtorsPanel').then(({ DebtorsPanel }) => ({ default: DebtorsPanel })),
+  },
+  {
+    sub: 'creditors',
+    label: 'Creditors',
+    load: () =>
+      import('./creditors/CreditorsPanel').then(({ CreditorsPanel }) => ({ default: CreditorsPanel })),
+  },
+  {
+    sub: 'credit-notes',
+    label: 'Credit Notes',
+    load: () =>
+      import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
+  },
+]

@@ -1,0 +1,161 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { Link, useSearchParams } from 'react-router'
+import { day, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Facts } from '@/ui/Facts'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { LoadError } from '@/ui/LoadError'
+import { useSave } from '@/ui/record/useSave'
+import { Skeleton } from '@/ui/Skeleton'
+import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { entryOf, type JournalEntry, mayReverse, reverseEntry, sourceOf } from './entries'
+import { accountPath, useOpenEntry } from './ledgerLinks'
+
+/** The journal entry that the address names, over whatever is open. */
+export function JournalEntryDialog() {
+  const [params, setParams] = useSearchParams()
+  const id = params.get('entry')
+  const { data: entry, error, refetch } = useQuery({ ...entryOf(id ?? ''), enabled: id !== null })
+  const close = () =>
+    setParams(
+      (now) => {
+        now.delete('entry')
+        return now
+      },
+      { replace: true, preventScrollReset: true },
+    )
+  return (
+    <Dialog open={id !== null} onOpenChange={(isOpen) => isOpen || close()}>
+      <DialogContent className="sm:max-w-3xl" aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>Journal Entry — {entry?.reference || entry?.entry_number}</DialogTitle>
+        </DialogHeader>
+        {entry ? (
+          <Entry key={entry.id} entry={entry} />
+        ) : (
+          <DialogBody>
+            {error ? (
+              <LoadError what="The entry" error={error} onRetry={refetch} />
+            ) : entry === null ? (
+              <p>This entry is not in the books that you keep.</p>
+            ) : (
+              <Skeleton className="h-60" />
+            )}
+          </DialogBody>
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Entry({ entry }: { entry: JournalEntry }) {
+  const openEntry = useOpenEntry()
+  const [reason, setReason] = useState<string | null>(null)
+  const reversing = useSave(reverseEntry, {
+    success: 'Entry reversed',
+    refresh: ['journal_entries', 'accounts', 'bank_transactions'],
+    onSaved: () => setReason(null),
+  })
+  const source = sourceOf(entry)
+  const { lines, reversal, reverses_id } = entry
+  const total = lines.reduce((sum, { debit }) => sum + debit, 0)
+  return (
+    <>
+      <DialogBody className="grid grid-cols-1 gap-4">
+        <Facts
+          facts={[
+            { label: 'Date', value: day(entry.entry_date) },
+            { label: 'Entry #', value: entry.entry_number },
+            { label: 'Description', value: entry.description || '—' },
+            { label: 'Store', value: entry.branch?.name ?? '—' },
+            {
+              label: 'Source',
+              value: source ? (
+                <Link to={source.path} className="underline underline-offset-4">
+                  {source.label}
+                </Link>
+              ) : (
+                (entry.source_module ?? 'manual')
+              ),
+            },
+            { label: 'Posted by', value: entry.author?.full_name ?? '—' },
+          ]}
+        />
+        <Table>
+          <TableHeader>
+            <TableRow>
+              <TableHead>Account</TableHead>
+              <TableHead className="max-sm:hidden">Tax Code</TableHead>
+              <TableHead numeric>Debit</TableHead>
+              <TableHead numeric>Credit</TableHead>
+            </TableRow>
+          </TableHeader>
+          <TableBody>
+            {lines.map((line) => (
+              <TableRow key={line.id}>
+                <TableCell>
+                  <Link
+                    to={accountPath(entry.book_id, line.account_id)}
+                    className="underline-offset-4 hover:underline"
+                  >
+                    {line.account?.account_code} - {line.account?.name}
+                  </Link>
+                  <span className="block text-muted-foreground text-xs">
+                    {[line.description, line.class?.name, line.project?.name].filter(Boolean).join(' · ')}
+                  </span>
+                </TableCell>
+                <TableCell className="max-sm:hidden">{line.tax_code}</TableCell>
+                <TableCell numeric>{line.debit ? money(line.debit) : ''}</TableCell>
+                <TableCell numeric>{line.credit ? money(line.credit) : ''}</TableCell>
+              </TableRow>
+            ))}
+          </TableBody>
+          <TableFooter>
+            <TableRow>
+              <TableCell>Totals</TableCell>
+              <TableCell className="max-sm:hidden" />
+              <TableCell numeric>{money(total)}</TableCell>
+              <TableCell numeric>{money(total)}</TableCell>
+            </TableRow>
+          </TableFooter>
+        </Table>
+        {reason !== null && (
+          <Field label="Why is it reversed?" required>
+            {(field) => (
+              <Input
+                {...field}
+                value={reason}
+                onChange={(event) => setReason(event.target.value)}
+                autoComplete="off"
+                autoFocus
+              />
+            )}
+          </Field>
+        )}
+      </DialogBody>
+      <DialogFooter>
+        {(reversal || reverses_id) && (
+          <Button variant="outline" onClick={() => openEntry(reversal?.id ?? reverses_id!)}>
+            {reversal ? `Reversed by ${reversal.entry_number}` : 'Open the reversed entry'}
+          </Button>
+        )}
+        {mayReverse(entry) &&
+          (reason === null ? (
+            <Button variant="outline" onClick={() => setReason('')}>
+              Reverse
+            </Button>
+          ) : (
+            <Button
+              disabled={!reason.trim() || reversing.isPending}
+              onClick={() => reversing.mutate({ id: entry.id, reason })}
+            >
+              Post Reversal
+            </Button>
+          ))}
+      </DialogFooter>
+    </>
+  )
+}

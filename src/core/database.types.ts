@@ -4189,10 +4189,12 @@ export type Database = {
       sale_items: Table<{
         cart_line: Json | null
         combo_id: string | null
+        cost_amount: number | null
         created_at: string
         discount_amount: number | null
         id: string
         is_historical: boolean
+        net_amount: number | null
         product_id: string | null
         product_name: string | null
         quantity: number
@@ -4200,6 +4202,8 @@ export type Database = {
         subtotal: number
         total_price: number | null
         unit_price: number
+        vat_amount: number | null
+        vat_code: string | null
       }, 'sale_id', 'total_price', [
         Link<'sale_items_combo_id_fkey', ['combo_id'], 'combos', ['id']>,
         Link<'sale_items_product_id_fkey', ['product_id'], 'products', ['id']>,
@@ -6111,6 +6115,7 @@ export type Database = {
       reverse_journal: { Args: { _entry_id: string; _reason: string }; Returns: string }
       rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
+      run_report: { Args: { _report: string; _customer_id: string; _from: string; _to: string; _branch_id?: string | null; _options?: Json | null }; Returns: Json }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }
       sales_order_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; order_number: string; client_id: string; client_name: string; client_email: string; status: string; order_date: string; required_date: string; total_incl: number; created_at: string }[] }
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }

@@ -488,7 +488,6 @@ declare
     from pos_payments where sale_id = _sale.id);
   _cash numeric;
   _lines jsonb;
-  _vat_free numeric;
 begin
   if _sale.payment_status = 'voided' and _sale.offline_sync_status = 'discarded' then
     -- The goods are no sale, but what was paid for them lies in the drawer.
@@ -505,25 +504,16 @@ begin
         jsonb_build_object('account', '2330', 'amount', -_sale.tip_amount));
     end if;
 
-    -- Goods without VAT bring what was paid for them after discounts; the rest is that of the others.
-    with goods as (
-      select internal.tax_code_of(vat_type) as code, sum(subtotal) as amount
-      from sale_items left join products on products.id = product_id
-      where sale_id = _sale.id
-      group by 1
-    ), shares as (
-      select code, round(amount * _sale.total_amount / nullif(sum(amount) over (), 0), 2) as amount from goods
-    )
     select
-      coalesce(sum(amount), 0),
-      _lines || coalesce(jsonb_agg(jsonb_build_object('account', '4100', 'tax_code', code, 'amount', -amount)), '[]')
-    into _vat_free, _lines
-    from shares where code <> 'STD' and amount <> 0;
-    _lines := _lines || jsonb_build_array(
-      jsonb_build_object(
-        -- Goods that were sold without it by who charges no VAT are no part of a return.
+      _lines || coalesce(
+        jsonb_agg(jsonb_build_object('account', '4100', 'tax_code', vat_code, 'amount', -net_amount)), '[]')
+      -- A sale that is known by its total alone has no lines.
+      || jsonb_build_object(
         'account', '4100', 'tax_code', case when _sale.tax_amount <> 0 then 'STD' end,
-        'amount', _vat_free + _sale.tax_amount - _sale.total_amount),
+        'amount', coalesce(sum(net_amount), 0) + _sale.tax_amount - _sale.total_amount)
+    into _lines
+    from sale_items where sale_id = _sale.id and net_amount is not null;
+    _lines := _lines || jsonb_build_array(
       jsonb_build_object('account', '2200', 'tax_code', 'STD', 'amount', -_sale.tax_amount),
       -- Payments that don't come to the total are kept as the till made them.
       jsonb_build_object('account', '1150', 'amount', _sale.total_amount - coalesce(
@@ -559,6 +549,7 @@ declare
   _moved numeric;
 begin
   select * into _sale from sales where id = _sale_id;
+  if _sale.order_status = 'completed' and not _sale.is_historical then perform internal.note_line_figures(_sale); end if;
   select book_id into _book_id from branches where id = _sale.branch_id;
   if _book_id is null or _sale.is_sandbox or _sale.is_historical or _sale.order_status <> 'completed'
     or exists (select from late_sales_reconciliation_queue where sale_id = _sale_id and status = 'awaiting_review') then

@@ -174,3 +174,13 @@ create trigger note_changed_sale
   on sales for each row when (current_user in ('anon', 'authenticated')) execute function note_changed_sale();
 create trigger note_changed_sale after delete or update on pos_payments
   for each row when (current_user in ('anon', 'authenticated')) execute function note_changed_sale();
+
+-- A corrected line has other goods, whose cost is worked out anew.
+create function forget_line_cost() returns trigger language plpgsql as $$
+begin
+  new.cost_amount := null;
+  return new;
+end $$;
+create trigger forget_cost before update of quantity, product_id on sale_items
+  for each row when ((old.quantity, old.product_id) is distinct from (new.quantity, new.product_id))
+  execute function forget_line_cost();

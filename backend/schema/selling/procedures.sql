@@ -650,6 +650,110 @@ create function internal.quantity_sold(_line sale_items) returns numeric languag
   select case when _line.unit_price < 0 then -_line.quantity else _line.quantity end
 $$;
 
+-- Notes with each line of a sale what it has brought, its VAT and what its goods have cost, so that lines add up to the sale
+-- and its VAT to the cent. A discount of the sale lowers what is sold, and not what comes back. What was noted once stays:
+-- the product may have another VAT type by now, or the dish another recipe.
+create function internal.note_line_figures(_sale sales) returns void
+language plpgsql set search_path = public as $$
+declare
+  -- Of an amount with VAT.
+  _usual constant numeric := 3.0 / 23;
+begin
+  if (
+    select bool_and(net_amount is not null and cost_amount is not null)
+      and (sum(net_amount + vat_amount), sum(vat_amount)) = (_sale.total_amount, _sale.tax_amount)
+    from sale_items where sale_id = _sale.id
+  ) then
+    return;
+  end if;
+  with line as (
+    select
+      item.id, item.product_id, quantity, subtotal, unit_price, cost_amount,
+      case when net_amount is null then internal.tax_code_of(vat_type) else coalesce(vat_code, 'STD') end as code,
+      greatest(subtotal, 0) as share, item.created_at
+    from sale_items as item left join products on products.id = product_id
+    where sale_id = _sale.id
+  ), sums as (
+    select sum(subtotal) - _sale.total_amount as discount, sum(share) as sold, sum(subtotal) as goods from line
+  ), weighed as (
+    select
+      line.*, discount,
+      case when sold > 0 then share else subtotal end as weight,
+      nullif(case when sold > 0 then sold else goods end, 0) as whole,
+      sum(case when sold > 0 then share else subtotal end) over (order by code = 'STD', created_at, id) as reached
+    from line, sums
+  ), priced as (
+    select
+      *, subtotal - coalesce(round(discount * reached / whole, 2) - round(discount * (reached - weight) / whole, 2), 0) as gross
+    from weighed
+  ), taxed as (
+    select
+      *, sum(gross) filter (where code = 'STD') over () as taxable,
+      coalesce(sum(gross) filter (where code = 'STD') over (order by created_at, id), 0) as taxable_so_far,
+      row_number() over (order by code = 'STD' desc, abs(gross) desc, id) as place
+    from priced
+  ), rated as (
+    select
+      *, case
+        when _sale.tax_amount = 0 and not internal.charges_vat(_sale.branch_id) then 0
+        -- Goods that are exchanged for others leave next to nothing, from which no rate can be read.
+        when taxable = 0 or abs(taxable * _usual - _sale.tax_amount) <= greatest(0.05, abs(_sale.tax_amount) * 0.02) then _usual
+        else _sale.tax_amount / taxable
+      end as rate
+    from taxed
+  ), vat as (
+    select
+      *, case when code = 'STD'
+        then round(taxable_so_far * rate, 2) - round((taxable_so_far - gross) * rate, 2) else 0 end as vat
+    from rated
+  ), figures as (
+    select
+      id, gross, vat + case place when 1 then _sale.tax_amount - sum(vat) over () else 0 end as vat,
+      case when code <> 'STD' or rate <> 0 then code end as code,
+      coalesce(cost_amount, internal.cost_of_line(_sale, id, product_id, quantity, unit_price < 0)) as cost
+    from vat
+  )
+  update sale_items as item set
+    net_amount = gross - figures.vat, vat_amount = figures.vat, vat_code = figures.code, cost_amount = figures.cost
+  from figures
+  where item.id = figures.id
+    and (net_amount, vat_amount, vat_code, cost_amount) is distinct from (gross - figures.vat, figures.vat, figures.code, figures.cost);
+end $$;
+
+-- What the goods of a line have cost by the movements of its sale, a dish by its ingredients. What came back is worth what it
+-- had cost, and cooked food nothing.
+create function internal.cost_of_line(
+  _sale sales, _item_id uuid, _product_id uuid, _quantity numeric, _came_back boolean
+) returns numeric
+language plpgsql stable set search_path = public as $$
+declare
+  _documents constant uuid[] := case
+    when _came_back then array(select id from refunds where paid_sale_id = _sale.id)
+    else array[_sale.id]
+  end;
+  _type constant text := case when _came_back then 'refund' else 'sale' end;
+  _unit_cost numeric;
+begin
+  select sum(quantity * unit_cost) / nullif(sum(quantity), 0) into _unit_cost
+  from stock_movements
+  where reference_id = any (_documents) and reference_type = _type and product_id = _product_id;
+  if _unit_cost is null or exists (select from sale_modifiers where sale_item_id = _item_id) then
+    select sum(part.quantity * moved.unit_cost) / nullif(_quantity, 0) into _unit_cost
+    from (
+      select * from internal.stock_sold_with_line(_sale.branch_id, _item_id, _product_id, _quantity) where not _came_back
+      union all
+      select * from internal.stock_sold_with(_sale.branch_id, _product_id, _quantity, false)
+      where _came_back and _product_id is not null
+    ) as part
+    cross join lateral (
+      select sum(quantity * unit_cost) / nullif(sum(quantity), 0) as unit_cost
+      from stock_movements
+      where reference_id = any (_documents) and reference_type = _type and product_id = part.product_id
+    ) as moved;
+  end if;
+  return round(coalesce(_unit_cost * _quantity, 0), 2) * case when _came_back then -1 else 1 end;
+end $$;
+
 -- What was sold on some days, and as many days before each of them. A day that isn't over is measured against the same
 -- hours of the earlier one, or every morning would look like a disaster.
 create function internal.sales_before(_branch_ids uuid[], _from date, _to date, _days integer) returns jsonb

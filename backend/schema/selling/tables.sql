@@ -70,11 +70,18 @@ create table sale_items (
   subtotal numeric(12, 2) not null default 0,
   total_price numeric(12, 2) generated always as (subtotal) stored,
   is_historical boolean not null default false,
+  -- What the line has brought and cost when its sale was completed: the VAT type, the price and the recipe of a product may
+  -- change afterwards.
+  net_amount numeric(12, 2),
+  vat_amount numeric(12, 2),
+  vat_code text,
+  cost_amount numeric(12, 2),
   cart_line jsonb,
   -- The clock, not the transaction's start: a tab shows its lines in the order in which they were written.
   created_at timestamptz not null default clock_timestamp()
 );
 comment on column sale_items.cart_line is 'Of an open order: the line as the till had it, with all that these columns have no place for. Written by internal.write_order_lines alone.';
+comment on column sale_items.vat_code is 'A code of the books: STD, ZER or EXM. Null where no VAT was charged, because the seller charges none.';
 comment on column sale_items.quantity is 'In single units, also when a pack was sold; unit_price is that of one unit.';
 comment on column sale_items.combo_id is 'The combo''s own line has no product; the products chosen for it follow as lines at price 0.';
 

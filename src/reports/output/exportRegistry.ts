@@ -20,6 +20,8 @@ export interface ReportColumnSpec {
   currency?: boolean
   /** Summed in the totals row. Amounts are summed without it. */
   total?: boolean
+  /** Stands there instead of the sum. */
+  totalValue?: number
   /** In millimetres. */
   width?: number
 }

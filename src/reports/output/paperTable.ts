@@ -27,10 +27,11 @@ function sumOf({ key }: ReportColumnSpec, rows: ReportTableSpec['rows']): number
 
 function totalsOf({ columns, rows }: ReportTableSpec): CellDef[] {
   return columns.map((column, place) => {
-    const isSummed = column.total || column.currency
+    const isSummed = column.total ?? column.currency
     const label = place === 0 ? 'TOTAL' : ''
+    const total = column.totalValue ?? sumOf(column, rows)
     return {
-      content: isSummed ? paperText(formatReportCell(sumOf(column, rows), column.currency)) : label,
+      content: isSummed && !Number.isNaN(total) ? paperText(formatReportCell(total, column.currency)) : label,
       styles: { halign: alignOf(column) },
     }
   })

@@ -13,9 +13,10 @@ export interface ReportColumn<Row> {
   /** What the cell shows instead of its value. */
   render?: (row: Row) => ReactNode
   numeric?: boolean
-  /** An amount in rand, which is always summed. */
+  /** An amount in rand. It is summed unless `total` says otherwise. */
   currency?: boolean
-  total?: boolean
+  /** What stands under the column: its sum, nothing, or what is worked out of all rows, such as an average. */
+  total?: boolean | ((rows: readonly Row[]) => number | null)
   align?: 'left' | 'right' | 'center'
   /** In pixels. */
   width?: number
@@ -23,16 +24,17 @@ export interface ReportColumn<Row> {
   tooltip?: string
 }
 
-type Column = Omit<ReportColumn<never>, 'accessor' | 'render'>
+type Column = Omit<ReportColumn<never>, 'accessor' | 'render' | 'total'> & { total?: unknown }
 
 export const isFigure = ({ numeric, currency }: Column) => Boolean(numeric || currency)
-export const isSummed = ({ total, currency }: Column) => Boolean(total || currency)
+export const isSummed = ({ total, currency }: Column) => Boolean(total ?? currency)
 export const alignOf = (column: Column) => column.align ?? (isFigure(column) ? 'right' : 'left')
 
 /** A cell without a display of its own. Where a figure is missing the screen shows a nought. */
 export function screenCell(column: Column, value: ReportCell | undefined): string {
   if (!isFigure(column)) return String(value ?? '')
   const number = Number(value ?? 0)
+  if (Number.isNaN(value)) return ''
   if (!Number.isFinite(number)) return String(value)
   return column.currency ? money(number) : figure(number)
 }
@@ -44,8 +46,10 @@ export function searchedText<Row>({ accessor, render }: ReportColumn<Row>, row: 
 
 /** By column; what is no number counts as nothing. */
 export function totalsOf<Row>(columns: readonly ReportColumn<Row>[], rows: readonly Row[]) {
-  const sum = ({ accessor }: ReportColumn<Row>) =>
-    rows.reduce((total, row) => total + (Number(accessor(row)) || 0), 0)
+  const sum = ({ accessor, total }: ReportColumn<Row>) =>
+    typeof total === 'function'
+      ? (total(rows) ?? Number.NaN)
+      : rows.reduce((sum, row) => sum + (Number(accessor(row)) || 0), 0)
   return new Map(columns.filter(isSummed).map((column) => [column.key, sum(column)]))
 }
 
@@ -55,6 +59,7 @@ export function tableSpec<Row>(
   rows: readonly Row[],
   options: Pick<ReportTableSpec, 'caption' | 'rowNumbers' | 'showTotals'>,
 ): ReportTableSpec {
+  const totals = totalsOf(columns, rows)
   return {
     ...options,
     columns: columns.map((column) => ({
@@ -64,6 +69,7 @@ export function tableSpec<Row>(
       numeric: isFigure(column) || Boolean(column.total),
       currency: Boolean(column.currency),
       total: isSummed(column),
+      ...(typeof column.total === 'function' && { totalValue: totals.get(column.key) }),
     })),
     rows: rows.map((row) =>
       Object.fromEntries(columns.map(({ key, accessor }) => [key, accessor(row) ?? null])),
@@ -122,7 +128,11 @@ export function reportCsv<Row>(file: ReportFile<Row>): string {
     lines.push(
       line(
         '',
-        columns.map(({ key }, place) => (place === 0 ? 'TOTAL' : totals.get(key)?.toFixed(2))),
+        columns.map(({ key }, place) => {
+          if (place === 0) return 'TOTAL'
+          const total = totals.get(key)
+          return total === undefined || Number.isNaN(total) ? '' : total.toFixed(2)
+        }),
       ),
     )
   }

@@ -1,0 +1,368 @@
+import {
+  Bike,
+  Boxes,
+  Building2,
+  ChefHat,
+  Gift,
+  type LucideIcon,
+  Percent,
+  ReceiptText,
+  ShieldCheck,
+  UserRoundCheck,
+  Users,
+  Wallet,
+} from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
+
+/** What a report's screen is told. */
+export interface ReportPlace {
+  customerId: string
+  /** Empty for all branches. */
+  branchId: string
+  /** Empty where the company has no accounting book. */
+  bookId: string
+}
+
+export const REPORT_CATEGORIES = {
+  sales: { label: 'Sales', icon: ReceiptText },
+  inventory: { label: 'Inventory', icon: Boxes },
+  staff: { label: 'Staff', icon: UserRoundCheck },
+  customers: { label: 'Customers', icon: Users },
+  loyalty: { label: 'Loyalty & Marketing', icon: Gift },
+  kitchen: { label: 'Kitchen / KDS', icon: ChefHat },
+  finance: { label: 'Finance', icon: Wallet },
+  tax: { label: 'Tax & VAT', icon: Percent },
+  compliance: { label: 'Compliance & Audit', icon: ShieldCheck },
+  franchise: { label: 'Franchise / HQ', icon: Building2 },
+  delivery: { label: 'Delivery Platforms', icon: Bike },
+} satisfies Record<string, { label: string; icon: LucideIcon }>
+
+export interface ReportDefinition {
+  /** The report is at `/dashboard?tab=reports&report=<id>`. */
+  id: string
+  name: string
+  description: string
+  category: keyof typeof REPORT_CATEGORIES
+  /** Without this feature the company has no such report. */
+  requiresOption?: CompanyOptionKey
+  /** Its figures are those of one accounting book, for whoever keeps it. */
+  needsBook?: true
+  /** Compares branches, so one branch has no use for it. */
+  hqOnly?: true
+  /** Loads the module whose default export is the screen. Without it the report isn't offered. */
+  load?: () => Promise<{ default: ComponentType<ReportPlace> }>
+}
+
+/** In the order in which they are shown. */
+export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
+  {
+    id: 'monthly-overview',
+    name: 'Monthly Overview',
+    description:
+      'Top-line totals for the period — sales, cash, card, voids, refunds, discounts, VAT and orders.',
+    category: 'sales',
+  },
+  {
+    id: 'sales-summary',
+    name: 'Sales Transactions',
+    description: 'Line-by-line list of every POS sale with totals.',
+    category: 'sales',
+  },
+  {
+    id: 'sales-categories',
+    name: 'Sales by Category',
+    description: 'Revenue, units, and share per product category.',
+    category: 'sales',
+  },
+  {
+    id: 'hourly-sales',
+    name: 'Hourly Sales Heatmap',
+    description: 'Sales totals by hour-of-day × day-of-week.',
+    category: 'sales',
+  },
+  {
+    id: 'daypart',
+    name: 'Daypart Analysis',
+    description: 'Breakfast, lunch, dinner and late-night trading totals.',
+    category: 'sales',
+    requiresOption: 'reports.daypart',
+  },
+  {
+    id: 'payment-mix',
+    name: 'Payment Method Mix',
+    description: 'Cash, card, Zapper, Yoco, account and voucher split.',
+    category: 'sales',
+  },
+  {
+    id: 'tender-report',
+    name: 'Tender Report',
+    description:
+      'Per-day tender breakdown (Cash, Card, Zapper, Yoco, EFT, Voucher, Account, Platforms) with split-payment legs. Click a day to see every leg.',
+    category: 'sales',
+    load: () => import('../sales/TenderReport'),
+  },
+  {
+    id: 'refund-void-reasons',
+    name: 'Refund & Void Reasons',
+    description: 'Rollup of refund/void counts and amounts per reason code.',
+    category: 'sales',
+  },
+  {
+    id: 'transaction-journal',
+    name: 'Transaction Journal',
+    description: 'Line-level POS transaction listing with filters.',
+    category: 'sales',
+  },
+  {
+    id: 'dvr',
+    name: 'Discounts, Voids & Refunds',
+    description: 'Audit trail of every reduction event with reasons.',
+    category: 'sales',
+  },
+  {
+    id: 'cogs-gp',
+    name: 'COGS & Gross Profit',
+    description: 'Cost of goods sold and gross profit per product.',
+    category: 'sales',
+  },
+  {
+    id: 'product-performance',
+    name: 'Product Performance',
+    description: 'Units, revenue, and average price per product.',
+    category: 'sales',
+  },
+  {
+    id: 'inventory-on-hand',
+    name: 'Inventory On-Hand',
+    description: 'Current stock levels, value, and movement velocity.',
+    category: 'inventory',
+  },
+  {
+    id: 'stock-movements',
+    name: 'Stock Movements',
+    description: 'Receipts, transfers, issues, wastage and adjustments.',
+    category: 'inventory',
+  },
+  {
+    id: 'slow-dead-stock',
+    name: 'Slow & Dead Stock',
+    description: 'Products with no movement in N days — frees up working capital.',
+    category: 'inventory',
+  },
+  {
+    id: 'wastage',
+    name: 'Wastage Report',
+    description: 'Wastage events by reason, product and value.',
+    category: 'inventory',
+  },
+  {
+    id: 'grv-variance',
+    name: 'GRV vs PO Variance',
+    description: 'Quantity and price variance between purchase orders and receipts.',
+    category: 'inventory',
+  },
+  {
+    id: 'supplier-purchases',
+    name: 'Supplier Purchase History',
+    description: 'Spend per supplier with GRV count and first/last activity.',
+    category: 'inventory',
+  },
+  {
+    id: 'inventory-valuation',
+    name: 'Inventory Valuation',
+    description: 'Stock balance reconciled to the general ledger.',
+    category: 'inventory',
+    needsBook: true,
+  },
+  {
+    id: 'staff-performance',
+    name: 'Staff Performance',
+    description: 'Sales per staff member with orders, units, tips and avg ticket.',
+    category: 'staff',
+  },
+  {
+    id: 'attendance-hours',
+    name: 'Attendance & Hours Worked',
+    description: 'Shifts and hours per staff member from clock-ins.',
+    category: 'staff',
+  },
+  {
+    id: 'cashier-variance',
+    name: 'Cashier Variance',
+    description: 'Declared vs expected cash per closed register session.',
+    category: 'staff',
+  },
+  {
+    id: 'sales-per-hour',
+    name: 'Sales per Hour',
+    description: 'Revenue and order productivity per staff hour worked.',
+    category: 'staff',
+  },
+  {
+    id: 'customer-insights',
+    name: 'Customer Insights',
+    description: 'Loyalty members, frequency and lifetime value.',
+    category: 'customers',
+  },
+  {
+    id: 'daily-cashup',
+    name: 'Daily Cash-Up Summary',
+    description: 'One row per trading day: sales, cash, card, refunds, variance.',
+    category: 'finance',
+  },
+  {
+    id: 'ar-statements',
+    name: 'Customer Credit (AR)',
+    description: 'Open account balances, credit limits and available credit.',
+    category: 'finance',
+  },
+  {
+    id: 'platform-orders',
+    name: 'Delivery Platform Orders',
+    description: 'Uber Eats & Mr D order totals, commission and net payout per platform.',
+    category: 'delivery',
+    requiresOption: 'reports.delivery_platforms',
+  },
+  {
+    id: 'platform-reconciliation',
+    name: 'Delivery Platform Reconciliation',
+    description:
+      'Daily per-platform reconciliation: orders, commission and expected payout to match against platform statements.',
+    category: 'delivery',
+    requiresOption: 'reports.delivery_platforms',
+  },
+  {
+    id: 'financial-statements',
+    name: 'Financial Statements',
+    description: 'Trial Balance, Income Statement, Balance Sheet, Cash Flow.',
+    category: 'finance',
+    needsBook: true,
+  },
+  {
+    id: 'aged-receivables',
+    name: 'Aged Receivables (Debtors)',
+    description: 'Outstanding customer balances by ageing bucket.',
+    category: 'finance',
+    needsBook: true,
+  },
+  {
+    id: 'aged-payables',
+    name: 'Aged Payables (Creditors)',
+    description: 'Outstanding supplier balances by ageing bucket.',
+    category: 'finance',
+    needsBook: true,
+  },
+  {
+    id: 'budget-vs-actual',
+    name: 'Budget vs Actual',
+    description: 'Variance analysis between budgeted and actual GL movement.',
+    category: 'finance',
+    needsBook: true,
+  },
+  {
+    id: 'cash-flow-forecast',
+    name: 'Cash Flow Forecast',
+    description: 'Projected inflows and outflows over the next 90 days.',
+    category: 'finance',
+    needsBook: true,
+  },
+  {
+    id: 'dimensional-pl',
+    name: 'P&L by Class / Project',
+    description: 'Revenue and expenses broken down by tracking dimension.',
+    category: 'finance',
+    needsBook: true,
+  },
+  {
+    id: 'branch-summary',
+    name: 'Branch Performance',
+    description: 'Side-by-side trading comparison of every branch.',
+    category: 'finance',
+    hqOnly: true,
+  },
+  {
+    id: 'cross-branch',
+    name: 'Cross-Branch Comparison',
+    description: 'Benchmark KPIs across multiple branches.',
+    category: 'finance',
+    hqOnly: true,
+  },
+  {
+    id: 'vat-detail',
+    name: 'VAT Detail by Rate',
+    description: 'Net, VAT and gross split by standard / zero-rated / exempt.',
+    category: 'tax',
+  },
+  {
+    id: 'vat-returns',
+    name: 'VAT Returns',
+    description: 'VAT 201 input/output ledger and submission tracking.',
+    category: 'tax',
+    needsBook: true,
+  },
+  {
+    id: 'loyalty-members',
+    name: 'Loyalty Member Growth',
+    description: 'Members per tier, new sign-ups and active members.',
+    category: 'loyalty',
+  },
+  {
+    id: 'points-activity',
+    name: 'Points Activity',
+    description: 'Points earned, redeemed, expired and adjusted per period.',
+    category: 'loyalty',
+  },
+  {
+    id: 'voucher-redemptions',
+    name: 'Voucher Redemptions',
+    description: 'Every voucher used: code, value, discount and patron.',
+    category: 'loyalty',
+  },
+  {
+    id: 'kds-prep-times',
+    name: 'KDS Prep Times',
+    description: 'Average and P95 prep time per kitchen station.',
+    category: 'kitchen',
+    requiresOption: 'reports.kds',
+  },
+  {
+    id: 'kds-station-load',
+    name: 'KDS Station Load',
+    description: 'Ticket counts by hour and status for capacity planning.',
+    category: 'kitchen',
+    requiresOption: 'reports.kds',
+  },
+  {
+    id: 'audit-trail',
+    name: 'Audit Trail',
+    description: 'Every system action: who did what, when and where.',
+    category: 'compliance',
+  },
+  {
+    id: 'manager-overrides',
+    name: 'Manager Overrides & Approvals',
+    description: 'Approval requests, overrides and their outcomes.',
+    category: 'compliance',
+  },
+  {
+    id: 'price-change-history',
+    name: 'Price Change History',
+    description: 'Audit of product price, cost and sale-price changes.',
+    category: 'compliance',
+  },
+  {
+    id: 'cross-branch-pl',
+    name: 'Cross-Branch P&L',
+    description: 'Side-by-side gross sales, refunds, net and avg ticket per branch.',
+    category: 'franchise',
+    hqOnly: true,
+  },
+  {
+    id: 'royalty-calculations',
+    name: 'Royalty Calculations',
+    description: 'Franchise royalty runs with gross sales, royalty and rate.',
+    category: 'franchise',
+    hqOnly: true,
+  },
+]

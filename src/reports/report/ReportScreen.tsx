@@ -1,0 +1,92 @@
+import { useQuery } from '@tanstack/react-query'
+import type { ReactNode } from 'react'
+import { counted } from '@/shared/counted'
+import { day } from '@/shared/officeText'
+import { LoadError } from '@/ui/LoadError'
+import { DataTableReport } from '../output/DataTableReport'
+import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
+import { ReportChart } from '../output/ReportChart'
+import { ReportLoading } from '../output/ReportLoading'
+import { ReportView } from '../output/ReportView'
+import { askReport } from './askReport'
+import { readReport } from './readReport'
+import type { Report, ReportReply, ReportScope } from './report'
+import { useReportPeriod } from './useReportPeriod'
+
+interface ReportScreenProps<Row extends object> {
+  report: Report<Row>
+  customerId: string
+  /** Empty for all branches. */
+  branchId: string
+  options?: Record<string, unknown>
+  /** Controls beside the period. */
+  controls?: ReactNode
+  onRowClick?: (row: Row, scope: ReportScope) => void
+  /** What stands above the chart and the table, such as the figures of the whole period. */
+  children?: (rows: readonly Row[]) => ReactNode
+}
+
+/** Any report on a page: its days, its chart, its table, and what they can be made into. */
+export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) {
+  const { report, customerId, branchId, options, controls, onRowClick, children } = props
+  const { from, to, set } = useReportPeriod(report.period ?? 'today')
+  const scope: ReportScope = { customerId, branchId, from, to }
+  const {
+    data: reply,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: ['reports', report.id, scope, options],
+    queryFn: () => readReport(report, scope, askReport, options),
+    enabled: customerId !== '',
+  })
+  const data: ReportReply<Row> | undefined = reply
+
+  const caption = report.period ? `${report.title} • ${day(from)} – ${day(to)}` : report.title
+  const table = data && (
+    <DataTableReport<Row>
+      columns={report.columns}
+      rows={data.rows}
+      rowKey={report.rowKey}
+      fileName={report.fileName}
+      caption={caption}
+      empty={report.empty}
+      showTotals={!report.hideTotals}
+      onRowClick={onRowClick && ((row) => onRowClick(row, scope))}
+    />
+  )
+  const { title: chartTitle, ...chart } = (data && report.chart?.(data.rows)) ?? {}
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <div className="flex flex-wrap items-center gap-3 print:hidden">
+        {report.period && <PeriodPresetPicker from={from} to={to} onChange={set} compact />}
+        {controls}
+      </div>
+      {error ? (
+        <LoadError what="The report" error={error} onRetry={refetch} />
+      ) : !data ? (
+        <ReportLoading />
+      ) : (
+        <>
+          {data.undecided > 0 && (
+            <p className="text-muted-foreground">
+              {counted(data.undecided, 'sale')} came after the day was closed and wait for a decision. They
+              are counted here.
+            </p>
+          )}
+          {children?.(data.rows)}
+          {chartTitle !== undefined && 'type' in chart ? (
+            <ReportView
+              storageKey={report.id}
+              chartTitle={chartTitle}
+              chart={<ReportChart {...chart} />}
+              table={table}
+            />
+          ) : (
+            table
+          )}
+        </>
+      )}
+    </div>
+  )
+}

@@ -19,16 +19,21 @@ export interface Email extends Message {
   attachments?: readonly Attachment[]
 }
 
-/** Both wait for their delivery in the transaction that causes them: what is undone is never sent. */
+/** No mail ever gets there, so the sending service refuses such an address at once. */
+const NOWHERE = /@(.+\.)?invalid$/i
+
+/** Both wait for their delivery in the transaction that causes them: what is undone is never sent. Gives the message's id. */
 export async function queueEmail(
   sql: Sql,
   { to, cc = [], subject, text, html, attachments = [] }: Email,
-): Promise<void> {
-  await sql.query(
+): Promise<string> {
+  if (NOWHERE.test(to)) throw new Error(`No mail can reach ${to}`)
+  const { rows } = await sql.query<{ id: number }>(
     `insert into internal.outbox (kind, recipient, cc, subject, body, html, attachments)
-     values ('email', $1, $2, $3, $4, $5, $6)`,
+     values ('email', $1, $2, $3, $4, $5, $6) returning id`,
     [to, cc, subject, text, html ?? null, JSON.stringify(attachments)],
   )
+  return `outbox-${rows[0]!.id}`
 }
 
 export async function queueSms(sql: Sql, { to, text }: Message): Promise<void> {

@@ -1,19 +1,25 @@
 import type { Database } from './db/database'
+import { sendDueReports } from './reportMails/sendDueReports'
 
 /*
  * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
  * same procedures as often.
  */
 
-export interface TimedJob {
-  /** A procedure that says how many things it has done. It does some at a time, and is called until there are none. */
-  procedure: string
-  everyMinutes: number
-}
+export type TimedJob = { everyMinutes: number } & (
+  | {
+      /** A procedure that says how many things it has done. It does some at a time, and is called until there are none. */
+      procedure: string
+    }
+  /** What takes more than the database. */
+  | { name: string; run: (db: Database) => Promise<void> }
+)
 
 export const TIMED_JOBS: readonly TimedJob[] = [
   { procedure: 'internal.apply_due_prices', everyMinutes: 1 },
   { procedure: 'internal.delete_given_up_company', everyMinutes: 60 },
+  // Whoever tries a schedule waits for its mail.
+  { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
 ]
 
 const MINUTE_MS = 60_000
@@ -25,10 +31,11 @@ const MINUTE_MS = 60_000
 const PAUSE_MS = 50
 
 /** Calls it until nothing is left. Two of these at the same time do each thing once. */
-export async function runTimedJob(db: Database, { procedure }: TimedJob): Promise<void> {
+export async function runTimedJob(db: Database, job: TimedJob): Promise<void> {
+  if ('run' in job) return job.run(db)
   let done: number
   do {
-    const { rows } = await db.query<{ done: number }>(`select ${procedure}() as done`)
+    const { rows } = await db.query<{ done: number }>(`select ${job.procedure}() as done`)
     done = rows[0]!.done
     if (done > 0) await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   } while (done > 0)
@@ -42,7 +49,9 @@ export function startTimedJobs(db: Database, jobs = TIMED_JOBS): () => Promise<v
   function run(job: TimedJob) {
     const work = runTimedJob(db, job)
       // The next round tries again.
-      .catch((error) => console.error(`The timed job ${job.procedure} failed:`, error))
+      .catch((error) =>
+        console.error(`The timed job ${'run' in job ? job.name : job.procedure} failed:`, error),
+      )
       .finally(() => {
         if (!isStopped) timers.set(job, setTimeout(run, job.everyMinutes * MINUTE_MS, job))
       })

@@ -223,9 +223,9 @@ const MAY: Record<string, string> = {
   'managers read, add, change': `
     hr_pay_runs`,
   'managers read, add, change, remove': `
-    bi_report_recipient_groups bi_report_schedules client_contacts credit_note_items credit_notes
-    csv_import_batches csv_import_collisions csv_import_staging customer_display_media fc_cfr_returns
-    fc_dealer_settings hr_cost_centres party_identifiers stocktake_count_links`,
+    client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
+    csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres
+    party_identifiers stocktake_count_links`,
   'managers (of superiors head office) read': `
     hr_payslip_lines hr_payslips`,
   'managers read; staff add': `
@@ -238,7 +238,7 @@ const MAY: Record<string, string> = {
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': `
-    batch_update_items batch_updates hr_positions`,
+    batch_update_items batch_updates bi_report_recipient_groups hr_positions`,
   'managers read; head office add': `
     recipe_versions`,
   'managers read; administrators add': `
@@ -278,6 +278,8 @@ const MAY: Record<string, string> = {
     bank_transactions vat_returns`,
   'staff read; head office add, change': `
     petty_cash_accounts`,
+  'managers read, change, remove': `
+    bi_report_schedules`,
 }
 
 /** The same for a sale and its parts once it is completed. */

@@ -50,11 +50,14 @@ export interface ServerFunctions {
   'register-passkey': typeof import('./register-passkey').default
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
+  'run-report-schedules': typeof import('./run-report-schedules').default
   'sales-documents': typeof import('./sales-documents').default
+  'save-report-schedule': typeof import('./save-report-schedule').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
-  'send-document-email': typeof import('./send-document-email').default
   'send-customer-statement': typeof import('./send-customer-statement').default
+  'send-document-email': typeof import('./send-document-email').default
   'send-lead': typeof import('./send-lead').default
+  'send-report-email': typeof import('./send-report-email').default
   'send-welcome-email': typeof import('./send-welcome-email').default
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default

@@ -326,7 +326,9 @@ export type Database = {
         Link<'bi_report_recipient_groups_user_id_fkey', ['user_id'], 'profiles', ['id']>,
       ]>
       bi_report_schedule_runs: Table<{
+        claimed_at: string | null
         customer_id: string
+        due_at: string
         error: string | null
         finished_at: string | null
         id: string

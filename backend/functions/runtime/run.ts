@@ -159,7 +159,7 @@ function servicesOf(
       signInToken: (id) => newSignInToken(sql, id),
       remove: (id) => deleteAccount(sql, id),
     },
-    sendEmail: (message) => queueEmail(sql, message),
+    sendEmail: async (message) => void (await queueEmail(sql, message)),
     sendSms: (message) => queueSms(sql, message),
     async keep() {
       await sql.query('release savepoint kept')

@@ -168,5 +168,5 @@ create index on bi_report_schedules (user_id);
 alter table bi_report_schedule_runs
   add foreign key (schedule_id) references bi_report_schedules on delete set null,
   add foreign key (customer_id) references customers on delete cascade;
-create index on bi_report_schedule_runs (schedule_id, started_at);
+create index on bi_report_schedule_runs (due_at) where status = 'running';
 create index on bi_report_schedule_runs (customer_id, started_at);

@@ -502,6 +502,9 @@ create table bi_report_schedule_runs (
   schedule_id uuid,
   customer_id uuid not null,
   report_key text not null,
+  -- When it was to go out. Each time gives one run.
+  due_at timestamptz not null default now(),
+  claimed_at timestamptz,
   started_at timestamptz not null default now(),
   finished_at timestamptz,
   status text not null default 'running',
@@ -509,5 +512,6 @@ create table bi_report_schedule_runs (
   recipient_results jsonb,
   error text,
   pdf_bytes integer,
-  triggered_by text
+  triggered_by text,
+  unique (schedule_id, due_at)
 );

@@ -1,0 +1,76 @@
+import { z } from 'zod'
+import { SCHEDULED_REPORTS } from '../../src/reports/schedules/scheduledReports'
+import { checkClock } from '../reportMails/dueTimes'
+import { Refusal, serverFunction } from './runtime/define'
+
+/**
+ * Makes or changes a scheduled report. Who it is for is decided when it is made: whoever works at one branch schedules that
+ * branch alone, and an edit from a branch doesn't narrow the company's report to it.
+ */
+export default serverFunction({
+  access: 'signed-in',
+  input: z.object({
+    /** Made by the form: a second press finds the schedule that is there. */
+    id: z.uuid(),
+    isNew: z.boolean(),
+    customerId: z.uuid('Select a tenant for this schedule'),
+    branchId: z.uuid().nullable(),
+    name: z.string().trim().max(100).nullable(),
+    reportKey: z.string(),
+    cron: z.string().trim().max(100),
+    timezone: z.string().max(60),
+    recipients: z.array(z.email('One of the addresses is no e-mail address').toLowerCase()).max(50),
+    groupIds: z.array(z.uuid()).max(20),
+  }),
+  async run({ sql, caller, input }) {
+    const { id, isNew, customerId, branchId, reportKey, cron, timezone, recipients, groupIds } = input
+    if (!recipients.length && !groupIds.length)
+      throw new Refusal('Add at least one recipient or recipient group')
+    if (!SCHEDULED_REPORTS.some(({ key }) => key === reportKey)) throw new Refusal('Choose a report')
+    try {
+      checkClock({ cron, timezone })
+    } catch (error) {
+      throw new Refusal(`This schedule can't be read: ${(error as Error).message}`)
+    }
+    const { rows } = await sql.query(
+      `select where case
+         when $2::uuid is null then $1 = any (access.tenants('office', '{view_analytics}'))
+         else exists (
+           select from branches where id = $2 and customer_id = $1 and id = any (access.branches('manager', '{view_analytics}')))
+       end and not exists (select unnest($3::uuid[]) except select id from bi_report_recipient_groups where customer_id = $1)`,
+      [customerId, branchId, groupIds],
+    )
+    if (!rows.length) throw new Refusal('You have no right to schedule these figures.', {}, 403)
+    const row = [
+      id,
+      customerId,
+      branchId,
+      input.name || null,
+      reportKey,
+      cron,
+      timezone,
+      recipients,
+      groupIds,
+      caller.userId,
+    ]
+    const { affected } = await sql.query(
+      isNew
+        ? `insert into bi_report_schedules (
+             id, customer_id, branch_id, name, report_key, schedule_cron, timezone, recipients, recipient_group_ids, user_id)
+           values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10)
+           on conflict (id) do update set
+             name = excluded.name, report_key = excluded.report_key, schedule_cron = excluded.schedule_cron,
+             timezone = excluded.timezone, recipients = excluded.recipients,
+             recipient_group_ids = excluded.recipient_group_ids
+           where bi_report_schedules.user_id = excluded.user_id`
+        : // Whoever changes it stands for it from now on: it shows what he may see.
+          `update bi_report_schedules set
+             name = $4, report_key = $5, schedule_cron = $6, timezone = $7, recipients = $8, recipient_group_ids = $9,
+             user_id = $10
+           where id = $1 and customer_id = $2 and branch_id is not distinct from $3`,
+      row,
+    )
+    if (!affected) throw new Refusal('This schedule is gone, or belongs to another store.')
+    return { ok: true }
+  },
+})

@@ -1,0 +1,113 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { TENDER_REPORT } from '../../src/reports/sales/tenderReport'
+import type { ScheduledReport } from '../../src/reports/schedules/scheduledReports'
+import { playFriday } from '../schema/turnover/friday'
+import { type Backend, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'
+import { daysOf, lastDue } from './dueTimes'
+import { sendDueReports } from './sendDueReports'
+
+const TIMEZONE = 'Africa/Johannesburg'
+
+it.each([
+  // Due at seven on Saturday: the day before, a week, the month before, and what is new since the last one.
+  ['0 7 * * *', '2026-03-06', '2026-03-06'],
+  ['0 7 * * 6', '2026-02-28', '2026-03-06'],
+  ['0 7 7 * *', '2026-02-01', '2026-02-28'],
+  ['0 7 */2 * *', '2026-03-04', '2026-03-06'],
+])('%s is about %s to %s', (cron, from, to) => {
+  const due = lastDue(
+    { cron, timezone: TIMEZONE },
+    new Date('2026-03-06T00:00Z'),
+    new Date('2026-03-07T06:20Z'),
+  )
+  expect(due?.toISOString()).toBe('2026-03-07T05:00:00.000Z')
+  expect(daysOf(cron, due!, new Date('2026-03-04T05:00Z'))).toEqual({ from, to })
+})
+
+let backend: Backend
+let tenant: Tenant
+const REPORTS: ScheduledReport[] = [
+  { key: 'tenders', label: 'Tenders', describe: async () => TENDER_REPORT as never },
+]
+const SATURDAY = new Date('2026-03-07T06:20Z')
+const rows = async <Row>(query: string, ...values: unknown[]) =>
+  (await backend.context.db.query<Row>(query, values)).rows
+const send = (now = SATURDAY) => sendDueReports(backend.context.db, { now, reports: REPORTS })
+
+const mails = () =>
+  rows<{ recipient: string; subject: string; attachments: { filename: string }[] }>(
+    'select recipient, subject, attachments from internal.outbox where subject like $1 order by id',
+    'Tenders%',
+  )
+
+async function schedule(userId: string | null, recipients: string[], columns = {}) {
+  const row = {
+    customer_id: tenant.id,
+    user_id: userId,
+    report_key: 'tenders',
+    schedule_cron: '0 7 * * *',
+    recipients,
+    created_at: '2026-03-01T00:00Z',
+    ...columns,
+  }
+  const names = Object.keys(row)
+  const [made] = await rows<{ id: string }>(
+    `insert into bi_report_schedules (${names}) values (${names.map((_, at) => `$${at + 1}`)}) returning id`,
+    ...Object.values(row),
+  )
+  return made!.id
+}
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+})
+afterAll(() => backend.close())
+beforeEach(async () => {
+  await backend.context.db.exec('delete from bi_report_schedules; delete from internal.outbox')
+  tenant = await newTenant(backend)
+  await playFriday(backend.context.db, tenant)
+})
+
+it('mails yesterday once to each address, whoever else is at it and wherever it was cut off', async () => {
+  const [group] = await rows<{ id: string }>(
+    `insert into bi_report_recipient_groups (customer_id, name, emails) values ($1, 'Office', '{A@one.test,d@one.test}')
+     returning id`,
+    tenant.id,
+  )
+  const addresses = ['a@one.test', 'b@one.test', 'nobody@one.invalid']
+  const id = await schedule(tenant.people.customer_admin.id, addresses, { recipient_group_ids: [group!.id] })
+  await Promise.all([send(), send()])
+  expect((await mails()).map(({ recipient, subject }) => [recipient, subject])).toEqual([
+    ['a@one.test', 'Tenders — 6 Mar 2026'],
+    ['b@one.test', 'Tenders — 6 Mar 2026'],
+    ['d@one.test', 'Tenders — 6 Mar 2026'],
+  ])
+  expect(await rows('select last_status, last_error from bi_report_schedules where id = $1', id)).toEqual([
+    { last_status: 'partial', last_error: 'No mail can reach nobody@one.invalid' },
+  ])
+
+  // As a backend leaves it that was killed after the first mail.
+  await rows(
+    `update bi_report_schedule_runs set status = 'running', claimed_at = now() - interval '5 minutes',
+       recipient_results = jsonb_path_query_array(recipient_results, '$[0]')`,
+  )
+  await backend.context.db.exec('delete from internal.outbox')
+  await send()
+  expect((await mails()).map(({ recipient }) => recipient)).toEqual(['b@one.test', 'd@one.test'])
+})
+
+it('shows what its maker may see, and nothing once he has left', async () => {
+  const manager = await newPerson(backend, 'branch_manager', {
+    tenantId: tenant.id,
+    branchId: tenant.branchId,
+  })
+  await rows(`insert into user_mfa_settings (user_id, sms_mfa_enabled) values ($1, true)`, manager.id)
+  await schedule(manager.id, ['own@one.test'], { branch_id: tenant.branchId })
+  await send()
+  expect(await mails()).toMatchObject([{ recipient: 'own@one.test' }])
+
+  await rows('delete from user_assignments where user_id = $1', manager.id)
+  await send(new Date('2026-03-08T06:20Z'))
+  expect(await mails()).toHaveLength(1)
+  expect(await rows('select last_status from bi_report_schedules')).toEqual([{ last_status: 'failed' }])
+})

@@ -1,0 +1,40 @@
+/** When a schedule runs, as its form says it. */
+export interface ScheduleTimes {
+  frequency: 'daily' | 'weekly' | 'monthly' | 'custom'
+  /** "07:00"; only the hour counts. */
+  time: string
+  /** 0 is Sunday. */
+  weekday: string
+  monthDay: string
+  custom: string
+}
+
+export const USUAL_TIMES: ScheduleTimes = {
+  frequency: 'daily',
+  time: '07:00',
+  weekday: '1',
+  monthDay: '1',
+  custom: '0 7 * * *',
+}
+
+export function buildScheduleCron({ frequency, time, weekday, monthDay, custom }: ScheduleTimes): string {
+  if (frequency === 'custom') return custom.trim()
+  const hour = Math.min(23, Math.max(0, Number.parseInt(time, 10) || 0))
+  const days = { daily: '* * *', weekly: `* * ${weekday}`, monthly: `${monthDay} * *` }
+  return `0 ${hour} ${days[frequency]}`
+}
+
+const padded = (field: string) => field.padStart(2, '0')
+
+/** What the form shows of a stored expression. Fields that it doesn't speak of keep what they had. */
+export function parseScheduleCron(cron: string | null, times = USUAL_TIMES): ScheduleTimes {
+  const fields = (cron ?? '').trim().split(/\s+/)
+  const [minute = '', hour = '', day, month, weekday = ''] = fields
+  const custom: ScheduleTimes = { ...times, frequency: 'custom', custom: cron ?? '' }
+  if (fields.length !== 5 || !/^\d+$/.test(minute) || !/^\d+$/.test(hour) || month !== '*') return custom
+  const known = { ...times, time: `${padded(hour)}:${padded(minute)}` }
+  if (day === '*' && weekday === '*') return { ...known, frequency: 'daily' }
+  if (day === '*' && /^[0-6]$/.test(weekday)) return { ...known, frequency: 'weekly', weekday }
+  if (/^\d+$/.test(day!) && weekday === '*') return { ...known, frequency: 'monthly', monthDay: day! }
+  return custom
+}

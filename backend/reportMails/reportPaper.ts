@@ -2,6 +2,7 @@ import { drawReport, reportFileName } from '../../src/reports/output/drawReport'
 import { generationTime } from '../../src/reports/output/paperLook'
 import { reportCsv, tableSpec } from '../../src/reports/output/reportTable'
 import type { Report, ReportReply, ReportScope } from '../../src/reports/report/report'
+import { toBase64 } from '../../src/shared/base64'
 import { counted } from '../../src/shared/counted'
 import { day } from '../../src/shared/officeText'
 import type { Attachment } from '../outbox'
@@ -21,8 +22,6 @@ export interface Paper {
 
 export const periodText = ({ from, to }: Pick<ReportScope, 'from' | 'to'>) =>
   from === to ? day(from) : `${day(from)} – ${day(to)}`
-
-const inBase64 = (text: string | ArrayBuffer) => Buffer.from(text as string).toString('base64')
 
 /** A report as the files that go with a mail. */
 export function attachReport<Row extends object>(
@@ -44,7 +43,13 @@ export function attachReport<Row extends object>(
   })
   const meta = { title, organisation, branch, period, generatedAt: generationTime() }
   const pdf = drawReport({ meta, parts: [{ table }], generatedBy }).output('arraybuffer')
-  const files = [{ filename: reportFileName(title), contentType: 'application/pdf', content: inBase64(pdf) }]
+  const files = [
+    {
+      filename: reportFileName(title),
+      contentType: 'application/pdf',
+      content: toBase64(new Uint8Array(pdf)),
+    },
+  ]
   if (cut) {
     const csv = reportCsv({
       fileName: report.fileName,
@@ -56,7 +61,7 @@ export function attachReport<Row extends object>(
       rowNumbers: true,
       showTotals,
     })
-    files.push({ filename: `${report.fileName}.csv`, contentType: 'text/csv', content: inBase64(csv) })
+    files.push({ filename: `${report.fileName}.csv`, contentType: 'text/csv', content: toBase64(csv) })
   }
   return files
 }

@@ -6035,6 +6035,8 @@ export type Database = {
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       auto_fix_sales_vs_items: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; total: number; goods: number; added: number }[] }
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
+      bi_report_alert_audit_gaps: { Args: never; Returns: number }
+      bi_report_audit_gaps: { Args: { p_hours: number; p_customer_id?: string | null }; Returns: { run_id: string; recipient_email: string; message_id: string }[] }
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }

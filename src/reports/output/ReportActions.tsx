@@ -1,4 +1,4 @@
-import { FileDown, Printer } from 'lucide-react'
+import { FileDown, Mail, Printer } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { downloadFile } from '@/shared/files'
@@ -7,6 +7,7 @@ import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
 import { buildReportPdf } from './buildReportPdf'
+import { EmailReportDialog } from './EmailReportDialog'
 import { printReport } from './printReport'
 import { signedInEmail } from './signedInEmail'
 
@@ -56,6 +57,7 @@ function Action({ name, text, children, ...props }: ActionProps) {
 export function ReportActions(props: ReportActionsProps) {
   const { printContainerId, reportTitle = 'Report', compact = false, className } = props
   const [generating, setGenerating] = useState(false)
+  const [isMailing, setMailing] = useState(false)
 
   async function download() {
     setGenerating(true)
@@ -87,6 +89,16 @@ export function ReportActions(props: ReportActionsProps) {
       >
         <FileDown />
       </Action>
+      <Action name="Email report" text={!compact && 'Email'} onClick={() => setMailing(true)}>
+        <Mail />
+      </Action>
+      {isMailing && (
+        <EmailReportDialog
+          containerId={printContainerId}
+          title={reportTitle}
+          onClose={() => setMailing(false)}
+        />
+      )}
     </div>
   )
 }

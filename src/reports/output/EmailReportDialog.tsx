@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { callServerFunction } from '@/core/serverFunctions'
+import { toBase64 } from '@/shared/base64'
+import { Button } from '@/ui/Button'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
+import { useSave } from '@/ui/record/useSave'
+import { buildReportPdf } from './buildReportPdf'
+import { signedInEmail } from './signedInEmail'
+
+interface EmailReportDialogProps {
+  containerId: string | undefined
+  title: string
+  onClose: () => void
+}
+
+/** Sends a report to one address, drawn as it is now. */
+export function EmailReportDialog({ containerId, title, onClose }: EmailReportDialogProps) {
+  const [to, setTo] = useState('')
+  const sending = useSave(
+    async () => {
+      if (!to.trim()) throw new Error('Please enter an email address')
+      if (!containerId) throw new Error('No report container specified')
+      const { blob } = await buildReportPdf({ containerId, title, generatedBy: await signedInEmail() })
+      const pdfBase64 = toBase64(new Uint8Array(await blob.arrayBuffer()))
+      await callServerFunction('send-report-email', { to: to.trim(), reportTitle: title, pdfBase64 })
+    },
+    { success: () => `Report emailed to ${to.trim()}`, onSaved: onClose },
+  )
+  return (
+    <Dialog open onOpenChange={(isOpen) => isOpen || onClose()}>
+      <DialogContent aria-describedby={undefined}>
+        <form
+          noValidate
+          onSubmit={(event) => {
+            event.preventDefault()
+            sending.mutate()
+          }}
+        >
+          <DialogHeader>
+            <DialogTitle>Email Report</DialogTitle>
+          </DialogHeader>
+          <DialogBody>
+            <Field label="Email address" hint={`Send "${title}" to an email address.`}>
+              {(field) => (
+                <Input
+                  {...field}
+                  type="email"
+                  autoFocus
+                  placeholder="owner@example.com"
+                  value={to}
+                  onChange={(event) => setTo(event.target.value)}
+                />
+              )}
+            </Field>
+          </DialogBody>
+          <DialogFooter>
+            <Button type="button" variant="outline" onClick={onClose}>
+              Cancel
+            </Button>
+            <Button type="submit" disabled={sending.isPending}>
+              {sending.isPending ? 'Sending…' : 'Send'}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

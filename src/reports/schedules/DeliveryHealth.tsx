@@ -1,0 +1,130 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { copyText } from '@/shared/files'
+import { count, dateTime } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { State } from '@/ui/State'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { notify } from '@/ui/toast'
+import { type AddressHealth, type Delivery, deliveriesOf, healthOf, traceOf } from './deliveries'
+
+const HEALTH = {
+  critical: <State needs="now">Critical</State>,
+  warning: <State needs="soon">Warning</State>,
+  healthy: <State>Healthy</State>,
+}
+
+const figure = (
+  key: 'sent' | 'failed' | 'dlq' | 'recentFailures',
+  header: string,
+): DataColumn<AddressHealth> => ({
+  key,
+  header,
+  width: 90,
+  numeric: true,
+  hideOnPhone: 'entirely',
+  cell: (row) => count(row[key]),
+})
+
+const ADDRESSES: DataColumn<AddressHealth>[] = [
+  { key: 'email', header: 'Recipient', searchable: true },
+  { key: 'health', header: 'Health', width: 110, cell: ({ health }) => HEALTH[health] },
+  {
+    key: 'successRate',
+    header: 'Success',
+    width: 90,
+    numeric: true,
+    hideOnPhone: true,
+    cell: ({ successRate }) => `${successRate}%`,
+  },
+  figure('sent', 'Sent'),
+  figure('failed', 'Failed'),
+  figure('dlq', 'DLQ'),
+  figure('recentFailures', '7d Fails'),
+  {
+    key: 'lastSeen',
+    header: 'Last activity',
+    width: 170,
+    hideOnPhone: 'entirely',
+    cell: ({ lastSeen }) => dateTime(lastSeen),
+  },
+]
+
+const MAILS: DataColumn<Delivery>[] = [
+  { key: 'recipient_email', header: 'Recipient', searchable: true },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 110,
+    cell: ({ status }) => (
+      <State needs={['sent', 'pending'].includes(status ?? '') ? undefined : 'now'}>{status}</State>
+    ),
+  },
+  {
+    key: 'resend_id',
+    header: 'Message ID',
+    width: 150,
+    hideOnPhone: true,
+    cell: ({ resend_id }) => resend_id ?? '—',
+  },
+  { key: 'created_at', header: 'Sent', width: 170, cell: ({ created_at }) => dateTime(created_at) },
+]
+
+async function copyTrace(mail: Delivery) {
+  if (await copyText(traceOf(mail))) notify.success('Copied to clipboard. Send this trace to the mail admin.')
+  else notify.error('Copy failed: the browser refused the clipboard.')
+}
+
+/** Which addresses the mails reach, and how to find one that never came. */
+export function DeliveryHealth({ tenantId }: { tenantId: string }) {
+  const { data: mails, error, refetch } = useQuery(deliveriesOf(tenantId))
+  const addresses = useMemo(() => mails && healthOf(mails), [mails])
+  const of = (health: AddressHealth['health']) =>
+    count(addresses?.filter((address) => address.health === health).length)
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <FigureRow>
+        <Figure label="Recipients" value={count(addresses?.length)} note="Of the last 30 days" />
+        <Figure label="Healthy" value={of('healthy')} note="95% and more arrive" />
+        <Figure label="Warning" value={of('warning')} note="Failures within a week" />
+        <Figure label="Critical" value={of('critical')} note="Less than 80% arrive" />
+      </FigureRow>
+      <TabbedSections
+        tabs={[
+          {
+            value: 'health',
+            label: 'Per-Recipient Health',
+            content: (
+              <DataTable
+                label="Per-Recipient Health"
+                name="addresses"
+                rows={addresses}
+                error={error}
+                onRetry={refetch}
+                columns={ADDRESSES}
+                empty={{ title: 'No recipient activity in the last 30 days.' }}
+              />
+            ),
+          },
+          {
+            value: 'trace',
+            label: 'Admin Trace Helper',
+            content: (
+              <DataTable
+                label="Sent mails"
+                name="mails"
+                rows={mails}
+                error={error}
+                onRetry={refetch}
+                columns={MAILS}
+                rowMenu={(mail) => [{ label: 'Copy trace', onSelect: () => void copyTrace(mail) }]}
+                empty={{ title: 'No sends found.' }}
+              />
+            ),
+          },
+        ]}
+      />
+    </div>
+  )
+}

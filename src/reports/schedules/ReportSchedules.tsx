@@ -1,0 +1,135 @@
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { backendClient } from '@/core/backendClient'
+import { deleteRow, reachedRow } from '@/core/writes'
+import { dateTime } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { RunState } from './RunState'
+import { ScheduleForm } from './ScheduleForm'
+import { SCHEDULED_REPORTS } from './scheduledReports'
+import { type Schedule, type SchedulePlace, schedulesOf, sendNow } from './schedules'
+
+const labelOf = (key: string) => SCHEDULED_REPORTS.find((report) => report.key === key)?.label ?? key
+
+const COLUMNS: DataColumn<Schedule>[] = [
+  {
+    key: 'report_key',
+    header: 'Report',
+    cell: ({ report_key, name }) => name || labelOf(report_key),
+  },
+  {
+    key: 'branch',
+    header: 'Scope',
+    width: 150,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ branch_id, branch }) => (branch_id ? (branch?.name ?? 'Branch') : 'Tenant-wide'),
+  },
+  { key: 'schedule_cron', header: 'Schedule', width: 120, sortable: false, hideOnPhone: true },
+  {
+    key: 'recipients',
+    header: 'Recipients',
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ recipients }) => recipients.join(', ') || '—',
+  },
+  {
+    key: 'is_active',
+    header: 'Active',
+    width: 100,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Paused'}</State>,
+  },
+  {
+    key: 'last_run_at',
+    header: 'Last Run',
+    width: 160,
+    hideOnPhone: 'entirely',
+    cell: ({ last_run_at }) => dateTime(last_run_at),
+  },
+  {
+    key: 'last_status',
+    header: 'Status',
+    width: 110,
+    sortable: false,
+    cell: ({ last_status, last_error }) => (
+      <span title={last_error ?? undefined}>
+        <RunState status={last_status} />
+      </span>
+    ),
+  },
+]
+
+async function switchActive({ id, is_active }: Schedule) {
+  const { data } = await backendClient
+    .from('bi_report_schedules')
+    .update({ is_active: !is_active })
+    .eq('id', id)
+    .select('id')
+    .throwOnError()
+  reachedRow(data)
+}
+
+/** The runner looks every few seconds. */
+const SENT_AFTER_MS = 8000
+
+/** Reports that go out by the clock. */
+export function ReportSchedules({ place }: { place: SchedulePlace }) {
+  const [edited, edit] = useState<Schedule | 'new' | null>(null)
+  const refresh = ['bi_report_schedules', 'bi_report_schedule_runs']
+  const switching = useSave(switchActive, { refresh })
+  const removing = useSave((id: string) => deleteRow('bi_report_schedules', id), {
+    success: 'Schedule deleted',
+    refresh,
+  })
+  const trying = useSave(sendNow, {
+    success: 'Test run triggered — check your inbox shortly',
+    failure: 'Failed to trigger test run',
+    refresh,
+    onSaved: () => new Promise((resolve) => setTimeout(resolve, SENT_AFTER_MS)),
+  })
+
+  async function remove({ id, name, report_key }: Schedule) {
+    const isAgreed = await confirm({
+      title: `Delete the schedule "${name || labelOf(report_key)}"?`,
+      consequence: 'Its mails end. What was sent stays in the list of runs.',
+      action: 'Delete',
+      destructive: true,
+    })
+    if (isAgreed) removing.mutate(id)
+  }
+
+  return (
+    <>
+      <DataTable
+        label="Report Schedules"
+        name="schedules"
+        source={useMemo(() => schedulesOf(place), [place])}
+        columns={COLUMNS}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        onRowClick={edit}
+        rowMenu={(schedule) => [
+          { label: 'Edit schedule', onSelect: () => edit(schedule) },
+          { label: 'Run now and email recipients', onSelect: () => trying.mutate(schedule.id) },
+          { label: schedule.is_active ? 'Pause' : 'Resume', onSelect: () => switching.mutate(schedule) },
+          { label: 'Delete schedule', onSelect: () => void remove(schedule), destructive: true },
+        ]}
+        toolbar={
+          <Button size="sm" onClick={() => edit('new')}>
+            <Plus /> New Schedule
+          </Button>
+        }
+        empty={{ title: 'No scheduled reports yet' }}
+      />
+      <FormDialog open={edited !== null} onClose={() => edit(null)}>
+        <ScheduleForm place={place} schedule={edited === 'new' ? null : edited} />
+      </FormDialog>
+    </>
+  )
+}

@@ -1,0 +1,191 @@
+import { useQuery } from '@tanstack/react-query'
+import { backendClient } from '@/core/backendClient'
+import { Checkbox } from '@/ui/Checkbox'
+import { FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { Label } from '@/ui/Label'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Select } from '@/ui/Select'
+import { buildScheduleCron, parseScheduleCron } from './scheduleCron'
+import { SCHEDULED_REPORTS } from './scheduledReports'
+import {
+  groupListOf,
+  type Schedule,
+  type SchedulePlace,
+  saveSchedule,
+  scheduleSchema,
+  TIMEZONES,
+} from './schedules'
+
+const FREQUENCIES = [
+  { value: 'daily', label: 'Daily' },
+  { value: 'weekly', label: 'Weekly' },
+  { value: 'monthly', label: 'Monthly' },
+  { value: 'custom', label: 'Custom (cron)' },
+] as const
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => {
+  const time = `${String(hour).padStart(2, '0')}:00`
+  return { value: time, label: time }
+})
+
+const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map(
+  (label, place) => ({ value: String((place + 1) % 7), label }),
+)
+
+const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
+  value: String(day + 1),
+  label: String(day + 1),
+}))
+
+const branchesOf = (tenantId: string) => ({
+  queryKey: ['branches', 'of-schedules', tenantId],
+  async queryFn() {
+    const { data } = await backendClient
+      .from('branches')
+      .select('id, name')
+      .eq('customer_id', tenantId)
+      .order('name')
+      .throwOnError()
+    return data
+  },
+})
+
+/** An hour outside the list stays what it is until another one is chosen. */
+const hoursWith = (time: string) =>
+  HOURS.some(({ value }) => value === time) ? HOURS : [{ value: time, label: time }, ...HOURS]
+
+export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedule: Schedule | null }) {
+  const { tenantId, branchId } = place
+  const { data: branches = [] } = useQuery({ ...branchesOf(tenantId), enabled: !branchId })
+  const { data: groups = [] } = useQuery(groupListOf(tenantId))
+  const form = useRecordForm({
+    schema: scheduleSchema,
+    record: {
+      id: schedule?.id,
+      report_key: schedule?.report_key ?? SCHEDULED_REPORTS[0]?.key,
+      branch_id: schedule ? (schedule.branch_id ?? '') : (branchId ?? ''),
+      ...parseScheduleCron(schedule?.schedule_cron ?? '0 7 * * *'),
+      timezone: schedule?.timezone ?? 'Africa/Johannesburg',
+      name: schedule?.name ?? '',
+      groups: schedule?.recipient_group_ids ?? [],
+      addresses: schedule?.recipients.join(', ') ?? '',
+    },
+    save: saveSchedule(tenantId),
+    success: schedule ? 'Schedule updated' : 'Schedule created',
+    refresh: ['bi_report_schedules'],
+  })
+  const { control, watch } = form
+  const values = watch()
+  return (
+    <RecordForm
+      form={form}
+      title={schedule ? 'Edit Schedule' : 'Schedule Report Delivery'}
+      saveLabel={schedule ? 'Save Changes' : 'Create Schedule'}
+    >
+      <FormField control={control} name="report_key" label="Report" required>
+        {(field) => (
+          <Select {...field} options={SCHEDULED_REPORTS.map(({ key, label }) => ({ value: key, label }))} />
+        )}
+      </FormField>
+      {branchId || schedule ? (
+        <p className="text-muted-foreground">
+          {values.branch_id
+            ? `This schedule is scoped to ${schedule?.branch?.name ?? 'the current branch'}.`
+            : 'This schedule covers all branches.'}
+        </p>
+      ) : (
+        <FormField
+          control={control}
+          name="branch_id"
+          label="Branch scope"
+          hint="Leave on “All branches” for tenant-wide reports, or target a single branch."
+        >
+          {(field) => (
+            <Select
+              {...field}
+              options={[
+                { value: '', label: 'All branches (tenant-wide)' },
+                ...branches.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+            />
+          )}
+        </FormField>
+      )}
+      <div className="grid gap-4 sm:grid-cols-2">
+        <FormField control={control} name="frequency" label="Frequency">
+          {(field) => <Select {...field} options={FREQUENCIES} />}
+        </FormField>
+        {values.frequency === 'custom' ? (
+          <FormField
+            control={control}
+            name="custom"
+            label="Cron expression"
+            hint="Format: minute hour day-of-month month day-of-week."
+          >
+            {(field) => <Input {...field} placeholder="0 7 * * *" autoComplete="off" />}
+          </FormField>
+        ) : (
+          <FormField control={control} name="time" label="Hour">
+            {(field) => <Select {...field} options={hoursWith(values.time)} />}
+          </FormField>
+        )}
+        {values.frequency === 'weekly' && (
+          <FormField control={control} name="weekday" label="Day of week">
+            {(field) => <Select {...field} options={WEEKDAYS} />}
+          </FormField>
+        )}
+        {values.frequency === 'monthly' && (
+          <FormField control={control} name="monthDay" label="Day of month">
+            {(field) => <Select {...field} options={MONTH_DAYS} />}
+          </FormField>
+        )}
+        <FormField control={control} name="timezone" label="Timezone">
+          {(field) => <Select {...field} options={TIMEZONES} />}
+        </FormField>
+      </div>
+      <p className="text-muted-foreground text-xs">
+        Will run as: {buildScheduleCron(values)} ({values.timezone})
+      </p>
+      <FormField control={control} name="name" label="Schedule name (optional)">
+        {(field) => <Input {...field} placeholder="e.g. Daily 7am Branch Summary" autoComplete="off" />}
+      </FormField>
+      <FormField
+        control={control}
+        name="groups"
+        label="Recipient groups"
+        hint={
+          groups.length === 0 &&
+          'No groups yet — create one in the Recipient Groups panel to reuse lists across schedules.'
+        }
+      >
+        {({ value, onValueChange }) => (
+          <div className="flex flex-wrap gap-x-5">
+            {groups.map(({ id, name, emails }) => (
+              <Label key={id} className="flex items-center gap-2 py-1.5 font-normal">
+                <Checkbox
+                  checked={value.includes(id)}
+                  onCheckedChange={(on) =>
+                    onValueChange(on ? [...value, id] : value.filter((each) => each !== id))
+                  }
+                />
+                {name} ({emails.length})
+              </Label>
+            ))}
+          </div>
+        )}
+      </FormField>
+      <FormField
+        control={control}
+        name="addresses"
+        label="Additional recipients (comma-separated emails)"
+        hint="Added on top of selected groups. Leave empty to use only groups."
+      >
+        {(field) => (
+          <Input {...field} placeholder="owner@example.com, accounts@example.com" autoComplete="off" />
+        )}
+      </FormField>
+    </RecordForm>
+  )
+}

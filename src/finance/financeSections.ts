@@ -11,6 +11,8 @@ export interface FinanceSection {
 
 /** In the order of their tabs. */
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
+  { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
+  { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
   {
     sub: 'debtors',
     label: 'Debtors',

@@ -30,4 +30,7 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
     load: () =>
       import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
   },
+  { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
+  { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
+  { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
 ]

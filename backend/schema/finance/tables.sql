@@ -123,6 +123,8 @@ create table recurring_journals (
   description text,
   frequency text not null default 'monthly',
   next_run_date date,
+  -- The day that a monthly one keeps through shorter months, from its first run on.
+  day_of_month smallint,
   last_run_date date,
   is_active boolean not null default true,
   created_at timestamptz not null default now()

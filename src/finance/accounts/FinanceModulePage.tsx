@@ -1,31 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ComponentType, useState } from 'react'
-import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
 import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
 import type { Book } from '@/finance/debtors/debtors'
+import { BookSelect } from '@/finance/ledger/BookSelect'
+import { bookFor, booksOf, keptBooksOf } from '@/finance/ledger/books'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
-import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
-
-const booksOf = (tenantId: string) => ({
-  queryKey: ['accounting_books', 'active', tenantId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('accounting_books')
-      .select('id, name, branch_id')
-      .eq('customer_id', tenantId)
-      .eq('is_active', true)
-      .order('created_at')
-      .order('id')
-      .throwOnError()
-    return data
-  },
-})
 
 const InvoicesPanel = (book: Book) => <DebtorsPanel {...book} firstTab="invoices" />
 
@@ -36,31 +21,21 @@ const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
   creditors: { title: 'Creditors', Panel: CreditorsPanel },
 }
 
-/** One panel of the finances as a page of its own, for the book of the branch, or else the company's first. */
+/** One panel of the finances as a page of its own, for the book that the branch sells into, or else the company's first. */
 export default function FinanceModulePage({ module }: { module: string }) {
   const { tenantId = '', branchId } = usePortalContext().context
   const [chosen, choose] = useState('')
-  const { data: books, error, refetch } = useQuery({ ...booksOf(tenantId), enabled: Boolean(tenantId) })
-  const ofBranch = books?.find((book) => book.branch_id === branchId)
-  const bookId = chosen || ((branchId && ofBranch) || books?.[0])?.id
+  // What suppliers are owed is for those alone who keep the book.
+  const offered = module === 'creditors' ? keptBooksOf(tenantId) : booksOf(tenantId)
+  const { data: books, error, refetch } = useQuery({ ...offered, enabled: Boolean(tenantId) })
+  const bookId = bookFor(books, chosen, branchId)?.id
   const { title, Panel } = MODULES[module]!
   return (
     <>
       <PageHeader
         className="mb-4"
         title={title}
-        actions={
-          books &&
-          books.length > 1 && (
-            <Select
-              aria-label="Accounting book"
-              className="w-48"
-              options={books.map(({ id, name }) => ({ value: id, label: name }))}
-              value={bookId}
-              onValueChange={choose}
-            />
-          )
-        }
+        actions={books && books.length > 1 && <BookSelect books={books} bookId={bookId} onChoose={choose} />}
       />
       {bookId ? (
         <Panel key={bookId} bookId={bookId} tenantId={tenantId} />

@@ -15,9 +15,10 @@ import type { BookProps } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
 import { AccountForm } from './AccountForm'
 import { type Account, type ChartRow, chartOf, chartTree, isHeading } from './chart'
+import { StoresWithoutBook } from './StoresWithoutBook'
 
 /** The accounts of a book as a tree, with what each of them holds. */
-export default function ChartOfAccounts({ bookId }: BookProps) {
+export default function ChartOfAccounts({ bookId, tenantId }: BookProps) {
   const { data: accounts, error, refetch } = useQuery(chartOf(bookId))
   const [editing, edit] = useState<Account | 'new' | null>(null)
   const tree = useMemo(() => chartTree(accounts ?? []), [accounts])
@@ -38,6 +39,7 @@ export default function ChartOfAccounts({ bookId }: BookProps) {
         </Button>
       }
     >
+      <StoresWithoutBook bookId={bookId} tenantId={tenantId} />
       {tree.length === 0 ? (
         <EmptyState title="No accounts yet. Create a book to seed the default COA." />
       ) : (

@@ -1,9 +1,13 @@
-import { useMemo } from 'react'
+import { Plus } from 'lucide-react'
+import { useMemo, useState } from 'react'
 import { day } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
 import { useOpenEntry } from '../ledger/ledgerLinks'
+import { JournalForm } from './JournalForm'
 import { type Journal, journalsOf } from './journals'
 
 const COLUMNS: DataColumn<Journal>[] = [
@@ -72,18 +76,31 @@ const FILTERS: DataFilter<Journal>[] = [
   },
 ]
 
-export default function Journals({ bookId }: BookProps) {
+export default function Journals(book: BookProps) {
+  const { bookId } = book
   const openEntry = useOpenEntry()
+  const [isPosting, setPosting] = useState(false)
   return (
-    <DataTable
-      label="Journal Entries"
-      name="journals"
-      source={useMemo(() => journalsOf(bookId), [bookId])}
-      columns={COLUMNS}
-      filters={FILTERS}
-      defaultSort={{ key: 'entry_date', direction: 'desc' }}
-      onRowClick={({ id }) => openEntry(id)}
-      empty={{ title: 'No journal entries yet' }}
-    />
+    <>
+      <DataTable
+        label="Journal Entries"
+        name="journals"
+        source={useMemo(() => journalsOf(bookId), [bookId])}
+        columns={COLUMNS}
+        filters={FILTERS}
+        defaultSort={{ key: 'entry_date', direction: 'desc' }}
+        onRowClick={({ id }) => openEntry(id)}
+        empty={{ title: 'No journal entries yet' }}
+        toolbar={
+          <Button size="sm" onClick={() => setPosting(true)}>
+            <Plus />
+            New Journal
+          </Button>
+        }
+      />
+      <FormDialog open={isPosting} onClose={() => setPosting(false)} className="sm:max-w-6xl">
+        <JournalForm {...book} />
+      </FormDialog>
+    </>
   )
 }

@@ -4002,8 +4002,8 @@ export type Database = {
         is_active: boolean
         last_run_date: string | null
         name: string
-        next_run_date: string | null
-      }, 'book_id' | 'name', never, [
+        next_run_date: string
+      }, 'book_id' | 'name' | 'next_run_date', never, [
         Link<'recurring_journals_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
       ]>
       refund_lines: Table<{

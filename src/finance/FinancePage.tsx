@@ -16,8 +16,9 @@ import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { BookForm } from './books/BookForm'
 import { FINANCE_SECTIONS } from './financeSections'
 import { BookSelect } from './ledger/BookSelect'
-import { bookFor, keptBooksOf } from './ledger/books'
+import { bookFor, booksOf, keptBooksOf } from './ledger/books'
 import { JournalEntryDialog } from './ledger/JournalEntryDialog'
+import { KeptByOthers } from './ledger/KeptByOthers'
 
 const SECTIONS = FINANCE_SECTIONS.map(({ load, ...section }) => ({
   ...section,
@@ -46,6 +47,10 @@ export default function FinancePage() {
   const { context } = usePortalContext()
   const [params, setParams] = useSearchParams()
   const { data: books, error, refetch } = useQuery(keptBooksOf(context.tenantId))
+  const { data: all } = useQuery({ ...booksOf(context.tenantId ?? ''), enabled: Boolean(context.tenantId) })
+  const isKept = ({ id }: { id: string }) => books?.some((each) => each.id === id)
+  // Who keeps them all manages the finances of the whole company.
+  const mayCreate = context.tenantId && books && all?.every(isKept)
   const book = bookFor(books, params.get('book'), context.branchId)
   const [isCreating, setCreating] = useState(false)
   const account = params.get('account')
@@ -78,7 +83,7 @@ export default function FinancePage() {
             {book && books && (
               <BookSelect books={books} bookId={book.id} onChoose={(id) => go({ book: id })} />
             )}
-            {context.tenantId && (
+            {mayCreate && (
               <Button variant="outline" onClick={() => setCreating(true)}>
                 <Plus />
                 <span className="max-sm:sr-only">New Book</span>
@@ -129,13 +134,17 @@ export default function FinancePage() {
         </>
       ) : error ? (
         <LoadError what="The accounting books" error={error} onRetry={refetch} />
-      ) : books ? (
-        <EmptyState
-          title="Let's set up your finance in 4 steps"
-          description="Create or select an accounting book to manage your double-entry ledger, bank reconciliation, VAT returns and more."
-          checklist={SETUP_STEPS}
-          action={context.tenantId ? { label: 'New Book', onClick: () => setCreating(true) } : undefined}
-        />
+      ) : books && (all || !context.tenantId) ? (
+        all?.length && !mayCreate ? (
+          <KeptByOthers />
+        ) : (
+          <EmptyState
+            title="Let's set up your finance in 4 steps"
+            description="Create or select an accounting book to manage your double-entry ledger, bank reconciliation, VAT returns and more."
+            checklist={SETUP_STEPS}
+            action={mayCreate ? { label: 'New Book', onClick: () => setCreating(true) } : undefined}
+          />
+        )
       ) : (
         <Skeleton className="h-96" />
       )}

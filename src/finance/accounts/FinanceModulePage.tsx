@@ -4,9 +4,11 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
 import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
-import type { Book } from '@/finance/debtors/debtors'
+import type { Book, InvoiceFilter } from '@/finance/debtors/debtors'
+import { InvoiceList } from '@/finance/debtors/InvoiceList'
 import { BookSelect } from '@/finance/ledger/BookSelect'
 import { bookFor, booksOf, keptBooksOf } from '@/finance/ledger/books'
+import { KeptByOthers } from '@/finance/ledger/KeptByOthers'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
@@ -14,10 +16,23 @@ import { Skeleton } from '@/ui/Skeleton'
 
 const InvoicesPanel = (book: Book) => <DebtorsPanel {...book} firstTab="invoices" />
 
-const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
+/** A store's own, without what the clients of the company owe. */
+function StoreInvoices(book: Book) {
+  const [filter, setFilter] = useState<InvoiceFilter>({})
+  return <InvoiceList {...book} filter={filter} onFilterChange={setFilter} />
+}
+
+interface FinanceModule {
+  title: string
+  Panel: ComponentType<Book>
+  /** For managers of a store, whose book is kept by others. Without it there is nothing for them. */
+  ForStore?: ComponentType<Book>
+}
+
+const MODULES: Record<string, FinanceModule> = {
   debtors: { title: 'Debtors', Panel: DebtorsPanel },
-  'sales-invoices': { title: 'Sales Invoices', Panel: InvoicesPanel },
-  'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel },
+  'sales-invoices': { title: 'Sales Invoices', Panel: InvoicesPanel, ForStore: StoreInvoices },
+  'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel, ForStore: CreditNotesPanel },
   creditors: { title: 'Creditors', Panel: CreditorsPanel },
 }
 
@@ -25,11 +40,14 @@ const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
 export default function FinanceModulePage({ module }: { module: string }) {
   const { tenantId = '', branchId } = usePortalContext().context
   const [chosen, choose] = useState('')
-  // What suppliers are owed is for those alone who keep the book.
-  const offered = module === 'creditors' ? keptBooksOf(tenantId) : booksOf(tenantId)
-  const { data: books, error, refetch } = useQuery({ ...offered, enabled: Boolean(tenantId) })
+  const enabled = Boolean(tenantId)
+  const all = useQuery({ ...booksOf(tenantId), enabled })
+  const kept = useQuery({ ...keptBooksOf(tenantId), enabled })
+  const { title, Panel, ForStore } = MODULES[module]!
+  const books = kept.data && (ForStore ? all.data : kept.data)
   const bookId = bookFor(books, chosen, branchId)?.id
-  const { title, Panel } = MODULES[module]!
+  const Shown = kept.data?.some(({ id }) => id === bookId) ? Panel : ForStore
+  const error = kept.error ?? all.error
   return (
     <>
       <PageHeader
@@ -37,11 +55,17 @@ export default function FinanceModulePage({ module }: { module: string }) {
         title={title}
         actions={books && books.length > 1 && <BookSelect books={books} bookId={bookId} onChoose={choose} />}
       />
-      {bookId ? (
-        <Panel key={bookId} bookId={bookId} tenantId={tenantId} />
+      {bookId && Shown ? (
+        <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
       ) : error ? (
-        <LoadError what="The accounting books" error={error} onRetry={refetch} />
-      ) : books || !tenantId ? (
+        <LoadError
+          what="The accounting books"
+          error={error}
+          onRetry={() => Promise.all([kept.refetch(), all.refetch()])}
+        />
+      ) : books && all.data?.length ? (
+        <KeptByOthers />
+      ) : all.data || !tenantId ? (
         <EmptyState
           title="Finance setup needed"
           description="No accounting book is configured yet. Ask your admin to create one from Finance settings."

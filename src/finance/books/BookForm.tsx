@@ -8,6 +8,9 @@ import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
 import { BOOK_SCOPES, bookSchema, createBook, storesOf } from './newBook'
 
+const MOVES_STORES =
+  'What was posted in the present book stays there. Carry over stock and cash by a journal in each book.'
+
 export function BookForm({ tenantId }: { tenantId: string }) {
   const { branchId, franchiseeId } = usePortalContext().context
   const { data: stores = [] } = useQuery(storesOf(tenantId))
@@ -19,8 +22,12 @@ export function BookForm({ tenantId }: { tenantId: string }) {
     refresh: ['accounting_books', 'branches'],
   })
   const { control, watch } = form
-  const [scope, chosen] = watch(['scope_type', 'branch_id'])
-  const isMoving = scope === 'branch' && stores.some(({ id, book_id }) => id === chosen && book_id)
+  const [scope, storeId, ownerId] = watch(['scope_type', 'branch_id', 'franchisee_id'])
+  const isMoving = stores.some(
+    ({ id, franchisee, book_id }) =>
+      book_id && (scope === 'branch' ? id === storeId : scope === 'franchisee' && franchisee?.id === ownerId),
+  )
+  const hint = isMoving && MOVES_STORES
   const franchisees = new Map(
     stores.flatMap(({ franchisee }) => (franchisee ? [[franchisee.id, franchisee.name] as const] : [])),
   )
@@ -33,16 +40,7 @@ export function BookForm({ tenantId }: { tenantId: string }) {
         {(field) => <Select {...field} options={BOOK_SCOPES} />}
       </FormField>
       {scope === 'branch' && (
-        <FormField
-          control={control}
-          name="branch_id"
-          label="Store"
-          required
-          hint={
-            isMoving &&
-            'It leaves the book that it sells into now. What was posted there stays there: carry over its stock and its cash by a journal.'
-          }
-        >
+        <FormField control={control} name="branch_id" label="Store" required hint={hint}>
           {(field) => (
             <SearchSelect
               {...field}
@@ -53,7 +51,7 @@ export function BookForm({ tenantId }: { tenantId: string }) {
         </FormField>
       )}
       {scope === 'franchisee' && (
-        <FormField control={control} name="franchisee_id" label="Franchisee" required>
+        <FormField control={control} name="franchisee_id" label="Franchisee" required hint={hint}>
           {(field) => (
             <SearchSelect
               {...field}

@@ -23,8 +23,7 @@ import { TemplateForm } from './TemplateForm'
 
 const REFRESHED = ['recurring_journals', 'journal_entries', 'accounts']
 
-const isDue = ({ is_active, next_run_date }: Template) =>
-  is_active && next_run_date !== null && next_run_date <= sastDateString()
+const isDue = ({ is_active, next_run_date }: Template) => is_active && next_run_date <= sastDateString()
 
 /** Journals that come again, such as the rent: each is posted from its template when it is due, or ahead of that. */
 export default function RecurringJournals({ bookId }: BookProps) {

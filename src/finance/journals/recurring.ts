@@ -63,7 +63,7 @@ export const switchTemplate = ({ id, is_active }: Template) =>
 /** Posts it unless somebody has done so since the template was read: then it answers null. */
 export async function runTemplate({ id, next_run_date }: Template): Promise<string | null> {
   const { data } = await backendClient
-    .rpc('run_recurring_journal', { _id: id, _seen: next_run_date ?? '' })
+    .rpc('run_recurring_journal', { _id: id, _seen: next_run_date })
     .throwOnError()
   return data
 }

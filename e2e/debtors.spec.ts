@@ -16,7 +16,7 @@ test('a client is invoiced, pays once although the answer is lost, and gets his 
   page,
 }) => {
   await page.goto(`${backend.url}/auth`)
-  await page.getByLabel('Email').fill('shop@demo.tillora.test')
+  await page.getByLabel('Email').fill('owner@demo.tillora.test')
   await page.getByLabel('Password').fill(DEMO_PASSWORD)
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: 'Continue Anyway' }).click()

@@ -9,6 +9,7 @@ export interface ServerFunctions {
   'close-day-end': typeof import('./close-day-end').default
   'confirm-email': typeof import('./confirm-email').default
   'confirm-faces': typeof import('./confirm-faces').default
+  'create-accounting-book': typeof import('./create-accounting-book').default
   'create-branch': typeof import('./create-branch').default
   'create-customer': typeof import('./create-customer').default
   'create-terminal': typeof import('./create-terminal').default

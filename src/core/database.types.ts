@@ -3995,14 +3995,15 @@ export type Database = {
       recurring_journals: Table<{
         book_id: string
         created_at: string
+        day_of_month: number | null
         description: string | null
         frequency: string
         id: string
         is_active: boolean
         last_run_date: string | null
         name: string
-        next_run_date: string | null
-      }, 'book_id' | 'name', never, [
+        next_run_date: string
+      }, 'book_id' | 'name' | 'next_run_date', never, [
         Link<'recurring_journals_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
       ]>
       refund_lines: Table<{
@@ -6064,6 +6065,7 @@ export type Database = {
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
+      fn_run_due_recurring_journals: { Args: { p_book_id: string; p_user_id?: string | null }; Returns: Json }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
@@ -6082,6 +6084,7 @@ export type Database = {
       issue_empties_voucher: { Args: { _id: string; _branch_id: string; _items: Json; _customer_name?: string | null }; Returns: Json }
       kept_books: { Args: { _customer_id?: string | null }; Returns: { id: string; customer_id: string; name: string; scope_type: string; branch_id: string; branch_name: string; stores: string[] }[] }
       late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
+      link_store: { Args: { _book_id: string; _branch_id: string }; Returns: undefined }
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
       location_stock: { Args: never; Returns: { id: string; location_id: string; product_id: string; product_name: string; sku: string; qty_on_hand: number; min_level: number; par_level: number; max_level: number; stock_level: string }[] }
@@ -6119,6 +6122,7 @@ export type Database = {
       reverse_journal: { Args: { _entry_id: string; _reason: string }; Returns: string }
       rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
+      run_recurring_journal: { Args: { _id: string; _seen: string }; Returns: string }
       run_report: { Args: { _report: string; _customer_id: string; _from: string; _to: string; _branch_id?: string | null; _options?: Json | null }; Returns: Json }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number }[] }
       sales_order_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; order_number: string; client_id: string; client_name: string; client_email: string; status: string; order_date: string; required_date: string; total_incl: number; created_at: string }[] }

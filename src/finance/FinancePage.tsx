@@ -1,24 +1,36 @@
 import { useQuery } from '@tanstack/react-query'
-import { Suspense, useEffect, useRef } from 'react'
+import { Plus } from 'lucide-react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { FormDialog } from '@/ui/record/FormDialog'
 import { LEADS_AWAY } from '@/ui/record/useLeaveGuard'
-import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { BookForm } from './books/BookForm'
 import { FINANCE_SECTIONS } from './financeSections'
-import { bookFor, bookLabel, keptBooksOf } from './ledger/books'
+import { BookSelect } from './ledger/BookSelect'
+import { bookFor, booksOf, keptBooksOf } from './ledger/books'
 import { JournalEntryDialog } from './ledger/JournalEntryDialog'
+import { KeptByOthers } from './ledger/KeptByOthers'
 
 const SECTIONS = FINANCE_SECTIONS.map(({ load, ...section }) => ({
   ...section,
   Content: loadedOnDemand(load),
 }))
+
+const SETUP_STEPS = [
+  'Create an accounting book',
+  'Load chart of accounts',
+  'Link stores to the book',
+  'Enable VAT configuration',
+]
 
 const AccountStatement = loadedOnDemand(() => import('./ledger/AccountStatement'))
 
@@ -35,7 +47,12 @@ export default function FinancePage() {
   const { context } = usePortalContext()
   const [params, setParams] = useSearchParams()
   const { data: books, error, refetch } = useQuery(keptBooksOf(context.tenantId))
+  const { data: all } = useQuery({ ...booksOf(context.tenantId ?? ''), enabled: Boolean(context.tenantId) })
+  const isKept = ({ id }: { id: string }) => books?.some((each) => each.id === id)
+  // Who keeps them all manages the finances of the whole company.
+  const mayCreate = context.tenantId && books && all?.every(isKept)
   const book = bookFor(books, params.get('book'), context.branchId)
+  const [isCreating, setCreating] = useState(false)
   const account = params.get('account')
   const sub = SECTIONS.find((section) => section.sub === params.get('sub'))?.sub ?? SECTIONS[0]!.sub
   const open = SECTIONS.find((section) => section.sub === sub)!
@@ -43,8 +60,8 @@ export default function FinancePage() {
   // On a phone the later ones lie beside the screen.
   const openTab = useRef<HTMLButtonElement>(null)
   useEffect(() => {
-    if (sub) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
-  }, [sub])
+    if (sub && book) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [sub, book])
 
   /** What narrows one section means nothing to the next. */
   const go = (next: { book?: string; sub?: string }) =>
@@ -62,17 +79,31 @@ export default function FinancePage() {
         title="Finance"
         subtitle={<span className="max-lg:hidden">{scopeText({ ...context })}</span>}
         actions={
-          book && (
-            <Select
-              aria-label="Accounting book"
-              className="w-60"
-              options={books?.map((each) => ({ value: each.id, label: bookLabel(each) })) ?? []}
-              value={book.id}
-              onValueChange={(id) => go({ book: id })}
-            />
-          )
+          <>
+            {book && books && (
+              <BookSelect books={books} bookId={book.id} onChoose={(id) => go({ book: id })} />
+            )}
+            {mayCreate && (
+              <Button variant="outline" onClick={() => setCreating(true)}>
+                <Plus />
+                <span className="max-sm:sr-only">New Book</span>
+              </Button>
+            )}
+          </>
         }
       />
+      {context.tenantId && (
+        <FormDialog
+          open={isCreating}
+          onClose={() => setCreating(false)}
+          onSaved={(id) => {
+            setCreating(false)
+            go({ book: id })
+          }}
+        >
+          <BookForm tenantId={context.tenantId} />
+        </FormDialog>
+      )}
       {book ? (
         <>
           <Tabs
@@ -103,11 +134,17 @@ export default function FinancePage() {
         </>
       ) : error ? (
         <LoadError what="The accounting books" error={error} onRetry={refetch} />
-      ) : books ? (
-        <EmptyState
-          title="Let's set up your finance in 4 steps"
-          description="Create or select an accounting book to manage your double-entry ledger, bank reconciliation, VAT returns and more."
-        />
+      ) : books && (all || !context.tenantId) ? (
+        all?.length && !mayCreate ? (
+          <KeptByOthers />
+        ) : (
+          <EmptyState
+            title="Let's set up your finance in 4 steps"
+            description="Create or select an accounting book to manage your double-entry ledger, bank reconciliation, VAT returns and more."
+            checklist={SETUP_STEPS}
+            action={mayCreate ? { label: 'New Book', onClick: () => setCreating(true) } : undefined}
+          />
+        )
       ) : (
         <Skeleton className="h-96" />
       )}

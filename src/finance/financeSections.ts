@@ -11,6 +11,8 @@ export interface FinanceSection {
 
 /** In the order of their tabs. */
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
+  { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
+  { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
   {
     sub: 'debtors',
     label: 'Debtors',
@@ -28,4 +30,7 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
     load: () =>
       import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
   },
+  { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
+  { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
+  { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
 ]

@@ -44,8 +44,8 @@ alter table finance_projects add foreign key (book_id) references accounting_boo
 alter table journal_lines
   add foreign key (journal_entry_id) references journal_entries on delete cascade,
   add foreign key (account_id) references accounts,
-  add foreign key (class_id) references finance_classes on delete set null,
-  add foreign key (project_id) references finance_projects on delete set null,
+  add foreign key (class_id) references finance_classes,
+  add foreign key (project_id) references finance_projects,
   add foreign key (bank_transaction_id) references bank_transactions on delete set null;
 create index on journal_lines (bank_transaction_id) where bank_transaction_id is not null;
 create index on journal_lines (journal_entry_id);

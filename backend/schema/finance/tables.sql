@@ -122,7 +122,9 @@ create table recurring_journals (
   name text not null,
   description text,
   frequency text not null default 'monthly',
-  next_run_date date,
+  next_run_date date not null,
+  -- The day that a monthly one keeps through shorter months, from its first run on.
+  day_of_month smallint,
   last_run_date date,
   is_active boolean not null default true,
   created_at timestamptz not null default now()

@@ -1,72 +1,71 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ComponentType, useState } from 'react'
-import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
 import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
-import type { Book } from '@/finance/debtors/debtors'
+import type { Book, InvoiceFilter } from '@/finance/debtors/debtors'
+import { InvoiceList } from '@/finance/debtors/InvoiceList'
+import { BookSelect } from '@/finance/ledger/BookSelect'
+import { bookFor, booksOf, keptBooksOf } from '@/finance/ledger/books'
+import { KeptByOthers } from '@/finance/ledger/KeptByOthers'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
-import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
-
-const booksOf = (tenantId: string) => ({
-  queryKey: ['accounting_books', 'active', tenantId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('accounting_books')
-      .select('id, name, branch_id')
-      .eq('customer_id', tenantId)
-      .eq('is_active', true)
-      .order('created_at')
-      .order('id')
-      .throwOnError()
-    return data
-  },
-})
 
 const InvoicesPanel = (book: Book) => <DebtorsPanel {...book} firstTab="invoices" />
 
-const MODULES: Record<string, { title: string; Panel: ComponentType<Book> }> = {
+/** A store's own, without what the clients of the company owe. */
+function StoreInvoices(book: Book) {
+  const [filter, setFilter] = useState<InvoiceFilter>({})
+  return <InvoiceList {...book} filter={filter} onFilterChange={setFilter} />
+}
+
+interface FinanceModule {
+  title: string
+  Panel: ComponentType<Book>
+  /** For managers of a store, whose book is kept by others. Without it there is nothing for them. */
+  ForStore?: ComponentType<Book>
+}
+
+const MODULES: Record<string, FinanceModule> = {
   debtors: { title: 'Debtors', Panel: DebtorsPanel },
-  'sales-invoices': { title: 'Sales Invoices', Panel: InvoicesPanel },
-  'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel },
+  'sales-invoices': { title: 'Sales Invoices', Panel: InvoicesPanel, ForStore: StoreInvoices },
+  'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel, ForStore: CreditNotesPanel },
   creditors: { title: 'Creditors', Panel: CreditorsPanel },
 }
 
-/** One panel of the finances as a page of its own, for the book of the branch, or else the company's first. */
+/** One panel of the finances as a page of its own, for the book that the branch sells into, or else the company's first. */
 export default function FinanceModulePage({ module }: { module: string }) {
   const { tenantId = '', branchId } = usePortalContext().context
   const [chosen, choose] = useState('')
-  const { data: books, error, refetch } = useQuery({ ...booksOf(tenantId), enabled: Boolean(tenantId) })
-  const ofBranch = books?.find((book) => book.branch_id === branchId)
-  const bookId = chosen || ((branchId && ofBranch) || books?.[0])?.id
-  const { title, Panel } = MODULES[module]!
+  const enabled = Boolean(tenantId)
+  const all = useQuery({ ...booksOf(tenantId), enabled })
+  const kept = useQuery({ ...keptBooksOf(tenantId), enabled })
+  const { title, Panel, ForStore } = MODULES[module]!
+  const books = kept.data && (ForStore ? all.data : kept.data)
+  const bookId = bookFor(books, chosen, branchId)?.id
+  const Shown = kept.data?.some(({ id }) => id === bookId) ? Panel : ForStore
+  const error = kept.error ?? all.error
   return (
     <>
       <PageHeader
         className="mb-4"
         title={title}
-        actions={
-          books &&
-          books.length > 1 && (
-            <Select
-              aria-label="Accounting book"
-              className="w-48"
-              options={books.map(({ id, name }) => ({ value: id, label: name }))}
-              value={bookId}
-              onValueChange={choose}
-            />
-          )
-        }
+        actions={books && books.length > 1 && <BookSelect books={books} bookId={bookId} onChoose={choose} />}
       />
-      {bookId ? (
-        <Panel key={bookId} bookId={bookId} tenantId={tenantId} />
+      {bookId && Shown ? (
+        <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
       ) : error ? (
-        <LoadError what="The accounting books" error={error} onRetry={refetch} />
-      ) : books || !tenantId ? (
+        <LoadError
+          what="The accounting books"
+          error={error}
+          onRetry={() => Promise.all([kept.refetch(), all.refetch()])}
+        />
+      ) : books && all.data?.length ? (
+        <KeptByOthers />
+      ) : all.data || !tenantId ? (
         <EmptyState
           title="Finance setup needed"
           description="No accounting book is configured yet. Ask your admin to create one from Finance settings."

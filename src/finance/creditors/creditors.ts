@@ -120,7 +120,7 @@ export const expenseAccountsOf = (bookId: string) => ({
       .eq('book_id', bookId)
       .eq('account_type', 'expense')
       .eq('is_active', true)
-      .neq('sub_type', 'header')
+      .or('sub_type.is.null,sub_type.neq.header')
       .order('account_code')
       .throwOnError()
     return data

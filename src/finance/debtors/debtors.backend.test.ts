@@ -17,7 +17,7 @@ const insert = (table: string, row: Record<string, unknown>) => insertInto(backe
 
 async function openBook() {
   const tenant = await newTenant(backend)
-  core.backendClient = await clientFor(backend, tenant.people.branch_manager)
+  core.backendClient = await clientFor(backend, tenant.people.customer_admin)
   const bookId = await insert('accounting_books', { customer_id: tenant.id, name: 'Books' })
   await backend.context.db.query('select seed_default_coa($1)', [bookId])
   const clientId = crypto.randomUUID()

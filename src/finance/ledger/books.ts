@@ -17,6 +17,30 @@ export const keptBooksOf = (tenantId: string | undefined) => ({
 
 export type KeptBook = Awaited<ReturnType<ReturnType<typeof keptBooksOf>['queryFn']>>[number]
 
+/** All of a company's books: invoices and credit notes are also for the managers of the stores that they come from. */
+export const booksOf = (tenantId: string) => ({
+  queryKey: ['accounting_books', 'active', tenantId],
+  async queryFn(): Promise<KeptBook[]> {
+    const { data } = await backendClient
+      .from('accounting_books')
+      .select(
+        `id, customer_id, name, scope_type, branch_id, branch:branches!accounting_books_branch_id_fkey(name),
+         stores:branches!branches_book_id_fkey(id)`,
+      )
+      .eq('customer_id', tenantId)
+      .eq('is_active', true)
+      .order('name')
+      .order('id')
+      .throwOnError()
+    return data.map(({ branch, stores, ...book }) => ({
+      ...book,
+      branch_id: book.branch_id ?? '',
+      branch_name: branch?.name ?? '',
+      stores: stores.map(({ id }) => id),
+    }))
+  },
+})
+
 /** The one that was chosen, else the one that the branch sells into, else the first. */
 export const bookFor = (
   books: readonly KeptBook[] | undefined,

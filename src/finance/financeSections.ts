@@ -11,6 +11,8 @@ export interface FinanceSection {
 
 /** In the order of their tabs. */
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
+  { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
+  { sub: 'petty-cash', label: 'Petty Cash', load: () => import('./petty-cash/PettyCashPanel') },
   {
     sub: 'debtors',
     label: 'Debtors',
@@ -28,4 +30,5 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
     load: () =>
       import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
   },
+  { sub: 'fixed-assets', label: 'Fixed Assets', load: () => import('./assets/FixedAssetsPanel') },
 ]

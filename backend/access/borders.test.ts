@@ -268,12 +268,12 @@ const MAY: Record<string, string> = {
     client_statements depreciation_runs journal_entries journal_lines payment_allocations payments_received
     purchase_invoices`,
   'head office read, add': `
-    creditor_payments petty_cash_transactions`,
+    creditor_payments expense_claims fixed_assets petty_cash_transactions`,
   'head office read, add, change': `
     accounts`,
   'head office read, add, change, remove': `
-    bank_rules budgets exchange_rates expense_claims finance_classes finance_projects fiscal_periods
-    fixed_assets hr_statutory_filings recurring_journal_lines recurring_journals`,
+    bank_rules budgets exchange_rates finance_classes finance_projects fiscal_periods hr_statutory_filings
+    recurring_journal_lines recurring_journals`,
   'head office read, remove': `
     bank_transactions vat_returns`,
   'staff read; head office add, change': `

@@ -213,6 +213,22 @@ async function seedLedger(sql: Sql): Promise<void> {
     ['1180', 180_000, 0],
     ['3100', 0, 1_080_000],
   ])
+  await insertRows(
+    sql,
+    'fixed_assets',
+    [
+      ['FA-001', 'Espresso machines', 96_000, 72],
+      ['FA-002', 'Fridges and freezers', 54_000, 72],
+      ['FA-003', 'Tills and printers', 30_000, 36],
+    ].map(([asset_code, name, purchase_cost, useful_life_months]) => ({
+      book_id,
+      asset_code,
+      name,
+      purchase_cost,
+      useful_life_months,
+      purchase_date: day(-60),
+    })),
+  )
   await post(sql, -28, 'Rent', [
     ['6200', 28_000, 0, 'INP'],
     ['1400', 4200, 0, 'INP'],

@@ -129,13 +129,18 @@ export function saveRow<Table extends TableName>(table: Table, fixed: Partial<In
       .single()
     if (!error) return data
     // It may have been made by an attempt before this one, and its fields corrected since.
-    const isMade = error.code === DUPLICATE && (await readRow(table, id))
-    if (!isMade) throw error
+    const made = error.code === DUPLICATE && (await readRow(table, id))
+    if (!made) throw error
+    // Nobody may change rows of some tables, such as payments.
+    if (holdsAll(made, changes)) return made
     return updateExpected(table, id, {}, changes as Update<Table>)
   }
 }
 
 const DUPLICATE = '23505'
+
+const holdsAll = (row: object, values: object) =>
+  Object.entries(values).every(([column, value]) => (row as Record<string, unknown>)[column] === value)
 
 /** What is compared stands in the address, of which servers take some 8 kB for all fields together. */
 const LONGEST_COMPARED = 200
@@ -160,9 +165,8 @@ async function changeSeenRow<Table extends TableName>(
   } catch (error) {
     if (!(error instanceof RowChangedError)) throw error
     const row = await readRow(table, id)
-    const holds = ([column, value]: [string, unknown]) => row?.[column as keyof Row<Table>] === value
-    if (row && Object.entries(changes).every(holds)) return row
-    const wasChanged = row && !compared.every(holds)
+    if (row && holdsAll(row, changes)) return row
+    const wasChanged = row && !holdsAll(row, Object.fromEntries(compared))
     throw new RowChangedError(wasChanged ? CHANGED_UNDER_FORM : OUT_OF_REACH)
   }
 }

@@ -13,6 +13,8 @@ export interface FinanceSection {
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
   { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
+  { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
+  { sub: 'petty-cash', label: 'Petty Cash', load: () => import('./petty-cash/PettyCashPanel') },
   {
     sub: 'debtors',
     label: 'Debtors',
@@ -33,4 +35,5 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
   { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
+  { sub: 'fixed-assets', label: 'Fixed Assets', load: () => import('./assets/FixedAssetsPanel') },
 ]

@@ -136,18 +136,19 @@ end $$;
 create trigger move_petty_cash after insert or delete on petty_cash_transactions
   for each row execute function move_petty_cash();
 
--- Account 1020 is what the boxes hold. What fills one comes from the bank, unless a drawer has given it. The money has moved,
--- whatever the books can take: what they can't is noted.
+-- Account 1020 is what the boxes hold. What fills one comes from the bank, unless a drawer has given it. Then the money has
+-- moved, and a till can't be refused: what the books can't take is noted.
 create function post_petty_cash() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
+  _is_payout constant boolean := exists (select from drawer_payouts where id = new.id);
   _box petty_cash_accounts;
   _other jsonb;
 begin
   select * into _box from petty_cash_accounts where id = new.petty_cash_account_id;
   _other := case
     when new.transaction_type <> 'expense' then jsonb_build_object(
-      'account', case when exists (select from drawer_payouts where id = new.id) then '1010' else '1100' end)
+      'account', case when _is_payout then '1010' else '1100' end)
     when new.expense_account_id is null then jsonb_build_object('account', '6800')
     else jsonb_build_object('account_id', new.expense_account_id)
   end;
@@ -165,6 +166,7 @@ begin
   return null;
 exception
   when others then
+    if not _is_payout then raise; end if;
     perform internal.note_unposted('petty_cash', new.id::text, sqlerrm);
     return null;
 end $$;
@@ -184,10 +186,6 @@ begin
       internal.account_of_box(new) || jsonb_build_object('amount', new.current_balance),
       jsonb_build_object('account', '1100', 'amount', -new.current_balance)));
   return null;
-exception
-  when others then
-    perform internal.note_unposted('petty_cash', new.id::text, sqlerrm);
-    return null;
 end $$;
 create trigger post_new_box after insert on petty_cash_accounts for each row execute function post_new_box();
 

@@ -207,7 +207,7 @@ create table petty_cash_transactions (
   created_by uuid,
   created_at timestamptz not null default now()
 );
-comment on column petty_cash_transactions.amount is 'Unsigned: the type gives the direction';
+comment on column petty_cash_transactions.amount is 'The type gives the direction; below zero it takes back an earlier one';
 
 create table expense_claims (
   id uuid primary key default gen_random_uuid(),
@@ -223,7 +223,8 @@ create table expense_claims (
   status text not null default 'pending',
   journal_entry_id uuid,
   created_by uuid,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  constraint expense_claims_vat_within check (vat_amount between 0 and amount)
 );
 comment on column expense_claims.amount is 'With VAT';
 
@@ -251,8 +252,7 @@ create table depreciation_runs (
   period_end_date date not null,
   assets_count integer not null default 0,
   total_depreciation numeric(14,2) not null default 0,
-  created_at timestamptz not null default now(),
-  unique (book_id, period_end_date)
+  created_at timestamptz not null default now()
 );
 
 create table budgets (

@@ -18,15 +18,22 @@ const activeOf = (bookId: string) => ({
     ),
 })
 
-type CreditorSelectProps = Omit<SearchSelectProps<string>, 'options'> & { bookId: string }
+type CreditorSelectProps = Omit<SearchSelectProps<string>, 'options'> & {
+  bookId: string
+  /** Offers to name nobody, in these words. */
+  none?: string
+}
 
-export function CreditorSelect({ bookId, ...props }: CreditorSelectProps) {
+export function CreditorSelect({ bookId, none, ...props }: CreditorSelectProps) {
   const { data: suppliers = [], error } = useQuery(activeOf(bookId))
   return (
     <SearchSelect
       placeholder={error ? 'The suppliers could not be read' : 'Select supplier'}
       {...props}
-      options={suppliers.map(({ id, name }) => ({ value: id, label: name }))}
+      options={[
+        ...(none ? [{ value: '', label: none }] : []),
+        ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
+      ]}
     />
   )
 }

@@ -1,5 +1,6 @@
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
+import { financePath } from './ledgerLinks'
 
 export const entryOf = (id: string) => ({
   queryKey: ['journal_entries', 'one', id],
@@ -48,4 +49,19 @@ const SOURCES: Record<string, { label: string; path: string }> = {
   sale: { label: 'Balance audit', path: tabPath('balance-audit') },
 }
 
-export const sourceOf = ({ source_type }: Pick<JournalEntry, 'source_type'>) => SOURCES[source_type ?? '']
+/** The same for what stands in a section of the book itself. */
+const SECTIONS: Record<string, { label: string; sub: string }> = {
+  expense_claim: { label: 'Expense claims', sub: 'expenses' },
+  expense: { label: 'Petty cash', sub: 'petty-cash' },
+  replenishment: { label: 'Petty cash', sub: 'petty-cash' },
+  float: { label: 'Petty cash', sub: 'petty-cash' },
+  depreciation_run: { label: 'Fixed assets', sub: 'fixed-assets' },
+  asset_disposal: { label: 'Fixed assets', sub: 'fixed-assets' },
+}
+
+export function sourceOf({ source_type, book_id }: Pick<JournalEntry, 'source_type' | 'book_id'>) {
+  const section = SECTIONS[source_type ?? '']
+  return section
+    ? { label: section.label, path: financePath(book_id, section.sub) }
+    : SOURCES[source_type ?? '']
+}

@@ -1,0 +1,134 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { day, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { State } from '@/ui/State'
+import type { BookProps } from '../ledger/books'
+import { accountPath, useOpenEntry } from '../ledger/ledgerLinks'
+import { AssetForm, DisposalForm } from './AssetForms'
+import { DepreciationRuns } from './DepreciationRuns'
+import {
+  assetAccountsOf,
+  assetsText,
+  type FixedAsset,
+  fixedAssetsOf,
+  monthlyDepreciation,
+  netValue,
+  totalsOf,
+} from './fixedAssets'
+
+const COLUMNS: DataColumn<FixedAsset>[] = [
+  { key: 'asset_code', header: 'Code', width: 100, searchable: true, hideOnPhone: true },
+  { key: 'name', header: 'Name', searchable: true },
+  {
+    key: 'purchase_date',
+    header: 'Purchase Date',
+    width: 130,
+    hideOnPhone: 'entirely',
+    cell: ({ purchase_date }) => day(purchase_date),
+  },
+  {
+    key: 'purchase_cost',
+    header: 'Cost',
+    width: 125,
+    numeric: true,
+    hideOnPhone: 'entirely',
+    cell: ({ purchase_cost }) => money(purchase_cost),
+  },
+  {
+    key: 'accumulated_depreciation',
+    header: 'Acc. Dep.',
+    width: 125,
+    numeric: true,
+    hideOnPhone: 'entirely',
+    cell: ({ accumulated_depreciation }) => money(accumulated_depreciation),
+  },
+  {
+    key: 'net',
+    header: 'NBV',
+    hint: 'Net book value: what it cost, less what was taken off it',
+    width: 125,
+    numeric: true,
+    value: netValue,
+    cell: (asset) => money(netValue(asset)),
+  },
+  {
+    key: 'monthly',
+    header: 'Monthly Dep.',
+    width: 125,
+    numeric: true,
+    hideOnPhone: 'entirely',
+    value: monthlyDepreciation,
+    cell: (asset) => money(monthlyDepreciation(asset)),
+  },
+  {
+    key: 'is_disposed',
+    header: 'Status',
+    width: 110,
+    hideOnPhone: true,
+    cell: ({ is_disposed }) => <State>{is_disposed ? 'Disposed' : 'Active'}</State>,
+  },
+]
+
+/** What the company owns for years: what it cost, and what is left of that. */
+export default function FixedAssetsPanel({ bookId }: BookProps) {
+  const [isAdding, setAdding] = useState(false)
+  const [disposed, dispose] = useState<FixedAsset | null>(null)
+  const openEntry = useOpenEntry()
+  const { data: assets, error, refetch } = useQuery(fixedAssetsOf(bookId))
+  const { data: accounts } = useQuery(assetAccountsOf(bookId))
+  const totals = assets && totalsOf(assets)
+  const inBooks = (account: { id: string; balance: number } | undefined, sign = 1) =>
+    account && {
+      note: `${money(account.balance * sign)} in the books`,
+      to: accountPath(bookId, account.id),
+    }
+  return (
+    <div className="grid grid-cols-1 gap-6">
+      <FigureRow>
+        <Figure label="Total Cost" value={money(totals?.cost)} note="" {...inBooks(accounts?.cost)} />
+        <Figure
+          label="Accumulated Depreciation"
+          value={money(totals?.depreciation)}
+          note=""
+          {...inBooks(accounts?.depreciation, -1)}
+        />
+        <Figure
+          label="Net Book Value"
+          value={money(totals?.net)}
+          note={totals && `${assetsText(totals.count)} in use`}
+        />
+      </FigureRow>
+      <DepreciationRuns bookId={bookId} />
+      <DataTable
+        label="Asset Register"
+        rows={assets}
+        error={error}
+        onRetry={refetch}
+        columns={COLUMNS}
+        toolbar={
+          <Button size="sm" onClick={() => setAdding(true)}>
+            <Plus />
+            Add Asset
+          </Button>
+        }
+        rowMenu={(asset) => [
+          asset.is_disposed
+            ? { label: 'Open journal entry', onSelect: () => openEntry(asset.id) }
+            : { label: 'Dispose', destructive: true, onSelect: () => dispose(asset) },
+        ]}
+        empty={{ title: 'No assets registered' }}
+      />
+      <FormDialog open={isAdding} onClose={() => setAdding(false)}>
+        <AssetForm bookId={bookId} />
+      </FormDialog>
+      <FormDialog open={disposed !== null} onClose={() => dispose(null)}>
+        {disposed && <DisposalForm asset={disposed} />}
+      </FormDialog>
+    </div>
+  )
+}

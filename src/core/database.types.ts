@@ -6060,11 +6060,13 @@ export type Database = {
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       debtor_totals: { Args: { p_book_id: string }; Returns: Json }
+      dispose_asset: { Args: { _asset_id: string; _amount: number; _date: string }; Returns: undefined }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
+      fn_run_depreciation: { Args: { p_book_id: string; p_period_end_date: string; p_user_id?: string | null }; Returns: Json }
       fn_run_due_recurring_journals: { Args: { p_book_id: string; p_user_id?: string | null }; Returns: Json }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
@@ -6119,6 +6121,7 @@ export type Database = {
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
       reset_listing: { Args: { _product_id: string; _branch_id: string }; Returns: boolean }
+      reverse_depreciation: { Args: { _run_id: string; _reason: string }; Returns: undefined }
       reverse_journal: { Args: { _entry_id: string; _reason: string }; Returns: string }
       rls_diagnose_table: { Args: { _table: string }; Returns: Json }
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
@@ -6129,6 +6132,7 @@ export type Database = {
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }
       save_branch_online_ordering: { Args: { p_branch_id: string; p_settings: Json; p_hours: Json; p_blocks: Json }; Returns: undefined }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
+      settle_expense_claim: { Args: { _claim_id: string; _status: string; _reason?: string | null }; Returns: undefined }
       sold_by_department: { Args: { _branch_id: string }; Returns: { department_id: string; products: number }[] }
       stock_history: { Args: { _product_id: string; _branch_id?: string | null }; Returns: { id: string; created_at: string; branch_name: string; movement_type: string; quantity: number; balance_after: number; unit_cost: number; document_type: string; document_id: string; document_number: string; notes: string; user_name: string }[] }
       stock_list: { Args: never; Returns: { id: string; customer_id: string; branch_id: string; is_demo: boolean; branch_name: string; branch_code: string; product_id: string; product_name: string; sku: string; department_id: string; quantity: number; min_quantity: number; max_quantity: number; last_restocked_at: string; stock_level: string }[] }

@@ -46,7 +46,8 @@ begin
   select coalesce(sum(amount), 0) into _received from uninvoiced_deliveries(_new.supplier_id) where id = any (_deliveries);
   _other := _new.total_cost - _new.vat_amount - _received;
   if _other <> 0 and not exists (
-    select from accounts where id = _expense_account_id and book_id = _new.book_id and account_type = 'expense') then
+    select from accounts
+    where id = _expense_account_id and book_id = _new.book_id and (account_type = 'expense' or sub_type = 'fixed_asset')) then
     raise exception 'R% of this invoice are for no delivery: choose what they were spent on', _other
       using errcode = 'check_violation';
   end if;
@@ -65,9 +66,13 @@ begin
     jsonb_build_object(
       'entry_date', _new.invoice_date, 'description', 'Invoice of ' || name, 'reference', _new.invoice_number,
       'source_module', 'sales', 'source_type', 'purchase_invoice', 'source_id', _new.id, 'created_by', _new.created_by),
-    (select jsonb_agg(line || jsonb_build_object('tax_code', case when _new.vat_amount > 0 then 'INP' end)) from (values
-      (jsonb_build_object('account', '2400', 'amount', _received)),
-      (jsonb_build_object('account_id', _expense_account_id, 'amount', _other))) as cost(line))
+    (select jsonb_agg(line || jsonb_build_object('tax_code', case when _new.vat_amount > 0 then code end)) from (values
+      (jsonb_build_object('account', '2400', 'amount', _received), 'INP'),
+      (
+        jsonb_build_object('account_id', _expense_account_id, 'amount', _other),
+        -- What lasts for years stands in a box of its own on the VAT return.
+        case when exists (select from accounts where id = _expense_account_id and account_type = 'asset') then 'CAP' else 'INP' end
+      )) as cost(line, code))
     || jsonb_build_array(
       jsonb_build_object('account', '1400', 'amount', _new.vat_amount),
       jsonb_build_object('account', '2100', 'amount', -_new.total_cost)))

@@ -226,18 +226,16 @@ describe('a repair', () => {
       { account: '1010', amount: 1 },
       { account: '4100', amount: -1 },
     ]
-    for (const [source_module, code] of [
-      ['pos', '42501'],
-      ['cash_banking', '42501'],
-      ['manual', undefined],
-    ] as const) {
-      const entry = { source_module, source_id: saleId }
+    for (const source_module of ['pos', 'cash_banking']) {
+      const entry = { source_module, source_type: 'sale', source_id: saleId }
+      // By hand a journal has no source, whatever it says.
       const byProcedure = await manager.rpc('post_journal', { _book_id: book_id, _entry: entry, _lines })
-      const byRow = await manager
-        .from('journal_entries')
-        .insert({ ...entry, book_id, source_id: `${saleId} again` })
-      expect([byProcedure.error?.code, byRow.error?.code]).toEqual([code, code])
+      const byRow = await manager.from('journal_entries').insert({ ...entry, book_id })
+      expect([byProcedure.error, byRow.error?.code]).toEqual([null, '42501'])
     }
+    expect(
+      await rows('select from journal_entries where source_id = $1 or source_module = $2', saleId, 'pos'),
+    ).toEqual([])
     expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
   })
 

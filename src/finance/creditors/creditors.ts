@@ -110,7 +110,7 @@ export const deliveriesOf = (supplierId: string) => ({
   },
 })
 
-/** What an invoice may be for that was never received as goods. */
+/** What an invoice may be for that was never received as goods: an expense, or something that lasts for years. */
 export const expenseAccountsOf = (bookId: string) => ({
   queryKey: ['accounts', 'expenses', bookId],
   async queryFn() {
@@ -118,7 +118,7 @@ export const expenseAccountsOf = (bookId: string) => ({
       .from('accounts')
       .select('id, account_code, name')
       .eq('book_id', bookId)
-      .eq('account_type', 'expense')
+      .or('account_type.eq.expense,sub_type.eq.fixed_asset')
       .eq('is_active', true)
       .or('sub_type.is.null,sub_type.neq.header')
       .order('account_code')

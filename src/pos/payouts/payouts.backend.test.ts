@@ -175,6 +175,11 @@ it('offers a till what cash can pay for, also once the line is gone', async () =
     `insert into petty_cash_accounts (book_id, name) select id, 'Kitchen' from accounting_books where customer_id = $1 returning id`,
     tenant.id,
   )
+  await value(
+    `update branches set book_id = book.id from accounting_books as book
+     where branches.id = $1 and book.customer_id = branches.customer_id returning book_id`,
+    tenant.branchId,
+  )
   const accounts = await readPayoutAccounts(tenant.branchId)
   expect(accounts).toMatchObject({
     suppliers: [{ id: supplier.id, name: "Joe's Veg" }],

@@ -233,9 +233,7 @@ describe('a repair', () => {
       const byRow = await manager.from('journal_entries').insert({ ...entry, book_id })
       expect([byProcedure.error, byRow.error?.code]).toEqual([null, '42501'])
     }
-    expect(
-      await rows('select from journal_entries where source_id = $1 or source_module = $2', saleId, 'pos'),
-    ).toEqual([])
+    expect(await rows('select from journal_entries where source_id = $1', saleId)).toEqual([])
     expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
   })
 

@@ -128,7 +128,7 @@ function InvoiceForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
   const { control, watch, setValue } = form
   const [supplier, total, vat, named] = watch(['supplier_id', 'total_cost', 'vat_amount', 'deliveries'])
   const { data: deliveries = [] } = useQuery({ ...deliveriesOf(supplier), enabled: supplier !== '' })
-  const { data: accounts = [] } = useQuery(expenseAccountsOf(bookId))
+  const { data: accounts = [] } = useQuery(expenseAccountsOf(bookId, { withAssets: true }))
   const received = deliveries
     .filter(({ id }) => named.includes(id))
     .reduce((sum, { amount }) => sum + amount, 0)

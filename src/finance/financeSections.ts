@@ -36,4 +36,6 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
   { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
   { sub: 'fixed-assets', label: 'Fixed Assets', load: () => import('./assets/FixedAssetsPanel') },
+  { sub: 'vat', label: 'VAT Returns', load: () => import('./vat/VatReturnsPage') },
+  { sub: 'periods', label: 'Periods', load: () => import('./periods/FiscalPeriodsPanel') },
 ]

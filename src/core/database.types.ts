@@ -6056,6 +6056,7 @@ export type Database = {
       count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
+      create_vat_return: { Args: { _id: string; _book_id: string; _from: string; _to: string }; Returns: undefined }
       creditor_balances: { Args: { _book_id: string }; Returns: Json }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
@@ -6064,6 +6065,8 @@ export type Database = {
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
+      finalise_vat_return: { Args: { _id: string }; Returns: undefined }
+      fiscal_periods_with_entries: { Args: { _book_id: string }; Returns: { id: string; name: string; start_date: string; end_date: string; is_closed: boolean; entries: number }[] }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       fn_run_depreciation: { Args: { p_book_id: string; p_period_end_date: string; p_user_id?: string | null }; Returns: Json }
@@ -6119,6 +6122,7 @@ export type Database = {
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       record_purchase_invoice: { Args: { _invoice: Json; _deliveries?: string[] | null; _expense_account_id?: string | null }; Returns: string }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
+      reopen_vat_return: { Args: { _id: string }; Returns: undefined }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
       reset_listing: { Args: { _product_id: string; _branch_id: string }; Returns: boolean }
       reverse_depreciation: { Args: { _run_id: string; _reason: string }; Returns: undefined }
@@ -6140,6 +6144,8 @@ export type Database = {
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
       uninvoiced_deliveries: { Args: { _supplier_id: string }; Returns: { id: string; grv_number: string; reference: string; received_at: string; amount: number }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }
+      vat_outside_returns: { Args: { _book_id: string; _from: string; _to: string }; Returns: { id: string; entry_id: string; entry_number: string; entry_date: string; description: string; account_id: string; account: string; amount: number }[] }
+      vat_return_figures: { Args: { _book_id: string; _from: string; _to: string }; Returns: { field_1: number; field_1a: number; field_2: number; field_3: number; field_5: number; field_6: number; field_13: number; field_14: number; field_15: number; field_20: number }[] }
     }
     Enums: { [_ in never]: never }
     CompositeTypes: { [_ in never]: never }

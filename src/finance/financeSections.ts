@@ -32,7 +32,9 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
     load: () =>
       import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
   },
+  { sub: 'vat', label: 'VAT Returns', load: () => import('./vat/VatReturnsPage') },
   { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
+  { sub: 'periods', label: 'Periods', load: () => import('./periods/FiscalPeriodsPanel') },
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
   { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
   { sub: 'fixed-assets', label: 'Fixed Assets', load: () => import('./assets/FixedAssetsPanel') },

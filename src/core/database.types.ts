@@ -6086,6 +6086,7 @@ export type Database = {
       issue_empties_voucher: { Args: { _id: string; _branch_id: string; _items: Json; _customer_name?: string | null }; Returns: Json }
       kept_books: { Args: { _customer_id?: string | null }; Returns: { id: string; customer_id: string; name: string; scope_type: string; branch_id: string; branch_name: string; stores: string[] }[] }
       late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
+      ledger_balances: { Args: { _book_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
       link_store: { Args: { _book_id: string; _branch_id: string }; Returns: undefined }
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }

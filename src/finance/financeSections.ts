@@ -13,6 +13,7 @@ export interface FinanceSection {
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
   { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
+  { sub: 'reports', label: 'Reports', load: () => import('./statements/FinancialReportsPage') },
   { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
   { sub: 'petty-cash', label: 'Petty Cash', load: () => import('./petty-cash/PettyCashPanel') },
   {
@@ -32,6 +33,7 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
     load: () =>
       import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
   },
+  { sub: 'budgets', label: 'Budgets', load: () => import('./budgets/BudgetsPanel') },
   { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
   { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },

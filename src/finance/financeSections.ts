@@ -13,6 +13,7 @@ export interface FinanceSection {
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
   { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
+  { sub: 'reports', label: 'Reports', load: () => import('./statements/FinancialReportsPage') },
   { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
   { sub: 'petty-cash', label: 'Petty Cash', load: () => import('./petty-cash/PettyCashPanel') },
   {
@@ -33,9 +34,10 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
       import('./debtors/CreditNotesPanel').then(({ CreditNotesPanel }) => ({ default: CreditNotesPanel })),
   },
   { sub: 'vat', label: 'VAT Returns', load: () => import('./vat/VatReturnsPage') },
+  { sub: 'fixed-assets', label: 'Fixed Assets', load: () => import('./assets/FixedAssetsPanel') },
+  { sub: 'budgets', label: 'Budgets', load: () => import('./budgets/BudgetsPanel') },
   { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
   { sub: 'periods', label: 'Periods', load: () => import('./periods/FiscalPeriodsPanel') },
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
   { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
-  { sub: 'fixed-assets', label: 'Fixed Assets', load: () => import('./assets/FixedAssetsPanel') },
 ]

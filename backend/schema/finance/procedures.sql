@@ -321,7 +321,7 @@ end $$;
 revoke execute on function rebuild_account_balances(uuid) from public, anon;
 
 -- One account between two days: what it held before, and its lines with the balance after each, the newest first. Above zero
--- is the account's own side. Only posted entries count.
+-- is the account's own side. Only posted entries count. Revenue and expenses begin anew with each financial year.
 create function account_statement(
   _account_id uuid, _from date default '-infinity', _to date default 'infinity', _branch_id uuid default null,
   _skip integer default 0, _take integer default 100
@@ -330,10 +330,14 @@ language plpgsql stable security definer set search_path = public as $$
 declare
   _account accounts;
   _sign integer;
+  _opened date := '-infinity';
 begin
   select * into _account from accounts where id = _account_id;
   perform internal.demand_book(_account.book_id);
   _sign := case when _account.account_type in ('asset', 'expense') then 1 else -1 end;
+  if _account.account_type in ('revenue', 'expense') and isfinite(_from) then
+    _opened := internal.year_start(_account.book_id, _from);
+  end if;
   return (
     with line as materialized (
       select
@@ -343,7 +347,7 @@ begin
       where account_id = _account_id and balances_applied and entry_date <= _to
         and (_branch_id is null or entry.branch_id = _branch_id)
     ), opening as (
-      select coalesce(sum(debit - credit), 0) * _sign as amount from line where entry_date < _from
+      select coalesce(sum(debit - credit), 0) * _sign as amount from line where entry_date < _from and entry_date >= _opened
     ), within as (
       select
         line.*, amount + _sign * sum(debit - credit) over (order by entry_date, entry_number, line.id) as balance,

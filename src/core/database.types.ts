@@ -5957,6 +5957,7 @@ export type Database = {
       }
       v_inventory_valuation: {
       Row: {
+        book_id: string | null
         branch_id: string
         branch_name: string
         id: string
@@ -5970,6 +5971,7 @@ export type Database = {
       Relationships: [
         Link<'branch_stock_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'branch_stock_product_id_fkey', ['product_id'], 'products', ['id']>,
+        Link<'branches_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
       ]
       }
       v_stock_unit_timeline: {
@@ -6041,6 +6043,7 @@ export type Database = {
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
+      cash_flow_statement: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
       change_unit_status: { Args: { p_unit_id: string; p_seen: string; p_status: string; p_client_id: string; p_note: string }; Returns: undefined }
@@ -6067,7 +6070,9 @@ export type Database = {
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       finalise_vat_return: { Args: { _id: string }; Returns: undefined }
       fiscal_periods_with_entries: { Args: { _book_id: string }; Returns: { id: string; name: string; start_date: string; end_date: string; is_closed: boolean; entries: number }[] }
+      fn_cash_flow_forecast: { Args: { p_book_id: string; p_weeks?: number | null }; Returns: Json }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
+      fn_pl_by_dimension: { Args: { p_book_id: string; p_dim: string; p_from: string; p_to: string }; Returns: Json }
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       fn_run_depreciation: { Args: { p_book_id: string; p_period_end_date: string; p_user_id?: string | null }; Returns: Json }
       fn_run_due_recurring_journals: { Args: { p_book_id: string; p_user_id?: string | null }; Returns: Json }
@@ -6086,9 +6091,11 @@ export type Database = {
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
+      inventory_value: { Args: { _book_id: string; _branch_ids?: string[] | null; _search?: string | null }; Returns: Json }
       issue_empties_voucher: { Args: { _id: string; _branch_id: string; _items: Json; _customer_name?: string | null }; Returns: Json }
       kept_books: { Args: { _customer_id?: string | null }; Returns: { id: string; customer_id: string; name: string; scope_type: string; branch_id: string; branch_name: string; stores: string[] }[] }
       late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
+      ledger_balances: { Args: { _book_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
       link_store: { Args: { _book_id: string; _branch_id: string }; Returns: undefined }
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
@@ -6135,6 +6142,7 @@ export type Database = {
       sales_order_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; order_number: string; client_id: string; client_name: string; client_email: string; status: string; order_date: string; required_date: string; total_incl: number; created_at: string }[] }
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }
       save_branch_online_ordering: { Args: { p_branch_id: string; p_settings: Json; p_hours: Json; p_blocks: Json }; Returns: undefined }
+      save_budgets: { Args: { _book_id: string; _fiscal_period_id: string; _amounts: Json }; Returns: undefined }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
       settle_expense_claim: { Args: { _claim_id: string; _status: string; _reason?: string | null }; Returns: undefined }
       sold_by_department: { Args: { _branch_id: string }; Returns: { department_id: string; products: number }[] }

@@ -230,6 +230,7 @@ export type Database = {
         is_active: boolean
         linked_gl_account_id: string | null
         name: string
+        opening_balance: number
       }, 'book_id' | 'name', never, [
         Link<'bank_accounts_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
         Link<'bank_accounts_linked_gl_account_id_fkey', ['linked_gl_account_id'], 'accounts', ['id']>,
@@ -6038,6 +6039,8 @@ export type Database = {
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       auto_fix_sales_vs_items: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; total: number; goods: number; added: number }[] }
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
+      bank_account_figures: { Args: { _bank_account_id: string }; Returns: Json }
+      bank_line_matches: { Args: { _bank_transaction_id: string }; Returns: Json }
       bi_report_alert_audit_gaps: { Args: never; Returns: number }
       bi_report_audit_gaps: { Args: { p_hours: number; p_customer_id?: string | null }; Returns: { run_id: string; recipient_email: string; message_id: string }[] }
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
@@ -6089,6 +6092,7 @@ export type Database = {
       get_stock_item_record_card: { Args: { p_branch_id: string; p_product_id: string; p_from: string; p_to: string }; Returns: { created_at: string; movement_type: string; quantity: number; unit_cost: number; balance_after: number; reference_type: string; reference_id: string; notes: string }[] }
       get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
+      import_bank_statement: { Args: { _bank_account_id: string; _lines: Json; _opening_balance?: number | null }; Returns: Json }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
       inventory_value: { Args: { _book_id: string; _branch_ids?: string[] | null; _search?: string | null }; Returns: Json }
@@ -6102,6 +6106,7 @@ export type Database = {
       location_stock: { Args: never; Returns: { id: string; location_id: string; product_id: string; product_name: string; sku: string; qty_on_hand: number; min_level: number; par_level: number; max_level: number; stock_level: string }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       mark_notifications_read: { Args: { _until: string }; Returns: undefined }
+      match_bank_line: { Args: { _bank_transaction_id: string; _journal_lines: string[] }; Returns: undefined }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }
@@ -6110,6 +6115,7 @@ export type Database = {
       picking_slip_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; slip_number: string; order_number: string; client_name: string; status: string; created_at: string; picked_at: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
+      post_bank_line: { Args: { _bank_transaction_id: string; _account_id: string; _branch_id?: string | null; _fee?: number | null; _insist?: boolean | null }; Returns: Json }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
@@ -6118,6 +6124,7 @@ export type Database = {
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
       production_totals: { Args: { _branch_id: string }; Returns: { batches: number; in_progress: number; completed: number; cost: number }[] }
       reactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
+      reapply_bank_rules: { Args: { _bank_account_id: string }; Returns: { pending: number; matched: number } }
       reattach_sale_items: { Args: { p_sale_id: string; p_items: Json }; Returns: number }
       rebuild_account_balances: { Args: { _book_id: string }; Returns: undefined }
       receive_stock_transfer: { Args: { _transfer_id: string }; Returns: undefined }
@@ -6127,8 +6134,10 @@ export type Database = {
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }
       reconcile_daily_balance: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
+      record_merchant_settlement: { Args: { _bank_account_id: string; _tender: string; _gross: number; _fee: number; _reference: string; _day: string; _branch_id?: string | null; _insist?: boolean | null }; Returns: Json }
       record_purchase_invoice: { Args: { _invoice: Json; _deliveries?: string[] | null; _expense_account_id?: string | null }; Returns: string }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
+      reopen_bank_line: { Args: { _bank_transaction_id: string }; Returns: undefined }
       reopen_vat_return: { Args: { _id: string }; Returns: undefined }
       repost_missing_sales_to_gl: { Args: { _branch_id: string; _from_date: string; _to_date: string }; Returns: { sale_id: string; status: string }[] }
       reset_listing: { Args: { _product_id: string; _branch_id: string }; Returns: boolean }

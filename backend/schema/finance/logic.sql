@@ -78,49 +78,6 @@ begin
 end $$;
 create trigger guard_period after update on fiscal_periods for each row execute function guard_fiscal_period();
 
--- Bank accounts.
-
-create function suggest_bank_account() returns trigger
-language plpgsql security definer set search_path = public as $$
-declare
-  description text := lower(coalesce(new.description, ''));
-begin
-  if new.suggested_gl_account_id is null then
-    select rule.gl_account_id, rule.id into new.suggested_gl_account_id, new.applied_rule_id
-    from bank_rules as rule
-    join bank_accounts on bank_accounts.book_id = rule.book_id
-    where bank_accounts.id = new.bank_account_id
-      and rule.is_active
-      and case rule.match_type
-        when 'contains' then position(lower(rule.match_value) in description) > 0
-        when 'starts_with' then starts_with(description, lower(rule.match_value))
-        else description = lower(rule.match_value)
-      end
-    order by rule.priority, rule.created_at
-    limit 1;
-  end if;
-  return new;
-end $$;
-create trigger suggest_bank_account before insert on bank_transactions
-  for each row execute function suggest_bank_account();
-
--- Once for a whole statement: an import of a year's lines would else rewrite the account's row as often.
-create function move_bank_balances() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  update bank_accounts set current_balance = current_balance + moved.amount
-  from (
-    select bank_account_id, sum(case tg_op when 'DELETE' then -amount else amount end) as amount
-    from moved_lines group by bank_account_id
-  ) as moved
-  where bank_accounts.id = moved.bank_account_id;
-  return null;
-end $$;
-create trigger move_bank_balances after insert on bank_transactions referencing new table as moved_lines
-  for each statement execute function move_bank_balances();
-create trigger take_back_bank_balances after delete on bank_transactions referencing old table as moved_lines
-  for each statement execute function move_bank_balances();
-
 create function move_petty_cash() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare

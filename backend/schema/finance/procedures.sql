@@ -230,8 +230,8 @@ revoke execute on function post_journal(uuid, jsonb, jsonb) from public, anon;
 -- What these lines of bank statements stood for is open again.
 create function internal.release_bank_lines(_bank_transactions uuid[]) returns void
 language sql set search_path = public as $$
-  update journal_lines set bank_transaction_id = null where bank_transaction_id = any (_bank_transactions);
   update bank_transactions set is_reconciled = false, matched_journal_entry_id = null where id = any (_bank_transactions);
+  update journal_lines set bank_transaction_id = null where bank_transaction_id = any (_bank_transactions);
 $$;
 
 -- Takes an entry back by another one, once. Its source is free afterwards, for the same thing may be booked anew.

@@ -148,6 +148,8 @@ create table bank_accounts (
   account_number text,
   branch_code text,
   linked_gl_account_id uuid,
+  -- What it held before the first line that was imported.
+  opening_balance numeric(14,2) not null default 0,
   current_balance numeric(14,2) not null default 0,
   is_active boolean not null default true,
   created_at timestamptz not null default now()

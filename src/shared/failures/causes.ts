@@ -100,6 +100,7 @@ const CODES: [RegExp, Cause][] = [
   [/^42501$/, 'rights'],
   [/^PGRST30\d$/, 'session'],
   [/^(23505|P0SKU)$/, 'taken'],
+  [/^TL004$/, 'changed'],
   [/^(23502|23514|22...)$/, 'invalid'],
   [/^57014$/, 'line'],
   [/^(08|53|57)...$/, 'server'],

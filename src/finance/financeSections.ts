@@ -16,6 +16,7 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'reports', label: 'Reports', load: () => import('./statements/FinancialReportsPage') },
   { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
   { sub: 'petty-cash', label: 'Petty Cash', load: () => import('./petty-cash/PettyCashPanel') },
+  { sub: 'banking', label: 'Banking', load: () => import('./banking/BankingPanel') },
   {
     sub: 'debtors',
     label: 'Debtors',

@@ -391,3 +391,38 @@ begin
   return jsonb_build_object('entry_id', _entry_id, 'already_posted', _entry_id is null);
 end $$;
 revoke execute on function record_merchant_settlement from public, anon;
+
+-- Many lines at once, as far as there is no choice: those with one entry of their amount, or else with one run of entries.
+-- Returns how many were matched.
+create function match_bank_lines(_bank_transactions uuid[]) returns integer
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _line bank_transactions;
+  _account_id uuid;
+  _behind uuid[];
+  _count integer := 0;
+begin
+  perform internal.demand_bank(bank_account_id)
+  from (select distinct bank_account_id from bank_transactions where id = any (_bank_transactions)) as banks;
+  for _line in
+    select * from bank_transactions where id = any (_bank_transactions) and not is_reconciled and amount <> 0
+    order by transaction_date, id for update
+  loop
+    select linked_gl_account_id into _account_id from bank_accounts where id = _line.bank_account_id;
+    select array_agg(id) into _behind from (
+      select unnest(line_ids) as id
+      from (
+        select line_ids, count(*) over (partition by cardinality(line_ids) > 1) as rivals, cardinality(line_ids) > 1 as is_run
+        from internal.entries_behind(_line, _account_id)
+        order by is_run limit 1
+      ) as likeliest
+      where rivals = 1
+    ) as parts;
+    if _behind is not null then
+      perform match_bank_line(_line.id, _behind);
+      _count := _count + 1;
+    end if;
+  end loop;
+  return _count;
+end $$;
+revoke execute on function match_bank_lines from public, anon;

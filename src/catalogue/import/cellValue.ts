@@ -7,7 +7,7 @@ export type DecimalSign = '.' | ','
 
 export type ImportedValue = string | number | boolean | null
 
-type Read = { value: ImportedValue; fault?: undefined } | { value?: undefined; fault: string }
+export type ReadCell = { value: ImportedValue; fault?: undefined } | { value?: undefined; fault: string }
 
 export const CSV_TRUE_TOKENS: readonly string[] = ['1', 'true', 'yes', 'y', 't']
 export const CSV_FALSE_TOKENS: readonly string[] = ['0', 'false', 'no', 'n', 'f', '']
@@ -21,7 +21,7 @@ const LARGEST_NUMBER = 1e10
 const FEWEST_PHONE_DIGITS = 7
 
 /** What a cell means, or what is wrong with it. */
-export function cellValue(text: string, type: CellType, decimalSign: DecimalSign): Read {
+export function cellValue(text: string, type: CellType, decimalSign: DecimalSign): ReadCell {
   switch (type) {
     case 'string':
     case 'barcode':

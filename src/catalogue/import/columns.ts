@@ -1,5 +1,5 @@
 import type { CsvTable } from '@/shared/csv'
-import { type CellType, cellValue, type DecimalSign, type ImportedValue } from './cellValue'
+import { type CellType, cellValue, type DecimalSign, type ImportedValue, type ReadCell } from './cellValue'
 
 /** What a file may hold of each record. The same text is the column's header in the template. */
 export interface ImportField {
@@ -13,6 +13,10 @@ export interface ImportField {
   unique?: boolean
   /** An amount below 0 is a slip of the pen. */
   positive?: boolean
+  /** What other programs head the column with. */
+  aliases?: readonly string[]
+  /** Where a file has forms of its own, such as a bank's days and amounts. */
+  read?: (text: string) => ReadCell
 }
 
 /** Field by field the header that holds it, written as in the file. A field without one is left out. */
@@ -37,8 +41,9 @@ export function autoMapImportHeaders(
   fields: readonly ImportField[],
 ): ColumnMapping {
   return Object.fromEntries(
-    fields.flatMap(({ key }) => {
-      const header = headers.find((header) => plainHeader(header) === plainHeader(key))
+    fields.flatMap(({ key, aliases = [] }) => {
+      const names = [key, ...aliases].map(plainHeader)
+      const header = headers.find((header) => names.includes(plainHeader(header)))
       return header === undefined ? [] : [[key, header]]
     }),
   )
@@ -55,7 +60,7 @@ export function validateImportRow(
 ): Pick<ImportRow, 'mapped' | 'errors'> {
   const mapped: Mapped = {}
   const errors: string[] = []
-  for (const { key, type, required, positive } of fields) {
+  for (const { key, type, required, positive, read: readOwn } of fields) {
     const header = mapping[key]
     const text = header === undefined ? '' : (row[header] ?? '').trim()
     mapped[key] = null
@@ -63,7 +68,7 @@ export function validateImportRow(
       if (required) errors.push(`Missing required: ${key}`)
       continue
     }
-    const read = cellValue(text, type, decimalSign)
+    const read = readOwn ? readOwn(text) : cellValue(text, type, decimalSign)
     if (read.fault !== undefined) errors.push(`${key}: ${read.fault}`)
     else if (positive && Number(read.value) < 0) errors.push(`${key}: below 0 ("${text}")`)
     else mapped[key] = read.value

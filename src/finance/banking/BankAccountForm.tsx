@@ -1,0 +1,69 @@
+import { useQuery } from '@tanstack/react-query'
+import { FormField } from '@/ui/Form'
+import { Input } from '@/ui/Input'
+import { NumberField } from '@/ui/NumberField'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Select } from '@/ui/Select'
+import {
+  accountOptions,
+  type BankAccount,
+  bankAccountSchema,
+  createBankAccount,
+  postingAccountsOf,
+} from './banking'
+
+export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAccount | null }) {
+  const { data: accounts = [] } = useQuery(postingAccountsOf(bookId))
+  const form = useRecordForm({
+    schema: bankAccountSchema,
+    record: bank ?? {},
+    save: createBankAccount(bookId),
+    success: bank ? 'Bank account saved' : 'Bank account created',
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title={bank ? 'Edit Bank Account' : 'Add Bank Account'}
+      saveLabel={bank ? 'Save' : 'Create'}
+    >
+      <FormField control={control} name="name" label="Account Name" required>
+        {(field) => <Input {...field} autoComplete="off" placeholder="e.g. FNB Business" />}
+      </FormField>
+      <div className="grid gap-4 sm:grid-cols-2">
+        <FormField control={control} name="account_number" label="Account Number">
+          {(field) => <Input {...field} autoComplete="off" inputMode="numeric" />}
+        </FormField>
+        <FormField control={control} name="bank_name" label="Bank Name">
+          {(field) => <Input {...field} autoComplete="off" placeholder="e.g. FNB" />}
+        </FormField>
+        <FormField control={control} name="branch_code" label="Branch Code">
+          {(field) => <Input {...field} autoComplete="off" inputMode="numeric" />}
+        </FormField>
+        <FormField
+          control={control}
+          name="opening_balance"
+          label="Opening Balance"
+          hint="Before the first line of its statements"
+        >
+          {(field) => <NumberField {...field} prefix="R" />}
+        </FormField>
+      </div>
+      <FormField
+        control={control}
+        name="linked_gl_account_id"
+        label="Linked GL Account"
+        hint="Where the books keep this money"
+      >
+        {(field) => (
+          <Select
+            {...field}
+            placeholder="Select GL account"
+            options={accountOptions(accounts.filter(({ sub_type }) => sub_type === 'bank'))}
+          />
+        )}
+      </FormField>
+    </RecordForm>
+  )
+}

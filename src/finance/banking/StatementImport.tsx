@@ -1,0 +1,203 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { autoMapImportHeaders, type ImportRow } from '@/catalogue/import/columns'
+import { ImportColumnsStep } from '@/catalogue/import/ImportColumnsStep'
+import { ImportFileStep } from '@/catalogue/import/ImportFileStep'
+import { ImportRows } from '@/catalogue/import/ImportRows'
+import { StepButtons } from '@/catalogue/import/StepButtons'
+import { type CsvTable, parseCsv } from '@/shared/csv'
+import { count } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { Field } from '@/ui/Field'
+import { NumberField } from '@/ui/NumberField'
+import { PageHeader } from '@/ui/PageHeader'
+import { useSave } from '@/ui/record/useSave'
+import { Section } from '@/ui/Section'
+import { Textarea } from '@/ui/Textarea'
+import { notify } from '@/ui/toast'
+import { type BankAccount, figuresOf, type ImportedStatement, importBankStatement } from './banking'
+import {
+  checkStatement,
+  faultOfColumns,
+  faultOfStatement,
+  STATEMENT_FIELDS,
+  statementLines,
+} from './statementFile'
+
+const SAMPLE = 'Date,Description,Amount,Reference\n2026-01-15,Payment received,5000.00,REF001'
+
+interface StatementImportProps {
+  bank: BankAccount
+  onClose: () => void
+}
+
+/** A statement on its way from a file, or from pasted text, to the lines of a bank account. */
+export function StatementImport({ bank, onClose }: StatementImportProps) {
+  const [file, setFile] = useState<CsvTable | null>(null)
+  return (
+    <div className="grid grid-cols-1 gap-5">
+      <PageHeader
+        title="Import Bank Statement (CSV)"
+        subtitle={bank.name}
+        actions={
+          <Button variant="outline" onClick={onClose}>
+            All transactions
+          </Button>
+        }
+      />
+      {file ? (
+        <Statement file={file} bank={bank} onBack={() => setFile(null)} onClose={onClose} />
+      ) : (
+        <>
+          <ImportFileStep button="Select CSV" faultOf={faultOfStatement} onFile={setFile}>
+            Choose the statement as the bank's site saves it.
+          </ImportFileStep>
+          <PastedText onFile={setFile} />
+        </>
+      )}
+    </div>
+  )
+}
+
+function PastedText({ onFile }: { onFile: (file: CsvTable) => void }) {
+  const [text, setText] = useState('')
+
+  function read() {
+    try {
+      const file = parseCsv(text)
+      const fault = faultOfStatement(file)
+      if (fault) notify.error(fault)
+      else onFile(file)
+    } catch (error) {
+      notify.error(error)
+    }
+  }
+
+  return (
+    <div className="grid grid-cols-1 gap-3">
+      <Field
+        label="Or paste it"
+        hint="Paste CSV with columns: Date, Description, Amount, Reference. Active bank rules will auto-suggest a GL account for each row."
+      >
+        {(field) => (
+          <Textarea
+            {...field}
+            rows={10}
+            className="font-mono"
+            placeholder={SAMPLE}
+            value={text}
+            onChange={(event) => setText(event.target.value)}
+          />
+        )}
+      </Field>
+      <Button variant="outline" className="justify-self-end" disabled={!text.trim()} onClick={read}>
+        Continue
+      </Button>
+    </div>
+  )
+}
+
+interface StatementProps {
+  file: CsvTable
+  bank: BankAccount
+  onBack: () => void
+  onClose: () => void
+}
+
+function Statement({ file, bank, onBack, onClose }: StatementProps) {
+  const [mapping, setMapping] = useState(() => autoMapImportHeaders(file.headers, STATEMENT_FIELDS))
+  const [rows, setRows] = useState<ImportRow[] | null>(null)
+  const [opening, setOpening] = useState<number | null>(null)
+  const { data: figures } = useQuery(figuresOf(bank.id))
+
+  const checking = useSave(() => checkStatement(file, mapping), { onSaved: setRows })
+  const importing = useSave(
+    () => importBankStatement(bank.id, statementLines(rows ?? [], file.separator), opening),
+    {
+      success: ({ imported }) =>
+        `${count(imported)} transactions imported. Bank rules were auto-applied where matched.`,
+      refresh: ['bank_transactions', 'bank_accounts'],
+      onSaved: ({ standing }) => standing.length === 0 && onClose(),
+    },
+  )
+
+  function check() {
+    const fault = faultOfColumns(mapping)
+    if (fault) notify.error(fault)
+    else checking.mutate()
+  }
+
+  if (importing.data && rows) return <LeftOut result={importing.data} rows={rows} onClose={onClose} />
+  if (!rows) {
+    return (
+      <ImportColumnsStep
+        title="Which column holds what?"
+        headers={file.headers}
+        fields={STATEMENT_FIELDS}
+        mapping={mapping}
+        onChange={setMapping}
+      >
+        <StepButtons onBack={onBack}>
+          <Button disabled={checking.isPending} onClick={check}>
+            Check {count(file.rows.length)} rows
+          </Button>
+        </StepButtons>
+      </ImportColumnsStep>
+    )
+  }
+  const valid = rows.filter(({ errors }) => errors.length === 0).length
+  return (
+    <Section
+      title={`${count(valid)} transactions · ${count(rows.length - valid)} with a fault`}
+      note="Rows with a fault are left out: mend them in the file and import it again. What stands already isn't doubled."
+    >
+      {figures?.lines === 0 && (
+        <Field
+          label="Opening balance"
+          hint="What the account held before the first of these transactions"
+          className="max-w-xs py-2"
+        >
+          {(field) => <NumberField {...field} prefix="R" value={opening} onValueChange={setOpening} />}
+        </Field>
+      )}
+      <StepButtons onBack={() => setRows(null)}>
+        <Button disabled={valid === 0 || !figures || importing.isPending} onClick={() => importing.mutate()}>
+          {importing.isPending ? 'Importing…' : 'Import'}
+        </Button>
+      </StepButtons>
+      <ImportRows label="Rows of the file" rows={rows} />
+    </Section>
+  )
+}
+
+interface LeftOutProps {
+  result: ImportedStatement
+  rows: readonly ImportRow[]
+  onClose: () => void
+}
+
+function LeftOut({ result: { imported, standing }, rows, onClose }: LeftOutProps) {
+  const left = new Set(standing)
+  return (
+    <div className="grid grid-cols-1 gap-4">
+      <Alert
+        variant={imported > 0 ? 'success' : 'info'}
+        title={`${count(imported)} transactions imported`}
+        actions={
+          <Button size="sm" onClick={onClose}>
+            All transactions
+          </Button>
+        }
+      >
+        {count(standing.length)} stood already and were left out:
+      </Alert>
+      <ImportRows
+        label="Left out"
+        rows={rows
+          .filter(({ rowNumber }) => left.has(rowNumber))
+          .map((row) => ({ ...row, errors: ['Stands already'] }))}
+      />
+    </div>
+  )
+}

@@ -100,6 +100,25 @@ describe('with one person', () => {
     expect((await matchesOf(again)).entries).toEqual(entries)
   })
 
+  it('matches many lines at once where there is no choice', async () => {
+    for (const [entry_date, amount] of [
+      ['2026-03-01', 100],
+      ['2026-03-02', 250],
+      ['2026-03-03', 40],
+      ['2026-03-04', 77],
+      ['2026-03-05', 77],
+    ] as const) {
+      await at.post({ entry_date }, '1100', '1010', amount)
+    }
+    const [single, run, either, none] = [
+      ...[await at.line('2026-03-04', 40), await at.line('2026-03-04', 350)],
+      ...[await at.line('2026-03-05', 77), await at.line('2026-03-05', 9)],
+    ]
+    expect(await value(db, 'select match_bank_lines($1)', [single, run, either, none])).toBe(2)
+    const reconciled = await Promise.all([single, run, either, none].map((line) => at.isReconciled(line!)))
+    expect(reconciled).toEqual([true, true, false, false])
+  })
+
   it('offers nothing that was reversed, nor its reversal', async () => {
     const wrong = await at.post({ entry_date: '2026-03-01', source_module: 'manual' }, '1100', '4200', 50)
     const [deposit, payment] = [await at.line('2026-03-02', 50), await at.line('2026-03-02', -50)]

@@ -204,7 +204,10 @@ export async function seedJournals(sql: Sql): Promise<void> {
     join bank_accounts on linked_gl_account_id = account_id
     join branches on branches.id = entry.branch_id
     where source_module = 'cash_banking' and debit > 0
-    order by entry_date, branches.code`)
+    order by entry_date, branches.code;
+    -- The office reconciles once a week.
+    select match_bank_lines(array(
+      select id from bank_transactions where transaction_date < (select max(transaction_date) - 7 from bank_transactions)))`)
 }
 
 export async function seedAttendance(sql: Sql): Promise<void> {

@@ -108,12 +108,13 @@ begin
     'entries', coalesce(_entries, '[]'),
     'unmatched', (
       select coalesce(jsonb_agg(to_jsonb(near) || jsonb_build_object('branch', (select name from branches where id = branch_id))
-        order by entry_date, entry_number), '[]')
+        order by is_offered desc, distance, entry_number), '[]')
       from (
-        select * from internal.unmatched_lines(
-          _bank.linked_gl_account_id, _line.transaction_date - 45, _line.transaction_date + 15)
-        order by (_entries @> jsonb_build_array(jsonb_build_array(id))) is true desc,
-          abs(entry_date - _line.transaction_date), id
+        select unmatched.*, abs(entry_date - _line.transaction_date) as distance,
+          jsonb_path_exists(_entries, '$[*][*] ? (@ == $id)', jsonb_build_object('id', unmatched.id)) is true as is_offered
+        from internal.unmatched_lines(
+          _bank.linked_gl_account_id, _line.transaction_date - 45, _line.transaction_date + 15) as unmatched
+        order by is_offered desc, distance, id
         limit 100
       ) as near),
     'clearing', case
@@ -359,7 +360,8 @@ begin
       and (_branch_id is null or entry.branch_id is null or entry.branch_id = _branch_id)
     limit 1;
     if found then
-      raise exception 'The bank''s line of % has been posted to this clearing account by itself', _posted_on
+      raise exception 'The bank''s line of % has been posted to this clearing account by itself',
+        to_char(_posted_on, 'FMDD Mon YYYY')
         using errcode = 'TL004';
     end if;
   end if;

@@ -36,6 +36,11 @@ const STATUSES = [
   { value: 'true', label: 'Reconciled' },
 ]
 
+const agreementText = (difference: number) =>
+  difference === 0
+    ? 'As the bank says'
+    : `${money(Math.abs(difference))} ${difference > 0 ? 'more' : 'less'} than the bank says`
+
 interface BankTransactionsProps {
   bookId: string
   bank: BankAccount
@@ -96,7 +101,7 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
         header: 'Description',
         searchable: true,
         sortable: false,
-        cell: ({ description, reference }) => [description, reference].filter(Boolean).join(' · '),
+        hideOnPhone: true,
       },
       { key: 'reference', header: 'Reference', searchable: true, sortable: false, hideOnPhone: 'entirely' },
       {
@@ -127,9 +132,11 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
       {
         key: 'actions',
         header: '',
-        width: 84,
+        width: 100,
         sortable: false,
         csv: false,
+        // There a tap on the line opens the same.
+        hideOnPhone: 'entirely',
         cell: (line) => (
           // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the row
           // biome-ignore lint/a11y/useKeyWithClickEvents: and so does each button in it for keys
@@ -193,7 +200,7 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
           <Figure
             label="In the Books"
             value={money(figures?.ledger)}
-            note={difference === 0 ? 'As the bank says' : `${money(difference)} beside the bank`}
+            note={agreementText(difference)}
             to={accountPath(bookId, ledgerId)}
           />
         )}

@@ -200,7 +200,7 @@ function MatchEntries({ line, matches: { entries, unmatched }, onClose }: Choice
     >
       {unmatched.length > 0 && (
         <>
-          <div className="grid max-h-56 grid-cols-1 overflow-auto">
+          <div className="grid max-h-44 grid-cols-1 overflow-auto">
             {[...unmatched]
               .sort((one, other) => Number(isOffered(other.id)) - Number(isOffered(one.id)))
               .map(({ id, entry_date, description, branch, amount }) => (

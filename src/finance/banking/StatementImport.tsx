@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { autoMapImportHeaders, type ImportRow } from '@/catalogue/import/columns'
 import { ImportColumnsStep } from '@/catalogue/import/ImportColumnsStep'
 import { ImportFileStep } from '@/catalogue/import/ImportFileStep'
-import { ImportRows } from '@/catalogue/import/ImportRows'
+import { ImportRows, type ListedRow } from '@/catalogue/import/ImportRows'
 import { StepButtons } from '@/catalogue/import/StepButtons'
 import { type CsvTable, parseCsv } from '@/shared/csv'
-import { count } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
+import { count, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
 import { PageHeader } from '@/ui/PageHeader'
@@ -22,6 +22,7 @@ import {
   faultOfColumns,
   faultOfStatement,
   STATEMENT_FIELDS,
+  type StatementLine,
   statementLines,
 } from './statementFile'
 
@@ -98,6 +99,20 @@ function PastedText({ onFile }: { onFile: (file: CsvTable) => void }) {
   )
 }
 
+/** Shows a day and an amount as they were understood: 05/03/2026 could be another day to whoever wrote it. */
+function asRead(rows: readonly ImportRow[], lines: readonly StatementLine[]): ListedRow[] {
+  const read = new Map(lines.map((line) => [line.row, line]))
+  return rows.map((row) => {
+    const line = read.get(row.rowNumber)
+    if (!line) return row
+    const { date, description, amount, reference } = line
+    return {
+      ...row,
+      raw: { date: date ? day(date) : 'Today', amount: money(amount), description, reference },
+    }
+  })
+}
+
 interface StatementProps {
   file: CsvTable
   bank: BankAccount
@@ -112,15 +127,16 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
   const { data: figures } = useQuery(figuresOf(bank.id))
 
   const checking = useSave(() => checkStatement(file, mapping), { onSaved: setRows })
-  const importing = useSave(
-    () => importBankStatement(bank.id, statementLines(rows ?? [], file.separator), opening),
-    {
-      success: ({ imported }) =>
-        `${count(imported)} transactions imported. Bank rules were auto-applied where matched.`,
-      refresh: ['bank_transactions', 'bank_accounts'],
-      onSaved: ({ standing }) => standing.length === 0 && onClose(),
-    },
-  )
+  const lines = useMemo(() => statementLines(rows ?? [], file.separator), [rows, file])
+  const listed = useMemo(() => asRead(rows ?? [], lines), [rows, lines])
+  const importing = useSave(() => importBankStatement(bank.id, lines, opening), {
+    success: ({ imported }) =>
+      imported > 0
+        ? `${count(imported)} transactions imported. Bank rules were auto-applied where matched.`
+        : 'Nothing new: all of these transactions stand already.',
+    refresh: ['bank_transactions', 'bank_accounts'],
+    onSaved: ({ standing }) => standing.length === 0 && onClose(),
+  })
 
   function check() {
     const fault = faultOfColumns(mapping)
@@ -128,7 +144,7 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
     else checking.mutate()
   }
 
-  if (importing.data && rows) return <LeftOut result={importing.data} rows={rows} onClose={onClose} />
+  if (importing.data) return <LeftOut result={importing.data} lines={lines} />
   if (!rows) {
     return (
       <ImportColumnsStep
@@ -146,10 +162,9 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
       </ImportColumnsStep>
     )
   }
-  const valid = rows.filter(({ errors }) => errors.length === 0).length
   return (
     <Section
-      title={`${count(valid)} transactions · ${count(rows.length - valid)} with a fault`}
+      title={`${count(lines.length)} transactions · ${count(rows.length - lines.length)} with a fault`}
       note="Rows with a fault are left out: mend them in the file and import it again. What stands already isn't doubled."
     >
       {figures?.lines === 0 && (
@@ -162,42 +177,43 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
         </Field>
       )}
       <StepButtons onBack={() => setRows(null)}>
-        <Button disabled={valid === 0 || !figures || importing.isPending} onClick={() => importing.mutate()}>
+        <Button
+          disabled={lines.length === 0 || !figures || importing.isPending}
+          onClick={() => importing.mutate()}
+        >
           {importing.isPending ? 'Importing…' : 'Import'}
         </Button>
       </StepButtons>
-      <ImportRows label="Rows of the file" rows={rows} />
+      <ImportRows label="Rows of the file" rows={listed} />
     </Section>
   )
 }
 
 interface LeftOutProps {
   result: ImportedStatement
-  rows: readonly ImportRow[]
-  onClose: () => void
+  lines: readonly StatementLine[]
 }
 
-function LeftOut({ result: { imported, standing }, rows, onClose }: LeftOutProps) {
+const LEFT_OUT: DataColumn<StatementLine & { id: string }>[] = [
+  { key: 'row', header: 'Row', width: 80 },
+  { key: 'date', header: 'Date', width: 130, cell: ({ date }) => day(date), hideOnPhone: true },
+  { key: 'description', header: 'Description', searchable: true },
+  { key: 'amount', header: 'Amount (R)', width: 130, numeric: true, cell: ({ amount }) => money(amount) },
+]
+
+function LeftOut({ result: { imported, standing }, lines }: LeftOutProps) {
   const left = new Set(standing)
   return (
-    <div className="grid grid-cols-1 gap-4">
-      <Alert
-        variant={imported > 0 ? 'success' : 'info'}
-        title={`${count(imported)} transactions imported`}
-        actions={
-          <Button size="sm" onClick={onClose}>
-            All transactions
-          </Button>
-        }
-      >
-        {count(standing.length)} stood already and were left out:
-      </Alert>
-      <ImportRows
+    <Section
+      title={`${count(imported)} imported · ${count(standing.length)} left out`}
+      note="These transactions stand already, from a statement before."
+    >
+      <DataTable
         label="Left out"
-        rows={rows
-          .filter(({ rowNumber }) => left.has(rowNumber))
-          .map((row) => ({ ...row, errors: ['Stands already'] }))}
+        inAddress={false}
+        rows={lines.filter(({ row }) => left.has(row)).map((line) => ({ ...line, id: String(line.row) }))}
+        columns={LEFT_OUT}
       />
-    </div>
+    </Section>
   )
 }

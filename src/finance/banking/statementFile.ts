@@ -43,7 +43,7 @@ export function readStatementAmount(text: string): number | null {
   const [, before, between, written = '', behind] = AMOUNT.exec(inner ?? plain) ?? []
   const [, whole, group, point, cents = ''] = DIGITS.exec(written.trim()) ?? []
   const signs = [before, between, behind, inner !== undefined && '-'].filter(Boolean)
-  if (whole === undefined || signs.length > 1 || group === (point ?? '.')) return null
+  if (!written || whole === undefined || signs.length > 1 || group === (point ?? '.')) return null
   const amount = Number(`${whole.replace(/\D/g, '') || 0}.${cents || 0}`)
   if (amount >= LARGEST_AMOUNT) return null
   return signs[0] === '-' ? -amount : amount

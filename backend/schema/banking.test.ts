@@ -114,7 +114,7 @@ describe('with one person', () => {
       ...[await at.line('2026-03-04', 40), await at.line('2026-03-04', 350)],
       ...[await at.line('2026-03-05', 77), await at.line('2026-03-05', 9)],
     ]
-    expect(await value(db, 'select match_bank_lines($1)', [single, run, either, none])).toBe(2)
+    expect(await value(db, 'select match_bank_lines($1, $2)', at.bank, [single, run, either, none])).toBe(2)
     const reconciled = await Promise.all([single, run, either, none].map((line) => at.isReconciled(line!)))
     expect(reconciled).toEqual([true, true, false, false])
   })

@@ -206,8 +206,9 @@ export async function seedJournals(sql: Sql): Promise<void> {
     where source_module = 'cash_banking' and debit > 0
     order by entry_date, branches.code;
     -- The office reconciles once a week.
-    select match_bank_lines(array(
-      select id from bank_transactions where transaction_date < (select max(transaction_date) - 7 from bank_transactions)))`)
+    select match_bank_lines(id, array(
+      select id from bank_transactions where transaction_date < (select max(transaction_date) - 7 from bank_transactions)))
+    from bank_accounts`)
 }
 
 export async function seedAttendance(sql: Sql): Promise<void> {

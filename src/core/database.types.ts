@@ -6107,7 +6107,7 @@ export type Database = {
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       mark_notifications_read: { Args: { _until: string }; Returns: undefined }
       match_bank_line: { Args: { _bank_transaction_id: string; _journal_lines: string[] }; Returns: undefined }
-      match_bank_lines: { Args: { _bank_transactions: string[] }; Returns: number }
+      match_bank_lines: { Args: { _bank_account_id: string; _bank_transactions: string[] }; Returns: number }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }

@@ -396,7 +396,7 @@ revoke execute on function record_merchant_settlement from public, anon;
 
 -- Many lines at once, as far as there is no choice: those with one entry of their amount, or else with one run of entries.
 -- Returns how many were matched.
-create function match_bank_lines(_bank_transactions uuid[]) returns integer
+create function match_bank_lines(_bank_account_id uuid, _bank_transactions uuid[]) returns integer
 language plpgsql volatile security definer set search_path = public as $$
 declare
   _line bank_transactions;
@@ -404,13 +404,13 @@ declare
   _behind uuid[];
   _count integer := 0;
 begin
-  perform internal.demand_bank(bank_account_id)
-  from (select distinct bank_account_id from bank_transactions where id = any (_bank_transactions)) as banks;
+  perform internal.demand_bank(_bank_account_id);
+  select linked_gl_account_id into _account_id from bank_accounts where id = _bank_account_id;
   for _line in
-    select * from bank_transactions where id = any (_bank_transactions) and not is_reconciled and amount <> 0
+    select * from bank_transactions
+    where bank_account_id = _bank_account_id and id = any (_bank_transactions) and not is_reconciled and amount <> 0
     order by transaction_date, id for update
   loop
-    select linked_gl_account_id into _account_id from bank_accounts where id = _line.bank_account_id;
     select array_agg(id) into _behind from (
       select unnest(line_ids) as id
       from (

@@ -70,7 +70,7 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
     [post],
   )
   const reopening = useSave(reopenLine, { success: 'The line is open again', refresh: AFTER_POSTING })
-  const matching = useSave(matchLines, {
+  const matching = useSave(matchLines(bank.id), {
     success: (matched, lines) =>
       `${count(matched)} of ${count(lines.length)} matched. For the others, open the line and choose.`,
     refresh: AFTER_POSTING,

@@ -312,9 +312,11 @@ async function inParts(lines: readonly BankLine[], act: (ids: string[]) => Promi
 }
 
 /** Matches those lines of which there is no doubt. */
-export const matchLines = (lines: readonly BankLine[]) =>
+export const matchLines = (bankAccountId: string) => (lines: readonly BankLine[]) =>
   inParts(lines, async (ids) => {
-    const { data } = await backendClient.rpc('match_bank_lines', { _bank_transactions: ids }).throwOnError()
+    const { data } = await backendClient
+      .rpc('match_bank_lines', { _bank_account_id: bankAccountId, _bank_transactions: ids })
+      .throwOnError()
     return data
   })
 

@@ -263,6 +263,17 @@ describe.runIf(process.env.DATABASE_URL)('two people in the same second', () => 
       await value(at.db, 'delete from bank_transactions where not is_reconciled')
     }
 
+    // Postings to the same accounts wait for each other, whichever account they name first.
+    const fees: string[] = []
+    for (let day = 10; day < 20; day++) fees.push(await at.line(`2026-05-${day}`, -1))
+    await Promise.all(
+      fees.flatMap((fee) => [
+        value(at.db, 'select post_bank_line($1, $2, null, 0, true)', fee, rent),
+        at.post({ entry_date: '2026-05-01' }, '1100', '6200', 1),
+        at.post({ entry_date: '2026-05-01' }, '5300', '1100', 0.5),
+        at.post({ entry_date: '2026-05-01' }, '1100', '5300', 0.5),
+      ]),
+    )
     expect(await settled([at.settle(100, 5, 'B'), at.settle(100, 5, 'B')])).toEqual([
       'fulfilled',
       'fulfilled',

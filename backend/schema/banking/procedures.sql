@@ -20,7 +20,7 @@ end $$;
 -- What an account of the ledger holds that no bank line has been matched with. A reversed entry and its reversal say nothing.
 create function internal.unmatched_lines(_account_id uuid, _from date, _to date)
 returns table (id uuid, entry_id uuid, entry_number text, entry_date date, branch_id uuid, description text, amount numeric)
-language sql stable set search_path = public as $$
+language sql stable as $$
   select
     line.id, entry.id, entry.entry_number, entry.entry_date, entry.branch_id, entry.description, line.debit - line.credit
   from journal_lines as line join journal_entries as entry on entry.id = line.journal_entry_id
@@ -52,7 +52,7 @@ language sql stable set search_path = public as $$
         where each.scope = first.scope and each.place between first.place and last.place order by each.place) as ids
     from placed as first join placed as last using (scope)
     where last.place between first.place and first.place + 13
-      and last.total - first.total + first.amount = _line.amount
+      and last.total = first.total - first.amount + _line.amount
   )
   select ids from (select distinct on (ids) * from runs order by ids) as run
   order by length, abs(entry_date - _line.transaction_date), ids
@@ -194,11 +194,6 @@ begin
   elsif _branch_id is not null and not exists (select from branches where id = _branch_id and book_id = _bank.book_id) then
     raise exception 'This store doesn''t sell into this book' using errcode = 'check_violation';
   end if;
-  -- What is being posted to the bank's account now would else be seen too late.
-  perform from accounts where id = _bank.linked_gl_account_id for no key update;
-  if _insist is not true and exists (select from internal.entries_behind(_line, _bank.linked_gl_account_id)) then
-    raise exception 'The books have this amount already: match the line with it' using errcode = 'TL004';
-  end if;
 
   _entry_id := internal.write_journal(
     _bank.book_id,
@@ -213,6 +208,10 @@ begin
       jsonb_build_object('account', '5300', 'amount', _fee, 'description', _line.description)));
   update journal_lines set bank_transaction_id = _line.id
   where journal_entry_id = _entry_id and account_id = _bank.linked_gl_account_id;
+  -- Looked at last: the journals of a book are numbered one after the other, so by now nobody else is posting the same.
+  if _insist is not true and exists (select from internal.entries_behind(_line, _bank.linked_gl_account_id)) then
+    raise exception 'The books have this amount already: match the line with it' using errcode = 'TL004';
+  end if;
   update bank_transactions set is_reconciled = true, matched_journal_entry_id = _entry_id where id = _line.id;
   return (select jsonb_build_object('entry_id', id, 'entry_date', entry_date) from journal_entries where id = _entry_id);
 end $$;
@@ -256,16 +255,22 @@ begin
       given.*, row_number() over (
         partition by date, case when date is null then raw end, description, amount, reference order by row) as place
     from given
+  ), standing as (
+    select transaction_date, description, amount, coalesce(reference, '') as reference, count(*) as times
+    from bank_transactions where bank_account_id = _bank_account_id
+    group by 1, 2, 3, 4
   ), judged as (
     select
-      counted.*, place <= (
-        select count(*) from bank_transactions as standing
-        where bank_account_id = _bank_account_id
-          -- A line without a day was given the day of its import.
-          and case when date is null then imported_raw_text = raw else transaction_date = date end
-          and standing.amount = counted.amount and standing.description = counted.description
-          and standing.reference is not distinct from counted.reference) as stands
+      counted.*, place <= case
+        when date is not null then coalesce(times, 0)
+        -- A line without a day was given that of its import.
+        else (
+          select count(*) from bank_transactions
+          where bank_account_id = _bank_account_id and imported_raw_text = raw and amount = counted.amount)
+      end as stands
     from counted
+    left join standing on transaction_date = date and standing.description = counted.description
+      and standing.amount = counted.amount and standing.reference = coalesce(counted.reference, '')
   ), added as (
     insert into bank_transactions (
       bank_account_id, transaction_date, description, amount, transaction_type, reference, imported_raw_text)
@@ -346,10 +351,28 @@ begin
     raise exception 'This store doesn''t sell into this book' using errcode = 'check_violation';
   end if;
 
-  perform from accounts where id = _bank.linked_gl_account_id for no key update;
-  select * into _entry from journal_entries
-  where book_id = _bank.book_id and source_module = 'merchant_settlement' and source_id = _name and is_posted;
-  if not found and _insist is not true then
+  _entry_id := internal.write_journal(
+    _bank.book_id,
+    jsonb_build_object(
+      'branch_id', _branch_id, 'entry_date', _day, 'description', 'Merchant settlement — ' || _tender, 'reference', _name,
+      'source_module', 'merchant_settlement', 'source_type', 'settlement', 'source_id', _name,
+      'created_by', (select id from profiles where id = auth.uid())),
+    jsonb_build_array(
+      jsonb_build_object(
+        'account_id', _bank.linked_gl_account_id, 'amount', _gross - _fee,
+        'description', _tender || ' settlement — net to bank'),
+      jsonb_build_object('account', _clearing, 'amount', -_gross, 'description', _tender || ' clearing reversed'),
+      jsonb_build_object('account', '5300', 'amount', _fee, 'description', _tender || ' processor fee')));
+  if _entry_id is null then
+    select * into _entry from journal_entries
+    where book_id = _bank.book_id and source_module = 'merchant_settlement' and source_id = _name and is_posted;
+    if _entry.branch_id is distinct from _branch_id or not exists (
+      select from journal_lines join accounts on accounts.id = account_id
+      where journal_entry_id = _entry.id and account_code = _clearing and credit = round(_gross, 2)
+    ) then
+      raise exception 'Another settlement has this reference: %', _entry.entry_number using errcode = 'check_violation';
+    end if;
+  elsif _insist is not true then
     select line.transaction_date into _posted_on
     from bank_transactions as line
     join journal_entries as entry on entry.id = matched_journal_entry_id and source_module = 'bank'
@@ -364,26 +387,6 @@ begin
         to_char(_posted_on, 'FMDD Mon YYYY')
         using errcode = 'TL004';
     end if;
-  end if;
-
-  if _entry.id is null then
-    _entry_id := internal.write_journal(
-      _bank.book_id,
-      jsonb_build_object(
-        'branch_id', _branch_id, 'entry_date', _day, 'description', 'Merchant settlement — ' || _tender, 'reference', _name,
-        'source_module', 'merchant_settlement', 'source_type', 'settlement', 'source_id', _name,
-        'created_by', (select id from profiles where id = auth.uid())),
-      jsonb_build_array(
-        jsonb_build_object(
-          'account_id', _bank.linked_gl_account_id, 'amount', _gross - _fee,
-          'description', _tender || ' settlement — net to bank'),
-        jsonb_build_object('account', _clearing, 'amount', -_gross, 'description', _tender || ' clearing reversed'),
-        jsonb_build_object('account', '5300', 'amount', _fee, 'description', _tender || ' processor fee')));
-  elsif _entry.branch_id is distinct from _branch_id or not exists (
-    select from journal_lines join accounts on accounts.id = account_id
-    where journal_entry_id = _entry.id and account_code = _clearing and credit = round(_gross, 2)
-  ) then
-    raise exception 'Another settlement has this reference: %', _entry.entry_number using errcode = 'check_violation';
   end if;
   perform internal.log_finance_audit(
     'finance.settlement.recorded', _bank.book_id, 'journal_entries', _entry_id,

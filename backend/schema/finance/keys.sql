@@ -49,7 +49,8 @@ alter table journal_lines
   add foreign key (bank_transaction_id) references bank_transactions on delete set null;
 create index on journal_lines (bank_transaction_id) where bank_transaction_id is not null;
 create index on journal_lines (journal_entry_id);
-create index on journal_lines (account_id);
+-- With its second column also for what a bank account has unmatched.
+create index on journal_lines (account_id, bank_transaction_id);
 create index on journal_lines (class_id) where class_id is not null;
 create index on journal_lines (project_id) where project_id is not null;
 

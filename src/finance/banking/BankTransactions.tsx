@@ -22,6 +22,7 @@ import {
   bankLinesOf,
   deleteLines,
   figuresOf,
+  isClearing,
   matchLines,
   postBankTransaction,
   postingAccountsOf,
@@ -61,13 +62,19 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
   })
   const post = posting.mutate
   const postSuggested = useCallback(
-    (line: BankLine) =>
-      post(
-        { id: line.id, accountId: line.suggested_gl_account_id! },
-        // The books have the amount already: there it can be chosen.
-        { onError: (error) => causeOf(error) === 'changed' && open(line) },
-      ),
-    [post],
+    (line: BankLine) => {
+      const account = accounts?.find(({ id }) => id === line.suggested_gl_account_id)
+      // A processor keeps a fee, and pays out what one store has taken: both are said there.
+      if (line.amount > 0 && isClearing(account)) open(line)
+      else {
+        post(
+          { id: line.id, accountId: line.suggested_gl_account_id! },
+          // The books have the amount already: there it can be chosen.
+          { onError: (error) => causeOf(error) === 'changed' && open(line) },
+        )
+      }
+    },
+    [post, accounts],
   )
   const reopening = useSave(reopenLine, { success: 'The line is open again', refresh: AFTER_POSTING })
   const matching = useSave(matchLines(bank.id), {

@@ -23,6 +23,7 @@ import {
   type BankLine,
   type Clearing,
   entriesOfLine,
+  isClearing,
   type LineMatches,
   matchesOf,
   matchLine,
@@ -239,17 +240,19 @@ function MatchEntries({ line, matches: { entries, unmatched }, onClose }: Choice
   }
 }
 
-/** Where processors pay out what they took, less their fee. */
-const CLEARING = /^11[1-6]0$/
-
 function PostLine({ bookId, line, matches, onClose }: ChoiceProps & { bookId: string }) {
   const { data: accounts = [] } = useQuery(postingAccountsOf(bookId))
   const { data: stores = [] } = useQuery(storesOf(bookId))
   const [accountId, setAccount] = useState(line.suggested_gl_account_id)
-  const [branchId, setBranch] = useState('')
-  const [fee, setFee] = useState<number | null>(null)
+  // A rule knows the processor. Whose takings he paid out is clear where one store alone waits for them.
+  const [waiting, ...others] = matches.clearing.filter(
+    ({ account_id }) => account_id === line.suggested_gl_account_id,
+  )
+  const found = others.length === 0 ? waiting : undefined
+  const [branchId, setBranch] = useState(found?.branch_id ?? '')
+  const [fee, setFee] = useState(found ? roundCents(found.gross - line.amount) : null)
   const account = accounts.find(({ id }) => id === accountId)
-  const takesFee = line.amount > 0 && CLEARING.test(account?.account_code ?? '')
+  const takesFee = line.amount > 0 && isClearing(account)
   const isBooked = matches.entries.length > 0
   const posting = useSave(postBankTransaction, {
     success: (postedOn) =>

@@ -38,6 +38,10 @@ export const postingAccountsOf = (bookId: string) => ({
 })
 export type PostingAccount = Awaited<ReturnType<ReturnType<typeof postingAccountsOf>['queryFn']>>[number]
 
+/** Where processors pay out what they took of a store's guests, less their fee. */
+export const isClearing = (account: PostingAccount | undefined) =>
+  /^11[1-6]0$/.test(account?.account_code ?? '')
+
 export const accountOptions = (accounts: readonly PostingAccount[]) =>
   accounts.map(({ id, account_code, name }) => ({ value: id, label: `${account_code} - ${name}` }))
 

@@ -24,6 +24,7 @@ import {
   figuresOf,
   isClearing,
   matchLines,
+  pendingOf,
   postBankTransaction,
   postingAccountsOf,
   reapplyBankRules,
@@ -79,7 +80,9 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
   const reopening = useSave(reopenLine, { success: 'The line is open again', refresh: AFTER_POSTING })
   const matching = useSave(matchLines(bank.id), {
     success: (matched, lines) =>
-      `${count(matched)} of ${count(lines.length)} matched. For the others, open the line and choose.`,
+      matched === pendingOf(lines).length
+        ? `${count(matched)} matched`
+        : `${count(matched)} of ${count(pendingOf(lines).length)} matched. For the others, open the line and choose.`,
     refresh: AFTER_POSTING,
   })
   const deleting = useSave(deleteLines, {
@@ -174,8 +177,13 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
   }, [accounts, reopening.mutate, postSuggested])
 
   async function remove(lines: readonly BankLine[]) {
+    const pending = pendingOf(lines).length
+    if (pending === 0) {
+      notify.error('These are reconciled. Open them again before you delete them.')
+      return false
+    }
     const isSure = await confirm({
-      title: `Delete ${count(lines.length)} pending transaction${lines.length === 1 ? '' : 's'}?`,
+      title: `Delete ${count(pending)} pending transaction${pending === 1 ? '' : 's'}?`,
       consequence:
         'The balance goes back by them. What is reconciled stays, and a new import brings them back.',
       action: 'Delete',

@@ -306,8 +306,10 @@ export async function recordMerchantSettlement(
 /** A request stays short enough to be answered, however many lines are marked. */
 const LINES_AT_ONCE = 100
 
+export const pendingOf = (lines: readonly BankLine[]) => lines.filter(({ is_reconciled }) => !is_reconciled)
+
 async function inParts(lines: readonly BankLine[], act: (ids: string[]) => Promise<number>): Promise<number> {
-  const ids = lines.filter(({ is_reconciled }) => !is_reconciled).map(({ id }) => id)
+  const ids = pendingOf(lines).map(({ id }) => id)
   let count = 0
   for (let start = 0; start < ids.length; start += LINES_AT_ONCE) {
     count += await act(ids.slice(start, start + LINES_AT_ONCE))

@@ -14,9 +14,9 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
   { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
   { sub: 'reports', label: 'Reports', load: () => import('./statements/FinancialReportsPage') },
+  { sub: 'banking', label: 'Banking', load: () => import('./banking/BankingPanel') },
   { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
   { sub: 'petty-cash', label: 'Petty Cash', load: () => import('./petty-cash/PettyCashPanel') },
-  { sub: 'banking', label: 'Banking', load: () => import('./banking/BankingPanel') },
   {
     sub: 'debtors',
     label: 'Debtors',

@@ -143,6 +143,29 @@ describe('with one person', () => {
     expect([await at.balance('1100'), await at.balance('6300')]).toEqual([-500.5, 500.5])
   })
 
+  it('gives way to a day end that comes after its money, and to no other entry', async () => {
+    const [deposit, rent] = [await at.line('2026-03-05', 1000), await at.line('2026-03-05', -1000)]
+    await postLine(deposit, '1010', [at.store])
+    await postLine(rent, '6200')
+    const dayEnd = (source_id: string, branch_id: string) =>
+      at.post(
+        { entry_date: '2026-03-04', branch_id, source_module: 'cash_banking', source_id },
+        '1100',
+        '1010',
+        1000,
+      )
+    await dayEnd('other store', at.other)
+    expect(await at.balance('1100')).toBe(1000)
+    const late = await dayEnd('late', at.store)
+    expect([await at.balance('1100'), await at.balance('1010'), await at.balance('6200')]).toEqual([
+      1000, -2000, 1000,
+    ])
+    const matched = 'select matched_journal_entry_id from bank_transactions where id = $1 and is_reconciled'
+    expect(await value(db, matched, deposit)).toBe(late)
+    await dayEnd('next', at.store)
+    expect(await at.balance('1100')).toBe(2000)
+  })
+
   it('takes a payment of a processor from the days that it settles, and the rest for its fee', async () => {
     for (const [entry_date, amount, branch_id] of [
       ['2026-03-01', 125, at.store],

@@ -217,6 +217,35 @@ begin
 end $$;
 revoke execute on function post_bank_line from public, anon;
 
+-- The bank may have been first: its line was posted by itself, against an account from which this entry takes the same money.
+-- That posting gives way to the entry. Somebody who opens the line at this moment keeps it, and finds the entry to match it with.
+create function internal.take_over_bank_line(_entry_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _first record;
+begin
+  select line.id as bank_line, own.id as journal_line, entry.created_by into _first
+  from journal_entries as entry
+  join journal_lines as own on own.journal_entry_id = entry.id
+  join bank_accounts as bank on bank.linked_gl_account_id = own.account_id
+  join bank_transactions as line on line.bank_account_id = bank.id and line.is_reconciled
+    and line.amount = own.debit - own.credit
+    and line.transaction_date between entry.entry_date - 15 and entry.entry_date + 45
+  join journal_entries as early on early.id = line.matched_journal_entry_id and early.source_module = 'bank'
+    and coalesce(early.branch_id = entry.branch_id, true)
+  where entry.id = _entry_id
+    and exists (
+      select from journal_lines as against join journal_lines as same using (account_id)
+      where against.journal_entry_id = early.id and same.journal_entry_id = entry.id and account_id <> own.account_id)
+  order by abs(line.transaction_date - entry.entry_date), line.id
+  limit 1
+  for update of line skip locked;
+  if not found then return; end if;
+  perform internal.reverse_journals('bank', _first.bank_line::text, _first.created_by);
+  update journal_lines set bank_transaction_id = _first.bank_line where id = _first.journal_line;
+  update bank_transactions set is_reconciled = true, matched_journal_entry_id = _entry_id where id = _first.bank_line;
+end $$;
+
 -- Takes a match back. What the line itself has posted is reversed, for nothing else stands behind it.
 create function reopen_bank_line(_bank_transaction_id uuid) returns void
 language plpgsql volatile security definer set search_path = public as $$

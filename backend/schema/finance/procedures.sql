@@ -174,6 +174,9 @@ begin
     _id, account_id, greatest(amount, 0), greatest(-amount, 0), description, tax_code, class_id, project_id
   from jsonb_to_recordset(_lines) as line(
     account_id uuid, amount numeric, description text, tax_code text, class_id uuid, project_id uuid);
+  if _new.source_module in ('cash_banking', 'drawer_payout', 'sales', 'petty_cash', 'expense', 'disposal') then
+    perform internal.take_over_bank_line(_id);
+  end if;
   return _id;
 end $$;
 

@@ -17,6 +17,7 @@ export interface ServerFunctions {
   'customer-app-api': typeof import('./customer-app-api').default
   'delete-branch': typeof import('./delete-branch').default
   'delete-customer': typeof import('./delete-customer').default
+  'delete-sale-cascade': typeof import('./delete-sale-cascade').default
   'delete-user': typeof import('./delete-user').default
   'direct-signup': typeof import('./direct-signup').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default

@@ -66,6 +66,67 @@ it('notes with each line what it has brought, as the books have it', async () =>
   ])
 })
 
+it('says the same of the Friday in every report', async () => {
+  const owner = await clientFor(backend, tenant.people.customer_admin)
+  const sumOf = (rows: Record<string, unknown>[], ...figures: string[]) =>
+    rows.reduce((sum, row) => sum + figures.reduce((part, name) => part + Number(row[name]), 0), 0)
+  const turnovers: [report: string, ...figures: string[]][] = [
+    ['sales-summary', 'total'],
+    ['monthly-overview', 'total'],
+    ['monthly-finance', 'total'],
+    ['payment-mix', 'amount'],
+    ['sales-categories', 'revenue'],
+    ['product-performance', 'revenue'],
+    ['hourly-sales', 'total'],
+    ['daypart', 'total'],
+    ['sales-per-hour', 'revenue'],
+    ['vat-detail', 'net', 'vat'],
+  ]
+  for (const [report, ...figures] of turnovers) {
+    expect([report, sumOf(await run(owner, report), ...figures)]).toEqual([report, 397.5])
+  }
+  expect(await run(owner, 'monthly-overview')).toMatchObject([
+    { txns: 4, vat: 49.5, refunds: 23, refunds_count: 1, voids: 100, voids_count: 1 },
+  ])
+  expect(await run(owner, 'vat-detail')).toEqual([
+    { code: 'STD', orders: 4, net: 330, vat: 49.5 },
+    { code: 'ZER', orders: 1, net: 18, vat: 0 },
+    { code: 'EXM', orders: 0, net: 0, vat: 0 },
+  ])
+  expect(await run(owner, 'refund-void-reasons')).toEqual([
+    { kind: 'Void', reason: 'No reason', count: 1, amount: 100 },
+    { kind: 'Refund', reason: 'No reason', count: 1, amount: 23 },
+  ])
+})
+
+it('names who voided and refunded, and why, and not who had rung it up', async () => {
+  const { branch_manager: manager, customer_admin: admin } = tenant.people
+  await backend.context.db.query(
+    `insert into voids (branch_id, sale_id, reason, voided_by)
+     select branch_id, id, 'Wrong table', $2 from sales where branch_id = $1 and payment_status = 'voided'`,
+    [tenant.branchId, manager.id],
+  )
+  await backend.context.db.query(
+    `insert into refunds (branch_id, paid_sale_id, reason, refunded_by, total_amount)
+     select branch_id, id, 'Cold', $2, 23 from sales where branch_id = $1 and total_amount < 0`,
+    [tenant.branchId, admin.id],
+  )
+  const { rows: names } = await backend.context.db.query<{ id: string; full_name: string }>(
+    'select id, full_name from profiles where id = any ($1)',
+    [[manager.id, admin.id]],
+  )
+  const nameOf = (id: string) => names.find((person) => person.id === id)!.full_name
+  const { data } = await (await clientFor(backend, admin))
+    .from('sale_reductions')
+    .select('kind, staff, reason, amount')
+    .eq('branch_id', tenant.branchId)
+    .order('kind')
+  expect(data).toEqual([
+    { kind: 'Refund', staff: nameOf(admin.id), reason: 'Cold', amount: 23 },
+    { kind: 'Void', staff: nameOf(manager.id), reason: 'Wrong table', amount: 100 },
+  ])
+})
+
 it('shows everybody the branches that he manages, and nobody else anything', async () => {
   const manager = await clientFor(backend, tenant.people.branch_manager)
   expect(await run(manager, 'tender-report')).toEqual([

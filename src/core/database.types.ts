@@ -5912,6 +5912,22 @@ export type Database = {
       }
       Relationships: []
       }
+      sale_reductions: {
+      Row: {
+        amount: number | null
+        branch_id: string | null
+        created_at: string | null
+        id: string | null
+        kind: string | null
+        order_number: string | null
+        reason: string | null
+        sale_id: string | null
+        staff: string | null
+        total_amount: number | null
+        trading_date: string | null
+      }
+      Relationships: []
+      }
       suppliers: {
       Row: {
         created_at: string

@@ -66,7 +66,9 @@ returns table (sale_id uuid, trading_date date, method text, amount numeric, tip
 language sql stable as $$
   select
     sale.id, sale.trading_date, coalesce(part.payment_method, sale.payment_method), coalesce(part.amount, sale.total_amount),
-    coalesce(part.tip_amount, sale.tip_amount), coalesce(part.created_at, sale.created_at)
+    -- Of several payments each says its own tip, if any.
+    coalesce(part.tip_amount, case when lower(sale.payment_method) is distinct from 'split' then sale.tip_amount end),
+    coalesce(part.created_at, sale.created_at)
   from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day) as sale
   left join public.pos_payments as part on part.sale_id = sale.id
 $$;

@@ -14,6 +14,7 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
+import { pageOf } from './pageOf'
 
 /** What a report's screen is told. */
 export interface ReportPlace {
@@ -62,24 +63,28 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description:
       'Top-line totals for the period — sales, cash, card, voids, refunds, discounts, VAT and orders.',
     category: 'sales',
+    load: () => import('../sales/MonthlyOverview'),
   },
   {
     id: 'sales-summary',
     name: 'Sales Transactions',
     description: 'Line-by-line list of every POS sale with totals.',
     category: 'sales',
+    load: () => import('../sales/SalesTransactions'),
   },
   {
     id: 'sales-categories',
     name: 'Sales by Category',
     description: 'Revenue, units, and share per product category.',
     category: 'sales',
+    load: () => import('../sales/SalesCategories'),
   },
   {
     id: 'hourly-sales',
     name: 'Hourly Sales Heatmap',
     description: 'Sales totals by hour-of-day × day-of-week.',
     category: 'sales',
+    load: () => import('../sales/HourlySales'),
   },
   {
     id: 'daypart',
@@ -87,12 +92,14 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Breakfast, lunch, dinner and late-night trading totals.',
     category: 'sales',
     requiresOption: 'reports.daypart',
+    load: pageOf(() => import('../sales/timeOfDay').then((m) => m.DAYPART)),
   },
   {
     id: 'payment-mix',
     name: 'Payment Method Mix',
     description: 'Cash, card, Zapper, Yoco, account and voucher split.',
     category: 'sales',
+    load: () => import('../sales/PaymentMix'),
   },
   {
     id: 'tender-report',
@@ -107,18 +114,21 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Refund & Void Reasons',
     description: 'Rollup of refund/void counts and amounts per reason code.',
     category: 'sales',
+    load: pageOf(() => import('../sales/reductions').then((m) => m.REFUND_VOID_REASONS)),
   },
   {
     id: 'transaction-journal',
     name: 'Transaction Journal',
     description: 'Line-level POS transaction listing with filters.',
     category: 'sales',
+    load: () => import('../sales/TransactionJournal'),
   },
   {
     id: 'dvr',
     name: 'Discounts, Voids & Refunds',
     description: 'Audit trail of every reduction event with reasons.',
     category: 'sales',
+    load: () => import('../sales/Reductions'),
   },
   {
     id: 'cogs-gp',
@@ -131,6 +141,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Product Performance',
     description: 'Units, revenue, and average price per product.',
     category: 'sales',
+    load: pageOf(() => import('../sales/goodsSold').then((m) => m.PRODUCT_PERFORMANCE)),
   },
   {
     id: 'inventory-on-hand',
@@ -155,6 +166,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Wastage Report',
     description: 'Wastage events by reason, product and value.',
     category: 'inventory',
+    load: pageOf(() => import('../sales/wastage').then((m) => m.WASTAGE)),
   },
   {
     id: 'grv-variance',
@@ -198,6 +210,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Sales per Hour',
     description: 'Revenue and order productivity per staff hour worked.',
     category: 'staff',
+    load: pageOf(() => import('../sales/staffHours').then((m) => m.SALES_PER_HOUR)),
   },
   {
     id: 'customer-insights',
@@ -293,6 +306,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'VAT Detail by Rate',
     description: 'Net, VAT and gross split by standard / zero-rated / exempt.',
     category: 'tax',
+    load: pageOf(() => import('../sales/vatDetail').then((m) => m.VAT_DETAIL)),
   },
   {
     id: 'vat-returns',
@@ -318,6 +332,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Voucher Redemptions',
     description: 'Every voucher used: code, value, discount and patron.',
     category: 'loyalty',
+    load: pageOf(() => import('../sales/vouchersUsed').then((m) => m.VOUCHER_REDEMPTIONS)),
   },
   {
     id: 'kds-prep-times',

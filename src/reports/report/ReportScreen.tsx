@@ -23,7 +23,7 @@ interface ReportScreenProps<Row extends object> {
   controls?: ReactNode
   onRowClick?: (row: Row, scope: ReportScope) => void
   /** What stands above the chart and the table, such as the figures of the whole period. */
-  children?: (rows: readonly Row[]) => ReactNode
+  children?: (rows: readonly Row[], scope: ReportScope) => ReactNode
 }
 
 /** Any report on a page: its days, its chart, its table, and what they can be made into. */
@@ -74,7 +74,7 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
               are counted here.
             </p>
           )}
-          {children?.(data.rows)}
+          {children?.(data.rows, scope)}
           {chartTitle !== undefined && 'type' in chart ? (
             <ReportView
               storageKey={report.id}

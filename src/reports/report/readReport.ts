@@ -48,5 +48,6 @@ export async function readReport<Row extends object>(
     undecided += reply.undecided
   }
   const whole = parts.length > 1 ? joined(rows, report.rowKey) : rows
+  report.complete?.(whole)
   return { rows: report.sort ? whole.toSorted(report.sort) : whole, undecided }
 }

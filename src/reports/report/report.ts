@@ -25,6 +25,8 @@ export interface Report<Row extends object> {
   rowKey: (row: Row) => string
   /** Sums can't be joined, such as the number of different customers: however long the period, it is read at once. */
   isWhole?: boolean
+  /** Writes into the rows what only all of them together tell, such as each one's share. */
+  complete?: (rows: readonly Row[]) => void
   /** The order of the rows, where the backend's own isn't it. */
   sort?: (a: Row, b: Row) => number
   fileName: string

@@ -38,6 +38,15 @@ export function useMemory(): Store {
   ]
 }
 
+/** What the table of that name is narrowed to by its address, for figures that stand beside it. */
+export function useNarrowing(name: string): Pick<TableView, 'search' | 'valuesOf'> {
+  const [params] = useSearchParams()
+  return {
+    search: params.get(`${name}.q`) ?? '',
+    valuesOf: (filter) => params.getAll(`${name}.filter.${filter}`),
+  }
+}
+
 /** People type faster than a page can follow, and browsers refuse an address that changes with each letter. */
 const TYPING_MS = 250
 

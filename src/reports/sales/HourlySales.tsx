@@ -1,0 +1,26 @@
+import type { ReportPlace } from '../center/catalogue'
+import { ReportChart } from '../output/ReportChart'
+import { ReportScreen } from '../report/ReportScreen'
+import { HOURLY_SALES } from './timeOfDay'
+
+export default function HourlySales({ customerId, branchId }: ReportPlace) {
+  return (
+    <ReportScreen report={HOURLY_SALES} customerId={customerId} branchId={branchId}>
+      {(hours) =>
+        hours.length > 0 && (
+          <figure className="break-inside-avoid">
+            <figcaption className="mb-3 font-semibold">Hour totals</figcaption>
+            <ReportChart
+              type="bar"
+              data={hours.map((row) => ({ ...row }))}
+              xKey="hour"
+              series={[{ key: 'total', label: 'Revenue' }]}
+              currency
+              height={220}
+            />
+          </figure>
+        )
+      }
+    </ReportScreen>
+  )
+}

@@ -1,0 +1,42 @@
+import { useQuery } from '@tanstack/react-query'
+import { counted } from '@/shared/counted'
+import { money } from '@/shared/officeText'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { askReport } from '../report/askReport'
+import { readReport } from '../report/readReport'
+import type { ReportScope } from '../report/report'
+import { REDUCTIONS, type Reduction, sumsOf } from './reductions'
+
+const NAMES: Record<Reduction['kind'], string> = {
+  Discount: 'Discounts',
+  Void: 'Voided sales',
+  Refund: 'Refunds',
+}
+
+/** What was taken off the takings of a period, kind by kind. */
+export function ReductionFigures({
+  scope,
+  kinds,
+}: {
+  scope: ReportScope
+  kinds: readonly Reduction['kind'][]
+}) {
+  const { data, error, refetch } = useQuery({
+    queryKey: ['reports', REDUCTIONS.id, scope],
+    queryFn: () => readReport(REDUCTIONS, scope, askReport),
+  })
+  if (error) return <LoadError what="Discounts, voids and refunds" error={error} onRetry={refetch} />
+  if (!data) return <Skeleton className="h-20" />
+  return (
+    <FigureRow>
+      {kinds.map((kind) => {
+        const { count, amount } = sumsOf(data.rows, kind)
+        return (
+          <Figure key={kind} label={NAMES[kind]} value={money(amount)} note={counted(count, 'receipt')} />
+        )
+      })}
+    </FigureRow>
+  )
+}

@@ -1,0 +1,175 @@
+import { useState } from 'react'
+import { counted } from '@/shared/counted'
+import { dateTime, money } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
+import { Badge } from '@/ui/Badge'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import type { ReportPlace } from '../center/catalogue'
+import { SaleListFrame } from './SaleListFrame'
+import { SaleSlip } from './SaleSlip'
+import { SellerChoice } from './SellerChoice'
+import {
+  descriptionOf,
+  discountOf,
+  isCredit,
+  journalCsv,
+  type ListedSale,
+  referenceOf,
+  type SaleKind,
+  salesOf,
+} from './saleList'
+import { totalOf, useSales } from './useSales'
+
+const TABLE = 'journal'
+
+const KINDS: readonly { value: SaleKind; label: string }[] = [
+  { value: 'all', label: 'All Types' },
+  { value: 'invoices', label: 'Invoices' },
+  { value: 'credits', label: 'Credit Notes' },
+  { value: 'tips', label: 'Tips' },
+]
+
+const orDash = (value: number) => (Number(value) ? money(Number(value)) : '—')
+
+const amounts = { width: 110, numeric: true, hideOnPhone: 'entirely' } as const
+
+const COLUMNS: DataColumn<ListedSale>[] = [
+  {
+    key: 'order_number',
+    header: 'Reference',
+    width: 190,
+    searchable: true,
+    sortable: false,
+    cell: referenceOf,
+  },
+  {
+    key: 'created_at',
+    header: 'Date',
+    width: 176,
+    hideOnPhone: true,
+    cell: (sale) => dateTime(sale.created_at),
+  },
+  {
+    key: 'kind',
+    header: 'Type',
+    width: 128,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: (sale) =>
+      isCredit(sale) ? (
+        <Badge variant="destructive">Credit Note</Badge>
+      ) : (
+        <Badge variant="info">Invoice</Badge>
+      ),
+  },
+  { key: 'description', header: 'Description', sortable: false, hideOnPhone: true, cell: descriptionOf },
+  {
+    key: 'staff',
+    header: 'Cashier / Waiter',
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ cashier, waiter }) =>
+      [...new Set([cashier?.full_name, waiter?.full_name].filter(Boolean))].join(' / ') || '—',
+  },
+  {
+    key: 'total_amount',
+    header: 'Total',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    cell: (sale) => (
+      <span className={isCredit(sale) ? 'text-destructive' : undefined}>{money(sale.total_amount)}</span>
+    ),
+  },
+  { ...amounts, key: 'subtotal', header: 'Subtotal', sortable: false, cell: (sale) => orDash(sale.subtotal) },
+  {
+    ...amounts,
+    key: 'discount',
+    header: 'Discount',
+    sortable: false,
+    cell: (sale) => orDash(-discountOf(sale)),
+  },
+  { ...amounts, key: 'tax_amount', header: 'VAT', sortable: false, cell: (sale) => orDash(sale.tax_amount) },
+  { ...amounts, key: 'tip_amount', header: 'Tip', sortable: false, cell: (sale) => orDash(sale.tip_amount) },
+  {
+    key: 'customer_name',
+    header: 'Customer',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ customer_name }) => customer_name || '—',
+  },
+  {
+    key: 'notes',
+    header: 'Notes',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ notes }) => notes || '—',
+  },
+]
+
+/** Sales, and what was given back, as the documents that customers have of them. */
+export default function TransactionJournal({ customerId, branchId }: ReportPlace) {
+  const [kind, setKind] = useState<SaleKind>('all')
+  const [opened, open] = useState<string | null>(null)
+  const sales = useSales({ customerId, branchId }, 'last-7', TABLE)
+  const { sums, scope } = sales
+  const total = (figure: Parameters<typeof totalOf>[1]) => totalOf(sums, figure)
+  return (
+    <SaleListFrame
+      list={sales}
+      controls={
+        <>
+          <SellerChoice sales={sales} />
+          <SegmentedToggle options={KINDS} value={kind} onChange={setKind} />
+        </>
+      }
+    >
+      {(branches) => (
+        <>
+          <FigureRow>
+            <Figure
+              label="Invoices"
+              value={money(sums && total('total')! + total('credited')!)}
+              note={`${counted(sums ? total('receipts')! - total('credits')! : 0, 'receipt')}, ${money(total('discount'))} discounts`}
+            />
+            <Figure
+              label="Credit Notes"
+              value={money(total('credited'))}
+              note={counted(total('credits') ?? 0, 'receipt')}
+            />
+            <Figure label="Net Total" value={money(total('total'))} note={`VAT: ${money(total('vat'))}`} />
+            <Figure
+              label="Tips"
+              value={money(total('tip'))}
+              note={`${counted(total('tips') ?? 0, 'receipt')}, beside the total`}
+            />
+          </FigureRow>
+          <DataTable
+            label="Transaction Journal"
+            name={TABLE}
+            source={salesOf({
+              ...scope,
+              branchIds: branches.map(({ id }) => id),
+              person: sales.person,
+              kind,
+            })}
+            columns={COLUMNS}
+            defaultSort={{ key: 'created_at', direction: 'desc' }}
+            searchPlaceholder="Search reference, customer…"
+            onRowClick={({ id }) => open(id)}
+            file={(rows) => ({
+              name: `transaction-journal-${sastDateString()}.csv`,
+              csv: journalCsv(rows),
+            })}
+            empty={{ title: 'No transactions found for this period.' }}
+          />
+          <SaleSlip saleId={opened} onClose={() => open(null)} />
+        </>
+      )}
+    </SaleListFrame>
+  )
+}

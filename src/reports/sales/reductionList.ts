@@ -1,0 +1,27 @@
+import { backendClient } from '@/core/backendClient'
+import type { RowSource } from '@/ui/dataTable/backendRows'
+import type { ReportScope } from '../report/report'
+import type { Reduction } from './reductions'
+
+/** A discount, a void or a refund. */
+export interface ListedReduction extends Pick<Reduction, 'kind'> {
+  id: string
+  sale_id: string
+  created_at: string
+  order_number: string | null
+  staff: string | null
+  reason: string | null
+  amount: number
+  total_amount: number
+}
+
+export const reductionsOf =
+  ({ from, to }: Pick<ReportScope, 'from' | 'to'>, branchIds: readonly string[]) =>
+  () =>
+    backendClient
+      .from('sale_reductions')
+      .select('id, sale_id, created_at, kind, order_number, staff, reason, amount, total_amount')
+      .in('branch_id', branchIds)
+      .gte('trading_date', from)
+      // Types take every column of a view for one that may be empty.
+      .lte('trading_date', to) as unknown as ReturnType<RowSource<ListedReduction>>

@@ -1,0 +1,33 @@
+import { day } from '@/shared/officeText'
+import type { Report } from '../report/report'
+import { amount, number, perUnit } from './columns'
+
+export interface Wasted {
+  id: string
+  day: string
+  sku: string | null
+  product: string | null
+  reason: string | null
+  quantity: number
+  value: number
+  recorded_by: string | null
+}
+
+export const WASTAGE: Report<Wasted> = {
+  id: 'wastage',
+  title: 'Wastage log',
+  period: 'last-30',
+  fileName: 'wastage_report',
+  rowKey: (row) => row.id,
+  sort: (a, b) => b.day.localeCompare(a.day),
+  columns: [
+    { key: 'date', label: 'Date', accessor: (row) => row.day, render: (row) => day(row.day) },
+    { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
+    { key: 'product', label: 'Product', accessor: (row) => row.product ?? '—' },
+    { key: 'reason', label: 'Reason', accessor: (row) => row.reason ?? '—' },
+    number('quantity', 'Qty'),
+    { ...perUnit<Wasted>({ key: 'unit_cost', label: 'Unit Cost' }, 'value', 'quantity'), total: false },
+    amount('value', 'Wastage Value', 'Quantity wasted × unit cost.'),
+    { key: 'recorded_by', label: 'Recorded By', accessor: (row) => row.recorded_by ?? '—' },
+  ],
+}

@@ -8,4 +8,40 @@ export interface ScheduledReport {
 }
 
 /** What can be sent by the clock, in the order in which it is offered. */
-export const SCHEDULED_REPORTS: readonly ScheduledReport[] = []
+export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
+  {
+    key: 'daily-sales',
+    label: 'Daily Sales Summary',
+    describe: () => import('../sales/monthlyOverview').then((m) => m.MONTHLY_OVERVIEW),
+  },
+  {
+    key: 'monthly-finance',
+    label: 'Monthly Finance',
+    describe: () => import('../sales/monthlyFinance').then((m) => m.MONTHLY_FINANCE),
+  },
+  {
+    key: 'payment-mix',
+    label: 'Payment Method Mix',
+    describe: () => import('../sales/paymentMix').then((m) => m.PAYMENT_MIX),
+  },
+  {
+    key: 'vat-detail',
+    label: 'VAT Detail by Rate',
+    describe: () => import('../sales/vatDetail').then((m) => m.VAT_DETAIL),
+  },
+  {
+    key: 'refund-void-reasons',
+    label: 'Refund & Void Reasons',
+    describe: () => import('../sales/reductions').then((m) => m.REFUND_VOID_REASONS),
+  },
+  {
+    key: 'hourly-sales',
+    label: 'Hourly Sales Heatmap',
+    describe: () => import('../sales/timeOfDay').then((m) => m.HOURLY_SALES),
+  },
+  {
+    key: 'wastage',
+    label: 'Wastage Report',
+    describe: () => import('../sales/wastage').then((m) => m.WASTAGE),
+  },
+]

@@ -47,7 +47,13 @@ function sqlOf(runner: pg.Pool | pg.PoolClient): Sql {
 
 /** The same interface on a Postgres server. */
 export async function openServer(url: string): Promise<Database> {
-  const pool = new pg.Pool({ connectionString: url, types, statement_timeout: STATEMENT_LIMIT_S * 1000 })
+  const pool = new pg.Pool({
+    connectionString: url,
+    types,
+    statement_timeout: STATEMENT_LIMIT_S * 1000,
+    // Pages ask for a few rows of many. The row rules make such a query look dear, and compiling it takes longer than it.
+    options: '-c jit=off',
+  })
   // An idle connection that breaks is replaced by the next query; without a listener it would end the process.
   pool.on('error', (error) => console.warn(`A database connection was lost: ${error.message}`))
   const notices = noticesOf(url)

@@ -41,4 +41,40 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'periods', label: 'Periods', load: () => import('./periods/FiscalPeriodsPanel') },
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
   { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
+  {
+    sub: 'tie-out',
+    label: 'GL ↔ POS Tie-Out',
+    load: () =>
+      import('./checks/PosGlTieOutPanel').then(({ PosGlTieOutPanel }) => ({ default: PosGlTieOutPanel })),
+  },
+  {
+    sub: 'reconcile',
+    label: 'Reconciliation',
+    load: () =>
+      import('./checks/GlReconciliationDashboard').then(({ GlReconciliationDashboard }) => ({
+        default: GlReconciliationDashboard,
+      })),
+  },
+  {
+    sub: 'finance-audit',
+    label: 'Finance Audit Log',
+    load: () =>
+      import('./checks/FinanceAuditLogPanel').then(({ FinanceAuditLogPanel }) => ({
+        default: FinanceAuditLogPanel,
+      })),
+  },
+  {
+    sub: 'audit',
+    label: 'Audit',
+    load: () =>
+      import('./checks/LedgerAuditPanel').then(({ LedgerAuditPanel }) => ({ default: LedgerAuditPanel })),
+  },
+  {
+    sub: 'forensic-audit',
+    label: 'Forensic Audit',
+    load: () =>
+      import('./checks/ForensicAuditPanel').then(({ ForensicAuditPanel }) => ({
+        default: ForensicAuditPanel,
+      })),
+  },
 ]

@@ -1,0 +1,35 @@
+import { useSearchParams } from 'react-router'
+import { TabbedSections } from '@/ui/TabbedSections'
+import type { BookProps } from '../ledger/books'
+import { BankVsGlPanel } from './BankVsGlPanel'
+import { CashBankingTiePanel } from './CashBankingTiePanel'
+import { ClearingAgingPanel } from './ClearingAgingPanel'
+import { PosGlTieOutPanel } from './PosGlTieOutPanel'
+
+/** Where money stands on one side and not on the other: tills, bank and ledger against each other. */
+export function GlReconciliationDashboard({ bookId }: BookProps) {
+  const [params, setParams] = useSearchParams()
+  return (
+    <TabbedSections
+      value={params.get('view') ?? 'pos-vs-gl'}
+      onValueChange={(view) =>
+        setParams(
+          (now) => {
+            now.set('view', view)
+            // Each begins with a period of its own.
+            now.delete('from')
+            now.delete('to')
+            return now
+          },
+          { replace: true, preventScrollReset: true },
+        )
+      }
+      tabs={[
+        { value: 'pos-vs-gl', label: 'POS vs GL Revenue', content: <PosGlTieOutPanel bookId={bookId} /> },
+        { value: 'bank-vs-gl', label: 'Bank vs GL', content: <BankVsGlPanel bookId={bookId} /> },
+        { value: 'clearing', label: 'Clearing Aging', content: <ClearingAgingPanel bookId={bookId} /> },
+        { value: 'cash-banking', label: 'Cash Banking', content: <CashBankingTiePanel bookId={bookId} /> },
+      ]}
+    />
+  )
+}

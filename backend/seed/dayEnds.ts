@@ -197,6 +197,39 @@ export async function seedJournals(sql: Sql): Promise<void> {
   await sql.exec(`
     select internal.post_sale(id) from sales order by created_at, id;
     select internal.bank_day_end(closure) from day_end_closures as closure order by trading_date, branch_id;
+    update audit_logs set created_at = closed_at
+    from day_end_closures as closure
+    join journal_entries as entry on source_id = format('DAYEND-%s-%s', closure.branch_id, trading_date)
+    where record_id = entry.id::text;
+    -- Whoever processes the cards pays out two days later, less a fee.
+    select internal.write_journal(
+      book_id,
+      jsonb_build_object(
+        'branch_id', branch_id, 'entry_date', taken_on + 2, 'description', 'Card settlement ' || code,
+        'source_module', 'merchant_settlement', 'source_type', 'settlement'),
+      jsonb_build_array(
+        jsonb_build_object('account', '1100', 'amount', amount - fee),
+        jsonb_build_object('account', '5300', 'amount', fee),
+        jsonb_build_object('account', '1110', 'amount', -amount)))
+    from (
+      select
+        entry.book_id, branch_id, code, entry_date as taken_on, sum(debit - credit) as amount,
+        round(sum(debit - credit) * 0.025, 2) as fee
+      from journal_entries as entry
+      join journal_lines on journal_entry_id = entry.id
+      join accounts on accounts.id = account_id and account_code = '1110'
+      join branches on branches.id = branch_id
+      where entry_date < internal.day_of(now()) - 2
+      group by entry.book_id, branch_id, code, entry_date
+      order by entry_date, code
+    ) as taken;
+    insert into bank_transactions (bank_account_id, transaction_date, description, amount, transaction_type)
+    select bank_accounts.id, entry_date, entry.description, debit, 'deposit'
+    from journal_entries as entry
+    join journal_lines on journal_entry_id = entry.id
+    join bank_accounts on linked_gl_account_id = account_id
+    where source_module = 'merchant_settlement'
+    order by entry_date, entry.description;
     insert into bank_transactions (bank_account_id, transaction_date, description, amount, transaction_type)
     select bank_accounts.id, entry_date, 'Cash deposit ' || branches.code, debit, 'deposit'
     from journal_entries as entry

@@ -215,6 +215,15 @@ export async function numberSales(sql: Sql): Promise<void> {
       from sales
     ) numbered, branches
     where numbered.id = sales.id and branches.id = sales.branch_id;
+    update sales set invoice_number = 'INV-' || branches.code || '-' || lpad(place::text, 6, '0')
+    from (
+      select id, row_number() over (partition by branch_id order by created_at, id) as place
+      from sales where payment_status = 'completed'
+    ) numbered, branches
+    where numbered.id = sales.id and branches.id = sales.branch_id;
+    insert into internal.number_counters (name, last_number)
+    select 'invoice ' || branch_id, count(*) from sales where invoice_number is not null group by branch_id
+    on conflict do nothing;
     update journal_entries set reference = order_number, description = 'Sale ' || order_number
     from sales where source_module = 'pos' and source_id = sales.id::text;
     -- Tomorrow's deposit still has the name that today's gets.

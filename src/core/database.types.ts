@@ -5825,6 +5825,22 @@ export type Database = {
       }
       Relationships: []
       }
+      finance_events: {
+      Row: {
+        action_type: string | null
+        created_at: string | null
+        customer_id: string | null
+        entry_id: string | null
+        id: string | null
+        reference: string | null
+        user_email: string | null
+        user_name: string | null
+      }
+      Relationships: [
+        Link<'audit_logs_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'audit_logs_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+      ]
+      }
       goods_receipts: {
       Row: {
         branch_id: string | null
@@ -6054,6 +6070,7 @@ export type Database = {
       assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
       auto_fix_sales_vs_items: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; total: number; goods: number; added: number }[] }
+      backfill_invoice_numbers: { Args: { _book_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: number }
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
       bank_account_figures: { Args: { _bank_account_id: string }; Returns: Json }
       bank_line_matches: { Args: { _bank_transaction_id: string }; Returns: Json }
@@ -6062,6 +6079,7 @@ export type Database = {
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
+      cash_banking_days: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       cash_flow_statement: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
@@ -6070,6 +6088,7 @@ export type Database = {
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
+      clearing_ages: { Args: { _book_id: string }; Returns: Json }
       client_account: { Args: { p_client_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
@@ -6095,6 +6114,7 @@ export type Database = {
       fn_post_credit_note: { Args: { p_credit_note_id: string }; Returns: string }
       fn_run_depreciation: { Args: { p_book_id: string; p_period_end_date: string; p_user_id?: string | null }; Returns: Json }
       fn_run_due_recurring_journals: { Args: { p_book_id: string; p_user_id?: string | null }; Returns: Json }
+      forensic_figures: { Args: { _book_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: Json }
       franchisee_administrators: { Args: { _franchisee_id: string }; Returns: { user_id: string; full_name: string }[] }
       generate_invoice_number: { Args: { p_branch_id: string }; Returns: string }
       generate_order_number: { Args: { branch_code: string }; Returns: string }
@@ -6115,7 +6135,9 @@ export type Database = {
       issue_empties_voucher: { Args: { _id: string; _branch_id: string; _items: Json; _customer_name?: string | null }; Returns: Json }
       kept_books: { Args: { _customer_id?: string | null }; Returns: { id: string; customer_id: string; name: string; scope_type: string; branch_id: string; branch_name: string; stores: string[] }[] }
       late_sales_by_till: { Args: { _branch_id: string }; Returns: { queue_id: string; trading_date: string; terminal_id: string; terminal_label: string; sales: number; total: number }[] }
+      ledger_audit: { Args: { _book_id: string }; Returns: Json }
       ledger_balances: { Args: { _book_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
+      ledger_detail: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       link_store: { Args: { _book_id: string; _branch_id: string }; Returns: undefined }
       list_products: { Args: { _product_ids: string[]; _branch_ids: string[] }; Returns: number }
       list_unlisted_products: { Args: { _customer_id: string }; Returns: { products: number; branches: number }[] }
@@ -6131,11 +6153,14 @@ export type Database = {
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       picking_slip_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; slip_number: string; order_number: string; client_name: string; status: string; created_at: string; picked_at: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
+      pos_tie_out: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       pos_void_drawer_payout: { Args: { p_id: string }; Returns: undefined }
       post_bank_line: { Args: { _bank_transaction_id: string; _account_id: string; _branch_id?: string | null; _fee?: number | null; _insist?: boolean | null }; Returns: Json }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
+      post_missing_sales: { Args: { _book_id: string; _day: string; _first_branch_id?: string | null }; Returns: Json }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
+      post_unposted: { Args: { _book_id: string }; Returns: Json }
       posted_counts: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; posted_at: string; stocktake_number: string; branch_name: string; lines: number; variance_lines: number; loss: number; gain: number; net: number }[] }
       product_distribution: { Args: { _customer_id: string }; Returns: Json }
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
@@ -6178,6 +6203,7 @@ export type Database = {
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
       uninvoiced_deliveries: { Args: { _supplier_id: string }; Returns: { id: string; grv_number: string; reference: string; received_at: string; amount: number }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }
+      unmatched_bank_lines: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       vat_outside_returns: { Args: { _book_id: string; _from: string; _to: string }; Returns: { id: string; entry_id: string; entry_number: string; entry_date: string; description: string; account_id: string; account: string; amount: number }[] }
       vat_return_figures: { Args: { _book_id: string; _from: string; _to: string }; Returns: { field_1: number; field_1a: number; field_2: number; field_3: number; field_5: number; field_6: number; field_13: number; field_14: number; field_15: number; field_20: number }[] }
     }

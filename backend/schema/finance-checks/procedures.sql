@@ -130,7 +130,8 @@ begin
         select jsonb_agg(to_jsonb(equation))
         from (
           select 'debits' as key, null::uuid as account_id, null as name,
-            coalesce(sum(debit), 0) as ledger, coalesce(sum(credit), 0) as source, sum(debit) is not distinct from sum(credit) as is_equal
+            coalesce(sum(debit), 0) as ledger, coalesce(sum(credit), 0) as source,
+            sum(debit) is not distinct from sum(credit) as is_equal
           from account
           union all
           select 'balances', null, null, coalesce(sum(abs(balance)), 0), coalesce(sum(abs(moved)), 0),
@@ -368,7 +369,8 @@ begin
     select coalesce(jsonb_agg(to_jsonb(day) order by trading_date desc, branch), '[]')
     from (
       select
-        concat(closure.branch_id, closure.trading_date) as id, closure.trading_date, branches.name as branch, entry.id as entry_id,
+        concat(closure.branch_id, closure.trading_date) as id, closure.trading_date, branches.name as branch,
+        entry.id as entry_id,
         coalesce(sum(greatest(coalesce(cash_counted, 0) - opening_float, 0)) filter (where status <> 'reopened'), 0) as counted,
         coalesce((
           select sum(debit - credit) from journal_lines join accounts on accounts.id = account_id

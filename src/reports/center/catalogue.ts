@@ -14,6 +14,7 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
+import { ofBook } from './ofBook'
 import { pageOf } from './pageOf'
 
 /** What a report's screen is told. */
@@ -148,6 +149,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Inventory On-Hand',
     description: 'Current stock levels, value, and movement velocity.',
     category: 'inventory',
+    load: () => import('./StockOnHand'),
   },
   {
     id: 'stock-movements',
@@ -258,6 +260,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Outstanding customer balances by ageing bucket.',
     category: 'finance',
     needsBook: true,
+    load: ofBook(() => import('./ageingReports').then((m) => ({ default: m.AgedReceivables }))),
   },
   {
     id: 'aged-payables',
@@ -265,6 +268,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Outstanding supplier balances by ageing bucket.',
     category: 'finance',
     needsBook: true,
+    load: ofBook(() => import('./ageingReports').then((m) => ({ default: m.AgedPayables }))),
   },
   {
     id: 'budget-vs-actual',

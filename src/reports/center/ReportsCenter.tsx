@@ -74,9 +74,9 @@ interface OpenReportProps {
 }
 
 function OpenReport({ report, tenantId, place, backTo }: OpenReportProps) {
-  const { id, name, description, needsBook, hqOnly } = report
+  const { id, name, description, needsBook, hqOnly, ofCompany } = report
   const { book, branchId, branchName } = place
-  const isOfBranches = !needsBook && !hqOnly
+  const isOfBranches = !needsBook && !hqOnly && !ofCompany
   const scope = isOfBranches ? branchName : 'All branches'
   const chip = needsBook ? { label: 'Book', value: book?.name ?? '' } : { label: 'Scope', value: scope ?? '' }
   const Screen = SCREENS.get(id)!

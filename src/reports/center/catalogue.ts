@@ -52,6 +52,8 @@ export interface ReportDefinition {
   needsBook?: true
   /** Compares branches, so one branch has no use for it. */
   hqOnly?: true
+  /** Members and their accounts belong to the company, and to no branch of it. */
+  ofCompany?: true
   /** Loads the module whose default export is the screen. Without it the report isn't offered. */
   load?: () => Promise<{ default: ComponentType<ReportPlace> }>
 }
@@ -219,6 +221,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Customer Insights',
     description: 'Loyalty members, frequency and lifetime value.',
     category: 'customers',
+    load: () => import('../customers/CustomerInsights'),
   },
   {
     id: 'daily-cashup',
@@ -231,6 +234,8 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Customer Credit (AR)',
     description: 'Open account balances, credit limits and available credit.',
     category: 'finance',
+    ofCompany: true,
+    load: pageOf(() => import('../customers/loyalty').then((m) => m.CUSTOMER_CREDIT)),
   },
   {
     id: 'platform-orders',
@@ -297,6 +302,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Side-by-side trading comparison of every branch.',
     category: 'finance',
     hqOnly: true,
+    load: () => import('../stores/BranchPerformance'),
   },
   {
     id: 'cross-branch',
@@ -304,6 +310,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Benchmark KPIs across multiple branches.',
     category: 'finance',
     hqOnly: true,
+    load: () => import('../stores/CrossBranch'),
   },
   {
     id: 'vat-detail',
@@ -324,12 +331,16 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Loyalty Member Growth',
     description: 'Members per tier, new sign-ups and active members.',
     category: 'loyalty',
+    ofCompany: true,
+    load: pageOf(() => import('../customers/loyalty').then((m) => m.LOYALTY_MEMBERS)),
   },
   {
     id: 'points-activity',
     name: 'Points Activity',
     description: 'Points earned, redeemed, expired and adjusted per period.',
     category: 'loyalty',
+    ofCompany: true,
+    load: pageOf(() => import('../customers/loyalty').then((m) => m.POINTS_ACTIVITY)),
   },
   {
     id: 'voucher-redemptions',
@@ -376,6 +387,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Side-by-side gross sales, refunds, net and avg ticket per branch.',
     category: 'franchise',
     hqOnly: true,
+    load: pageOf(() => import('../stores/branchFigures').then((m) => m.CROSS_BRANCH_PL)),
   },
   {
     id: 'royalty-calculations',
@@ -383,5 +395,6 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Franchise royalty runs with gross sales, royalty and rate.',
     category: 'franchise',
     hqOnly: true,
+    load: pageOf(() => import('../stores/royalties').then((m) => m.ROYALTY_CALCULATIONS)),
   },
 ]

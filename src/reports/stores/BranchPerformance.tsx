@@ -44,6 +44,7 @@ function columnToDate(
     key: period,
     label,
     currency: true,
+    width: 130,
     accessor: of,
     // Nobody may take what isn't known for a day without sales.
     render: (row) => money(of(row)),

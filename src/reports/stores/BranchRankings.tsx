@@ -49,7 +49,7 @@ interface RankingsProps {
 
 function Rankings({ rankings, rows, isWarning = false }: RankingsProps) {
   return (
-    <div className="grid grid-cols-1 gap-x-12 gap-y-6 md:grid-cols-2 xl:grid-cols-3">
+    <div className="grid grid-cols-1 gap-x-8 gap-y-6 md:grid-cols-2 xl:grid-cols-3">
       {rankings.map((ranking) => (
         <RankingCard
           key={ranking.title}

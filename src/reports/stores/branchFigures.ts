@@ -57,7 +57,7 @@ const WIDTHS: Record<string, number> = {
   code: 80,
   total: 130,
   orders: 100,
-  items: 110,
+  items: 120,
   gp_pct: 90,
   avg_ticket: 120,
   discount_rate: 130,
@@ -66,7 +66,7 @@ const WIDTHS: Record<string, number> = {
 }
 
 const fitted = <Row>(columns: readonly ReportColumn<Row>[]) =>
-  columns.map((column) => ({ ...column, width: WIDTHS[column.key] }))
+  columns.map((column) => ({ ...column, width: WIDTHS[column.key] ?? column.width }))
 
 /** Several reports show the same rows, so who goes from one to the other waits once. */
 const BY_BRANCH = {
@@ -81,7 +81,7 @@ export const BRANCH_PERFORMANCE: Report<BranchFigures> = {
   title: 'Branch Performance Summary',
   fileName: 'branch_performance',
   columns: fitted([
-    BRANCH,
+    { ...BRANCH, width: 220 },
     CODE,
     amount('total', 'Total Sold', 'With VAT, after discounts and refunds.'),
     amount('refunds', 'Refunds'),

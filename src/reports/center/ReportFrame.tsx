@@ -100,7 +100,8 @@ export function ReportFrame(props: ReportFrameProps) {
           </div>
           {logo && <img src={logo} alt={organisation} className="size-16 shrink-0 object-contain" />}
         </header>
-        <div className="min-w-0 grow p-4 sm:p-6">{children}</div>
+        {/* Pages that can be printed by themselves needn't say so again. */}
+        <div className="min-w-0 grow p-4 **:data-report-actions:hidden sm:p-6">{children}</div>
         <footer className="flex flex-wrap justify-between gap-x-4 border-t px-4 py-2 text-muted-foreground text-xs sm:px-6">
           <span>
             {organisation} • {title}

@@ -3,7 +3,6 @@ import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
 import { count } from '@/shared/officeText'
 import { SearchField } from '@/ui/dataTable/DataTableToolbar'
 import { EmptyState } from '@/ui/EmptyState'
-import { PageHeader } from '@/ui/PageHeader'
 import { REPORT_CATEGORIES, type ReportDefinition } from './catalogue'
 import { offeredReports, searchReports } from './offeredReports'
 import { BookChoice, BranchChoice } from './PlaceChoices'
@@ -43,15 +42,6 @@ export function ReportList({ place, isBranch, search, onSearch, pathOf }: Report
   )
   return (
     <>
-      <PageHeader
-        title="Reports Center"
-        subtitle={
-          <span className="max-lg:hidden">
-            Every operational and financial report in one place. Click any report to open it as a printable,
-            emailable document.
-          </span>
-        }
-      />
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2 print:hidden">
         <SearchField text={search} onType={onSearch} placeholder="Search reports…" />
         {!isBranch && <BranchChoice place={place} />}

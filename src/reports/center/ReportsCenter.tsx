@@ -1,6 +1,6 @@
 import { BarChart3, BookOpen } from 'lucide-react'
 import { Suspense, useState } from 'react'
-import { useSearchParams } from 'react-router'
+import { useNavigate, useSearchParams } from 'react-router'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
@@ -9,17 +9,22 @@ import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { ReportLoading } from '../output/ReportLoading'
 import { REPORT_CATALOGUE, type ReportDefinition } from './catalogue'
 import { addressedReport } from './offeredReports'
 import { BookChoice, BranchChoice } from './PlaceChoices'
 import { ReportFrame } from './ReportFrame'
 import { ReportList } from './ReportList'
+import { useListPlace } from './useListPlace'
 import { type ReportPlaceChoice, useReportPlace } from './useReportPlace'
 
 const SCREENS = new Map(
   REPORT_CATALOGUE.flatMap(({ id, load }) => (load ? [[id, loadedOnDemand(load)] as const] : [])),
 )
+
+const ViewsAndSchedules = loadedOnDemand(() => import('../schedules/ViewsAndSchedules'))
 
 /** What stays in the address from one report to the next. Each has days of its own. */
 const KEPT = ['tab', 'company', 'branch', 'store', 'book']
@@ -40,10 +45,12 @@ interface CompanyReportsProps {
 function CompanyReports({ tenantId, fixedBranchId }: CompanyReportsProps) {
   const { mayManage, isAsking } = useMayManage('view_analytics', tenantId)
   const [params] = useSearchParams()
+  const navigate = useNavigate()
   const [search, setSearch] = useState('')
   const place = useReportPlace(tenantId, fixedBranchId)
   const isBranch = Boolean(fixedBranchId)
   const report = addressedReport(params.get('report'), isBranch)
+  useListPlace(report?.id)
 
   const pathOf = (report?: string) => {
     const kept = [...params].filter(([name]) => KEPT.includes(name))
@@ -59,10 +66,42 @@ function CompanyReports({ tenantId, fixedBranchId }: CompanyReportsProps) {
       />
     )
   }
-  return report ? (
-    <OpenReport key={report.id} report={report} tenantId={tenantId} place={place} backTo={pathOf()} />
-  ) : (
-    <ReportList place={place} isBranch={isBranch} search={search} onSearch={setSearch} pathOf={pathOf} />
+  if (report) {
+    return <OpenReport key={report.id} report={report} tenantId={tenantId} place={place} backTo={pathOf()} />
+  }
+  const view = params.get('view') === 'schedules' ? 'schedules' : 'reports'
+  return (
+    <>
+      <PageHeader
+        title="Reports Center"
+        subtitle={
+          <span className="max-lg:hidden">
+            Every operational and financial report in one place. Click any report to open it as a printable,
+            emailable document.
+          </span>
+        }
+      />
+      <Tabs
+        value={view}
+        onValueChange={(next) => {
+          const path = pathOf()
+          void navigate(next === 'reports' ? path : `${path}&view=${next}`, { replace: true })
+        }}
+        className="shrink-0 print:hidden"
+      >
+        <TabsList>
+          <TabsTrigger value="reports">Reports</TabsTrigger>
+          <TabsTrigger value="schedules">Views & Schedules</TabsTrigger>
+        </TabsList>
+      </Tabs>
+      {view === 'schedules' ? (
+        <Suspense fallback={<PageSkeleton />}>
+          <ViewsAndSchedules />
+        </Suspense>
+      ) : (
+        <ReportList place={place} isBranch={isBranch} search={search} onSearch={setSearch} pathOf={pathOf} />
+      )}
+    </>
   )
 }
 

@@ -325,6 +325,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'VAT 201 input/output ledger and submission tracking.',
     category: 'tax',
     needsBook: true,
+    load: ofBook(() => import('@/finance/vat/VatReturnsPage')),
   },
   {
     id: 'loyalty-members',

@@ -23,7 +23,7 @@ export const CUSTOMER_INSIGHTS: Report<TopCustomer> = {
   // A customer of two months is one.
   isWhole: true,
   fileName: 'customer_insights',
-  empty: 'No member has shopped in this period.',
+  empty: 'No customer data available.',
   rowKey: (row) => row.id,
   columns: [
     { key: 'name', label: 'Name', accessor: (row) => row.name || '—' },

@@ -14,7 +14,7 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
-import { ofBook } from './ofBook'
+import { ofBook, ofStatement } from './ofBook'
 import { pageOf } from './pageOf'
 
 /** What a report's screen is told. */
@@ -190,6 +190,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Stock balance reconciled to the general ledger.',
     category: 'inventory',
     needsBook: true,
+    load: ofBook(() => import('@/finance/statements/InventoryValuationReport')),
   },
   {
     id: 'staff-performance',
@@ -258,6 +259,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Trial Balance, Income Statement, Balance Sheet, Cash Flow.',
     category: 'finance',
     needsBook: true,
+    load: ofBook(() => import('@/finance/statements/FinancialReportsPage')),
   },
   {
     id: 'aged-receivables',
@@ -281,6 +283,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Variance analysis between budgeted and actual GL movement.',
     category: 'finance',
     needsBook: true,
+    load: ofStatement(() => import('@/finance/statements/BudgetVsActualReport')),
   },
   {
     id: 'cash-flow-forecast',
@@ -288,6 +291,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Projected inflows and outflows over the next 90 days.',
     category: 'finance',
     needsBook: true,
+    load: ofStatement(() => import('@/finance/statements/CashFlowForecastReport')),
   },
   {
     id: 'dimensional-pl',
@@ -295,6 +299,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Revenue and expenses broken down by tracking dimension.',
     category: 'finance',
     needsBook: true,
+    load: ofStatement(() => import('@/finance/statements/DimensionalPlReport')),
   },
   {
     id: 'branch-summary',

@@ -128,7 +128,7 @@ export const WEEKLY_PERFORMANCE: Report<ComparedWeek> = {
   columns: fitted([
     BRANCH_PERFORMANCE.columns[0]!,
     amount('total', 'Total Sold', 'With VAT, after discounts and refunds.'),
-    amount('before', 'Week Before'),
+    amount('before', 'Period Before'),
     {
       key: 'change',
       label: 'Change %',

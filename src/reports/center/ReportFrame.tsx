@@ -80,11 +80,11 @@ export function ReportFrame(props: ReportFrameProps) {
       </div>
       <article
         id={id}
-        className="flex flex-col overflow-clip rounded-md border bg-card sm:min-h-[297mm] print:rounded-none print:border-0"
+        className="flex flex-col overflow-clip rounded-md border bg-card not-print:sm:min-h-[297mm] print:rounded-none print:border-0"
       >
         <header
           style={{ '--band': REPORT_COLORS.primary } as CSSProperties}
-          className="flex items-start justify-between gap-4 bg-(--band) px-4 py-4 text-white sm:px-6"
+          className="flex items-start justify-between gap-4 bg-(--band) px-4 [print-color-adjust:exact] py-4 text-white sm:px-6"
         >
           <div className="min-w-0">
             <PageHeading className="font-semibold text-xl">{title}</PageHeading>
@@ -101,7 +101,9 @@ export function ReportFrame(props: ReportFrameProps) {
           {logo && <img src={logo} alt={organisation} className="size-16 shrink-0 object-contain" />}
         </header>
         {/* Pages that can be printed by themselves needn't say so again. */}
-        <div className="min-w-0 grow p-4 **:data-report-actions:hidden sm:p-6">{children}</div>
+        <div className="min-w-0 grow p-4 **:data-report-actions:hidden not-print:sm:p-6 print:px-0">
+          {children}
+        </div>
         <footer className="flex flex-wrap justify-between gap-x-4 border-t px-4 py-2 text-muted-foreground text-xs sm:px-6">
           <span>
             {organisation} • {title}

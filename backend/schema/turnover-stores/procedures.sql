@@ -46,7 +46,7 @@ language sql stable set search_path = public as $$
   from (
     select
       branch_id, branches.name as branch,
-      coalesce(nullif(trim(products.category), ''), case when combo_id is not null then 'Combos' end, 'Uncategorised') as category,
+      internal.category_of(products.category, combo_id is not null) as category,
       sum(quantity) as items, sum(net + vat) as total, sum(net) as net, sum(cost) as cost
     from internal.sold_lines(_scope) as line
     join branches on branches.id = branch_id left join products on products.id = product_id

@@ -24,8 +24,21 @@ function headOf(container: Element): Partial<ReportMeta> | undefined {
   const [own, ...inner] = heads
   const statement = inner.find((meta) => meta !== undefined)
   return (
-    own && { ...own, subtitle: statement?.subtitle ?? own.subtitle, period: own.period ?? statement?.period }
+    own && {
+      ...own,
+      subtitle: statement?.subtitle ?? own.subtitle,
+      period: own.period ?? statement?.period ?? narrowedTo(container),
+    }
   )
+}
+
+/** The days, and what else the page says of its controls. What narrows a registered table doesn't narrow its paper. */
+function narrowedTo(container: Element): string | undefined {
+  const controls = [...container.querySelectorAll<HTMLElement>('[data-printed]')]
+  const texts = controls
+    .filter((control) => !control.closest('[data-report-table-id]'))
+    .map(({ dataset }) => dataset.printed)
+  return texts.filter(Boolean).join(', ') || undefined
 }
 
 /** The report that a part of the page shows, as a PDF. */

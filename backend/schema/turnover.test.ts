@@ -30,12 +30,12 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-const run = async (client: Client, report: string, branchId?: string) => {
+const run = async (client: Client, report: string, branchId?: string, [from, to] = [day, day]) => {
   const { data, error } = await client.rpc('run_report', {
     _report: report,
     _customer_id: tenant.id,
-    _from: day,
-    _to: day,
+    _from: from,
+    _to: to,
     _branch_id: branchId,
   })
   if (error) throw error
@@ -146,4 +146,96 @@ it('shows everybody the branches that he manages, and nobody else anything', asy
     })
   }
   await expect(run(manager, 'nothing')).rejects.toThrow('There is no report')
+})
+
+it('puts the Friday beside what its branch sells otherwise', async () => {
+  const owner = await clientFor(backend, tenant.people.customer_admin)
+  const friday = {
+    branch_id: tenant.branchId,
+    orders: 4,
+    total: 397.5,
+    refunds: 23,
+    items: 7,
+    net: 348,
+    cost: 152,
+  }
+  expect(await run(owner, 'branch-summary')).toMatchObject([friday])
+  expect(await run(owner, 'branch-categories')).toMatchObject([
+    { category: 'Uncategorised', total: 397.5, net: 348, cost: 152 },
+  ])
+  const week = async (from: string, to: string) =>
+    (await run(owner, 'weekly-performance', undefined, [from, to])).map(({ total, before }) => [
+      total,
+      before,
+    ])
+  expect(await week('2026-03-02', '2026-03-08')).toEqual([[397.5, 0]])
+  expect(await week('2026-03-09', '2026-03-15')).toEqual([[0, 397.5]])
+  expect(await week('2026-03-16', '2026-03-22')).toEqual([[0, 0]])
+
+  const toDate = async (day: string) =>
+    (await run(owner, 'branches-to-date', undefined, [day, day])).map(({ today, week, month }) => [
+      today,
+      week,
+      month,
+    ])
+  expect(await toDate(day)).toEqual([[397.5, 397.5, 397.5]])
+  expect(await toDate('2026-03-08')).toEqual([[0, 397.5, 397.5]])
+  expect(await toDate('2026-03-09')).toEqual([[0, 0, 397.5]])
+  expect(await toDate('2026-04-01')).toEqual([])
+})
+
+it('shows the members of one company, by days at UTC+2', async () => {
+  const { db } = backend.context
+  const stranger = await newTenant(backend)
+  for (const { id, branchId } of [tenant, stranger]) {
+    await db.query(
+      `with member as (
+         insert into patrons (customer_id, name, phone_number, created_at, last_visit, cumulative_spend)
+         values ($1, 'Lindiwe', '+27600000999', '2026-03-05T22:30Z', now(), 500) returning id
+       ), account as (
+         insert into patron_accounts (customer_id, patron_id, credit_limit, balance) select $1, id, 100, 130 from member
+       ), moved as (
+         insert into loyalty_transactions (patron_id, transaction_type, points_change, created_at)
+         select id, kind, change, at::timestamptz from member, (values
+           ('earn', 40, '2026-03-05T22:00Z'), ('earn', 2, '2026-03-06T21:59Z'), ('adjust', -5, '2026-03-06T12:00Z'),
+           ('earn', 1000, '2026-03-05T21:59Z'), ('earn', 1000, '2026-03-06T22:00Z')) as change(kind, change, at)
+       )
+       update sales set patron_id = (select id from member) where branch_id = $2 and total_amount in (230, -23)`,
+      [id, branchId],
+    )
+  }
+  const owner = await clientFor(backend, tenant.people.customer_admin)
+  expect(await run(owner, 'loyalty-members')).toMatchObject([
+    { tier: 'bronze', members: 1, new_members: 1, active_30d: 1, spend: 500 },
+  ])
+  expect(await run(owner, 'points-activity')).toEqual(
+    expect.arrayContaining([
+      { type: 'earn', count: 2, points_in: 42, points_out: 0 },
+      { type: 'adjust', count: 1, points_in: 0, points_out: 5 },
+    ]),
+  )
+  expect(await run(owner, 'ar-statements')).toMatchObject([
+    { customer: 'Lindiwe', credit_limit: 100, balance: 130 },
+  ])
+  expect(await run(owner, 'customer-insights')).toMatchObject([
+    { name: 'Lindiwe', visits: 1, spent: 207, customers: 1, spent_by_all: 207 },
+  ])
+})
+
+it('shows the royalties of a branch to its manager, and those of no branch to who works for all of them', async () => {
+  await backend.context.db.query(
+    `insert into royalty_calculations (tenant_id, store_id, period_start, period_end, gross_sales, royalty_amount)
+     values ($1, $2, '2026-02-25', '2026-03-24', 1000, 60), ($1, null, '2026-03-01', '2026-03-31', 9000, 540),
+       ($1, $2, '2026-03-25', '2026-04-24', 1000, 60)`,
+    [tenant.id, tenant.branchId],
+  )
+  const seenBy = async (person: Parameters<typeof clientFor>[1]) =>
+    (
+      await run(await clientFor(backend, person), 'royalty-calculations', undefined, [
+        '2026-02-25',
+        '2026-03-31',
+      ])
+    ).map(({ royalty }) => royalty)
+  expect(await seenBy(tenant.people.branch_manager)).toEqual([60])
+  expect(await seenBy(tenant.people.customer_admin)).toEqual([540, 60])
 })

@@ -1,7 +1,7 @@
 import type { Sql } from '../db/database'
 import { DEMO_TENANT_ID, RESTAURANT, SHOP } from './company'
 import { SEEDED_SIGN_INS } from './people'
-import { at, idOf, insertRows } from './rows'
+import { at, day, idOf, insertRows } from './rows'
 import { terminalsOf } from './terminals'
 
 const tenant_id = DEMO_TENANT_ID
@@ -30,6 +30,20 @@ export async function seedOperations(sql: Sql): Promise<void> {
       sync_integrity: 100,
       wastage_control: 84 - index * 20,
       top_issues: index ? ['Stock counts differ in Fresh', 'Cash short three times this week'] : [],
+    })),
+  )
+
+  await insertRows(
+    sql,
+    'royalty_calculations',
+    [2, 1].map((months) => ({
+      tenant_id,
+      store_id: SHOP.id,
+      period_start: day(-30 * months),
+      period_end: day(-30 * months + 29),
+      gross_sales: 96_000 + months * 1_250,
+      royalty_amount: (96_000 + months * 1_250) * 0.06,
+      status: months === 2 ? 'paid' : 'calculated',
     })),
   )
 

@@ -9,6 +9,7 @@ export default [
     portals: ['branch', 'customer'],
     words: 'sales turnover figures statistics',
     props: ({ branchId }) => ({ fixedBranchId: branchId }),
+    load: () => import('./center/ReportsCenter'),
   }),
   officePage({
     key: 'reports',
@@ -16,5 +17,6 @@ export default [
     icon: BarChart3,
     portals: ['admin'],
     words: 'sales turnover figures statistics',
+    load: () => import('./center/ReportsCenter'),
   }),
 ]

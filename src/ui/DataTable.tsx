@@ -14,6 +14,7 @@ import {
   useRowsInMemory,
   useRowsOfBackend,
 } from '@/ui/dataTable/foundRows'
+import { useListPaper } from '@/ui/dataTable/listPaper'
 import { MarkedBar } from '@/ui/dataTable/MarkedBar'
 import { PrintedTable } from '@/ui/dataTable/PrintedTable'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
@@ -166,8 +167,11 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       file={props.file}
     />
   )
+  const paper = useListPaper(shown, found)
   return (
     <div
+      ref={paper}
+      data-list
       data-fills-page={fill || undefined}
       className={cn('flex min-h-0 flex-col gap-2', fill && 'h-full grow', props.className)}
     >

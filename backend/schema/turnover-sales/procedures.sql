@@ -71,7 +71,7 @@ language sql stable set search_path = public as $$
   select jsonb_agg(to_jsonb(sold) order by revenue desc)
   from (
     select
-      coalesce(nullif(trim(products.category), ''), case when combo_id is not null then 'Combos' end, 'Uncategorised') as category,
+      internal.category_of(products.category, combo_id is not null) as category,
       count(distinct sale_id) as orders, sum(quantity) as units, sum(net + vat) as revenue
     from internal.sold_lines(_scope) left join products on products.id = product_id
     group by 1) as sold
@@ -87,7 +87,7 @@ language sql stable set search_path = public as $$
   ), named as (
     select
       coalesce(product_id::text, own_name, '') as id, sku, coalesce(name, own_name, 'Unknown product') as name,
-      coalesce(nullif(trim(category), ''), case when is_combo then 'Combos' end, 'Uncategorised') as category,
+      internal.category_of(category, is_combo) as category,
       orders, units, revenue
     from sold left join products on products.id = product_id
   )

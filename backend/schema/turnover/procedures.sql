@@ -89,6 +89,12 @@ create function internal.sells(_sale sales) returns boolean language sql stable 
   select _sale.total_amount > 0 or exists (select from public.sale_items where sale_id = _sale.id and subtotal > 0)
 $$;
 
+-- The name under which reports add up a line's goods.
+create function internal.category_of(_category text, _is_combo boolean) returns text
+language sql immutable parallel safe as $$
+  select coalesce(nullif(trim(_category), ''), case when _is_combo then 'Combos' end, 'Uncategorised')
+$$;
+
 create function internal.report_tender_report(_scope internal.report_scope) returns jsonb
 language sql stable set search_path = public as $$
   with paid as (

@@ -22,7 +22,7 @@ import { Variance } from './Variance'
 /** One day end: what was sold, how it was paid, and whether the money was there. */
 export function ClosureDialog({ closure, onClose }: { closure: Closure; onClose: () => void }) {
   const { branch_id, trading_date, closed_at, card_counted, card_variance } = closure
-  const report = `${tabPath('reports')}&report=daily-cashup&date=${trading_date}&branch=${branch_id}`
+  const report = `${tabPath('reports')}&report=daily-cashup&date=${trading_date}&store=${branch_id}`
   const canOpen = useCanOpen()
   const tenders = useTenders(closure)
   const facts: Fact[] = [

@@ -29,7 +29,7 @@ import {
 import { PurchaseInvoices } from './PurchaseInvoices'
 
 /** Whom the company owes: its suppliers, their invoices, and what they were paid. */
-export function CreditorsPanel(book: BookProps) {
+export function CreditorsPanel({ firstTab, ...book }: BookProps & { firstTab?: string }) {
   const { id, open, close } = useOpenRecord()
   const { data: balances } = useQuery(balancesOf(book.bookId))
   if (id) return <CreditorDetails key={id} id={id} balances={balances} book={book} onClose={close} />
@@ -46,6 +46,7 @@ export function CreditorsPanel(book: BookProps) {
         <Figure label="Invoices" value={count(balances?.invoices)} note="Captured" />
       </FigureRow>
       <TabbedSections
+        defaultValue={firstTab}
         tabs={[
           {
             value: 'creditors',

@@ -14,6 +14,7 @@ import {
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
+import { ofBook, ofStatement } from './ofBook'
 import { pageOf } from './pageOf'
 
 /** What a report's screen is told. */
@@ -51,6 +52,8 @@ export interface ReportDefinition {
   needsBook?: true
   /** Compares branches, so one branch has no use for it. */
   hqOnly?: true
+  /** Members and their accounts belong to the company, and to no branch of it. */
+  ofCompany?: true
   /** Loads the module whose default export is the screen. Without it the report isn't offered. */
   load?: () => Promise<{ default: ComponentType<ReportPlace> }>
 }
@@ -148,6 +151,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Inventory On-Hand',
     description: 'Current stock levels, value, and movement velocity.',
     category: 'inventory',
+    load: () => import('./StockOnHand'),
   },
   {
     id: 'stock-movements',
@@ -186,6 +190,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Stock balance reconciled to the general ledger.',
     category: 'inventory',
     needsBook: true,
+    load: ofBook(() => import('@/finance/statements/InventoryValuationReport')),
   },
   {
     id: 'staff-performance',
@@ -217,6 +222,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Customer Insights',
     description: 'Loyalty members, frequency and lifetime value.',
     category: 'customers',
+    load: () => import('../customers/CustomerInsights'),
   },
   {
     id: 'daily-cashup',
@@ -229,6 +235,8 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Customer Credit (AR)',
     description: 'Open account balances, credit limits and available credit.',
     category: 'finance',
+    ofCompany: true,
+    load: pageOf(() => import('../customers/loyalty').then((m) => m.CUSTOMER_CREDIT)),
   },
   {
     id: 'platform-orders',
@@ -251,6 +259,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Trial Balance, Income Statement, Balance Sheet, Cash Flow.',
     category: 'finance',
     needsBook: true,
+    load: ofBook(() => import('@/finance/statements/FinancialReportsPage')),
   },
   {
     id: 'aged-receivables',
@@ -258,6 +267,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Outstanding customer balances by ageing bucket.',
     category: 'finance',
     needsBook: true,
+    load: ofBook(() => import('./ageingReports').then((m) => ({ default: m.AgedReceivables }))),
   },
   {
     id: 'aged-payables',
@@ -265,6 +275,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Outstanding supplier balances by ageing bucket.',
     category: 'finance',
     needsBook: true,
+    load: ofBook(() => import('./ageingReports').then((m) => ({ default: m.AgedPayables }))),
   },
   {
     id: 'budget-vs-actual',
@@ -272,6 +283,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Variance analysis between budgeted and actual GL movement.',
     category: 'finance',
     needsBook: true,
+    load: ofStatement(() => import('@/finance/statements/BudgetVsActualReport')),
   },
   {
     id: 'cash-flow-forecast',
@@ -279,6 +291,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Projected inflows and outflows over the next 90 days.',
     category: 'finance',
     needsBook: true,
+    load: ofStatement(() => import('@/finance/statements/CashFlowForecastReport')),
   },
   {
     id: 'dimensional-pl',
@@ -286,6 +299,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Revenue and expenses broken down by tracking dimension.',
     category: 'finance',
     needsBook: true,
+    load: ofStatement(() => import('@/finance/statements/DimensionalPlReport')),
   },
   {
     id: 'branch-summary',
@@ -293,6 +307,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Side-by-side trading comparison of every branch.',
     category: 'finance',
     hqOnly: true,
+    load: () => import('../stores/BranchPerformance'),
   },
   {
     id: 'cross-branch',
@@ -300,6 +315,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Benchmark KPIs across multiple branches.',
     category: 'finance',
     hqOnly: true,
+    load: () => import('../stores/CrossBranch'),
   },
   {
     id: 'vat-detail',
@@ -314,18 +330,23 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'VAT 201 input/output ledger and submission tracking.',
     category: 'tax',
     needsBook: true,
+    load: ofBook(() => import('@/finance/vat/VatReturnsPage')),
   },
   {
     id: 'loyalty-members',
     name: 'Loyalty Member Growth',
     description: 'Members per tier, new sign-ups and active members.',
     category: 'loyalty',
+    ofCompany: true,
+    load: pageOf(() => import('../customers/loyalty').then((m) => m.LOYALTY_MEMBERS)),
   },
   {
     id: 'points-activity',
     name: 'Points Activity',
     description: 'Points earned, redeemed, expired and adjusted per period.',
     category: 'loyalty',
+    ofCompany: true,
+    load: pageOf(() => import('../customers/loyalty').then((m) => m.POINTS_ACTIVITY)),
   },
   {
     id: 'voucher-redemptions',
@@ -372,6 +393,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Side-by-side gross sales, refunds, net and avg ticket per branch.',
     category: 'franchise',
     hqOnly: true,
+    load: pageOf(() => import('../stores/branchFigures').then((m) => m.CROSS_BRANCH_PL)),
   },
   {
     id: 'royalty-calculations',
@@ -379,5 +401,6 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Franchise royalty runs with gross sales, royalty and rate.',
     category: 'franchise',
     hqOnly: true,
+    load: pageOf(() => import('../stores/royalties').then((m) => m.ROYALTY_CALCULATIONS)),
   },
 ]

@@ -103,6 +103,8 @@ function AxisChart(props: ReportChartProps) {
   return (
     <Chart
       data={rowsOf(props)}
+      // The usual 4 pixels are more than a month of days with several bars each has room for.
+      barGap={1}
       layout={lies ? 'vertical' : 'horizontal'}
       margin={{ top: 8, right: 12, bottom: 8, left: lies ? 60 : 8 }}
     >

@@ -73,7 +73,7 @@ export function ReportActions(props: ReportActionsProps) {
   }
 
   return (
-    <div className={cn('flex items-center gap-2 print:hidden', className)}>
+    <div data-report-actions className={cn('flex items-center gap-2 print:hidden', className)}>
       <Action
         name="Print report"
         text={!compact && 'Print'}

@@ -1,4 +1,4 @@
-import { ReportExportRegistry } from './exportRegistry'
+import { ReportExportRegistry, type ReportMeta } from './exportRegistry'
 import { loadImageAsPng } from './loadImage'
 import { readReportParts } from './pageTables'
 import { generationTime } from './paperLook'
@@ -16,6 +16,31 @@ export interface ReportPdf {
   filename: string
 }
 
+/** As registered. A statement that stands in a larger report says which one it is, and of which days. */
+function headOf(container: Element): Partial<ReportMeta> | undefined {
+  const heads = [container, ...container.querySelectorAll('[id]')].map(({ id }) =>
+    ReportExportRegistry.getMeta(id),
+  )
+  const [own, ...inner] = heads
+  const statement = inner.find((meta) => meta !== undefined)
+  return (
+    own && {
+      ...own,
+      subtitle: statement?.subtitle ?? own.subtitle,
+      period: own.period ?? statement?.period ?? narrowedTo(container),
+    }
+  )
+}
+
+/** The days, and what else the page says of its controls. What narrows a registered table doesn't narrow its paper. */
+function narrowedTo(container: Element): string | undefined {
+  const controls = [...container.querySelectorAll<HTMLElement>('[data-printed]')]
+  const texts = controls
+    .filter((control) => !control.closest('[data-report-table-id]'))
+    .map(({ dataset }) => dataset.printed)
+  return texts.filter(Boolean).join(', ') || undefined
+}
+
 /** The report that a part of the page shows, as a PDF. */
 export async function buildReportPdf({
   containerId,
@@ -24,11 +49,12 @@ export async function buildReportPdf({
 }: ReportPdfOptions): Promise<ReportPdf> {
   const container = document.getElementById(containerId)
   if (!container) throw new Error('Report container not found')
-  const meta = ReportExportRegistry.getMeta(containerId) ?? { title, generatedAt: generationTime() }
-  const [{ drawReport, reportFileName }, logo] = await Promise.all([
+  const meta = { title, generatedAt: generationTime(), ...headOf(container) }
+  const [{ drawReport, reportFileName }, parts, logo] = await Promise.all([
     import('./drawReport'),
+    readReportParts(container),
     meta.brandLogo ? loadImageAsPng(meta.brandLogo).catch(() => undefined) : undefined,
   ])
-  const paper = drawReport({ meta, parts: readReportParts(container), logo, generatedBy })
+  const paper = drawReport({ meta, parts, logo, generatedBy })
   return { blob: paper.output('blob'), filename: reportFileName(meta.title) }
 }

@@ -1,3 +1,4 @@
+import { paperOfList } from '@/ui/dataTable/listPaper'
 import type { ReportPart } from './drawReport'
 import { type ReportColumnSpec, ReportExportRegistry, type ReportTableSpec } from './exportRegistry'
 
@@ -16,13 +17,6 @@ export function findSectionHeading(element: Element, container: Element): string
     )
     if (heading) return textOf(heading)
   }
-}
-
-function registeredParts(container: Element): ReportPart[] {
-  return [...container.querySelectorAll<HTMLElement>('[data-report-table-id]')].flatMap((element) => {
-    const table = ReportExportRegistry.getTable(element.dataset.reportTableId!)
-    return table ? [{ heading: findSectionHeading(element, container), table }] : []
-  })
 }
 
 function headingOf(table: Element, container: Element): string | undefined {
@@ -60,15 +54,29 @@ function readTable(table: HTMLTableElement): ReportTableSpec | null {
   return columns.length > 0 && rows.length > 0 ? { columns, rows } : null
 }
 
-function shownParts(container: Element): ReportPart[] {
-  return [...container.querySelectorAll('table')].flatMap((element) => {
-    const table = readTable(element)
-    return table ? [{ heading: headingOf(element, container), table }] : []
-  })
+async function partOf(element: HTMLElement, container: Element): Promise<ReportPart | null> {
+  const { reportTableId } = element.dataset
+  if (reportTableId !== undefined) {
+    const table = ReportExportRegistry.getTable(reportTableId)
+    return table ? { heading: findSectionHeading(element, container), table } : null
+  }
+  const list = await paperOfList(element)
+  if (list) return { heading: findSectionHeading(element, container), table: list }
+  const table = readTable(element as HTMLTableElement)
+  return table && { heading: headingOf(element, container), table }
 }
 
-/** The tables of a report: as registered, or else as its page shows them. */
-export function readReportParts(container: Element): ReportPart[] {
-  const registered = registeredParts(container)
-  return registered.length > 0 ? registered : shownParts(container)
+/**
+ * The tables of a report: as registered, or else as its page shows them. Lists are read anew, for the page holds only those
+ * of their rows that are in view.
+ */
+export async function readReportParts(container: Element): Promise<ReportPart[]> {
+  const isRegistered = container.querySelector('[data-report-table-id]') !== null
+  const tables = isRegistered
+    ? '[data-report-table-id], [data-list]'
+    : '[data-list], table:not([data-list] table)'
+  const parts = await Promise.all(
+    [...container.querySelectorAll<HTMLElement>(tables)].map((element) => partOf(element, container)),
+  )
+  return parts.filter((part) => part !== null)
 }

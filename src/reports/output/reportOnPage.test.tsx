@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { DataTable } from '@/ui/DataTable'
 import { Section } from '@/ui/Section'
 import { ReportExportRegistry } from './exportRegistry'
 import { readReportParts } from './pageTables'
@@ -12,7 +13,7 @@ vi.mock('@/shared/files', () => ({ downloadFile: download }))
 
 const columns = [{ key: 'name', label: 'Name' }]
 
-it('takes what a report has registered, in the order of the page', () => {
+it('takes what a report has registered, in the order of the page', async () => {
   ReportExportRegistry.setTable('a', { columns, rows: [{ name: 'all rows' }] })
   ReportExportRegistry.setTable('b', { columns, rows: [] })
   const { container } = render(
@@ -29,13 +30,14 @@ it('takes what a report has registered, in the order of the page', () => {
       </div>
     </>,
   )
-  expect(readReportParts(container).map(({ heading, table }) => [heading, table.rows.length])).toEqual([
+  const parts = await readReportParts(container)
+  expect(parts.map(({ heading, table }) => [heading, table.rows.length])).toEqual([
     ['Cash', 0],
     ['Cards', 1],
   ])
 })
 
-it('reads the tables of a page that has registered none', () => {
+it('reads the tables of a page that has registered none', async () => {
   const { container } = render(
     <>
       <Section title="VAT returns">
@@ -71,7 +73,7 @@ it('reads the tables of a page that has registered none', () => {
       </table>
     </>,
   )
-  expect(readReportParts(container)).toEqual([
+  expect(await readReportParts(container)).toEqual([
     {
       heading: 'VAT returns',
       table: {
@@ -83,6 +85,24 @@ it('reads the tables of a page that has registered none', () => {
       },
     },
   ])
+})
+
+it('reads a list to its end, although the page draws only what is in view', async () => {
+  const rows = Array.from({ length: 2100 }, (_, number) => ({ id: String(number), amount: number }))
+  const { container } = render(
+    <Section title="Sales">
+      <DataTable
+        label="Sales"
+        inAddress={false}
+        columns={[{ key: 'amount', header: 'Amount', numeric: true, cell: ({ amount }) => `R${amount}` }]}
+        rows={rows}
+      />
+    </Section>,
+  )
+  const [part, ...others] = await readReportParts(container)
+  expect(others).toEqual([])
+  expect(part).toMatchObject({ heading: 'Sales', table: { caption: 'The first 2\u00a0000 of 2\u00a0100' } })
+  expect([part!.table.rows.length, part!.table.rows.at(-1)]).toEqual([2000, { amount: 'R1999' }])
 })
 
 it('shows a report as it was last looked at', () => {

@@ -24,11 +24,13 @@ interface ReportScreenProps<Row extends object> {
   onRowClick?: (row: Row, scope: ReportScope) => void
   /** What stands above the chart and the table, such as the figures of the whole period. */
   children?: (rows: readonly Row[], scope: ReportScope) => ReactNode
+  /** What stands below them. */
+  after?: (rows: readonly Row[], scope: ReportScope) => ReactNode
 }
 
 /** Any report on a page: its days, its chart, its table, and what they can be made into. */
 export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) {
-  const { report, customerId, branchId, options, controls, onRowClick, children } = props
+  const { report, customerId, branchId, options, controls, onRowClick, children, after } = props
   const { from, to, set } = useReportPeriod(report.period ?? 'today')
   const scope: ReportScope = { customerId, branchId, from, to }
   const {
@@ -58,7 +60,7 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
   const { title: chartTitle, ...chart } = (data && report.chart?.(data.rows)) ?? {}
   return (
     <div className="grid grid-cols-1 gap-4">
-      <div className="flex flex-wrap items-center gap-3 print:hidden">
+      <div className="flex flex-wrap items-center gap-3 empty:hidden print:hidden">
         {report.period && <PeriodPresetPicker from={from} to={to} onChange={set} compact />}
         {controls}
       </div>
@@ -85,6 +87,7 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
           ) : (
             table
           )}
+          {after?.(data.rows, scope)}
         </>
       )}
     </div>

@@ -10,14 +10,29 @@ export interface ScheduledReport {
 /** What can be sent by the clock, in the order in which it is offered. */
 export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
   {
+    key: 'branch-performance-summary',
+    label: 'Branch Performance Summary',
+    describe: () => import('../stores/branchFigures').then((m) => m.BRANCH_PERFORMANCE),
+  },
+  {
     key: 'daily-sales',
     label: 'Daily Sales Summary',
     describe: () => import('../sales/monthlyOverview').then((m) => m.MONTHLY_OVERVIEW),
   },
   {
+    key: 'weekly-performance',
+    label: 'Weekly Performance',
+    describe: () => import('../stores/branchFigures').then((m) => m.WEEKLY_PERFORMANCE),
+  },
+  {
     key: 'monthly-finance',
     label: 'Monthly Finance',
     describe: () => import('../sales/monthlyFinance').then((m) => m.MONTHLY_FINANCE),
+  },
+  {
+    key: 'franchise-league',
+    label: 'Franchise League Table',
+    describe: () => import('../stores/branchFigures').then((m) => m.CROSS_BRANCH),
   },
   {
     key: 'payment-mix',
@@ -43,5 +58,10 @@ export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
     key: 'wastage',
     label: 'Wastage Report',
     describe: () => import('../sales/wastage').then((m) => m.WASTAGE),
+  },
+  {
+    key: 'loyalty-members',
+    label: 'Loyalty Member Growth',
+    describe: () => import('../customers/loyalty').then((m) => m.LOYALTY_MEMBERS),
   },
 ]

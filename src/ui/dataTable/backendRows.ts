@@ -126,19 +126,20 @@ export async function countRows<Row>(wanted: Wanted<Row>, signal?: AbortSignal):
   return count ?? 0
 }
 
-/** All that was found, in the order on the screen. Rows that move meanwhile come once. */
+/** All that was found, in the order on the screen, or the first of it. Rows that move meanwhile come once. */
 export async function readEveryRow<Row extends TableRow>(
   wanted: Wanted<Row>,
   onProgress: (rows: number) => void,
-  signal: AbortSignal,
+  signal?: AbortSignal,
+  most = Number.POSITIVE_INFINITY,
 ): Promise<Row[]> {
   const found = new Map<string, Row>()
   let next: Cursor | undefined = { withoutValue: false }
-  while (next) {
+  while (next && found.size < most) {
     const page: { rows: Row[]; next?: Cursor } = await readRows(wanted, next, ROWS_PER_REPLY, signal)
     for (const row of page.rows) found.set(row.id, row)
     onProgress(found.size)
     next = page.next
   }
-  return [...found.values()]
+  return [...found.values()].slice(0, most)
 }

@@ -31,6 +31,8 @@ export type FoundRows<Row> = {
   isBusy: boolean
   more?: { read: () => void; failed: boolean }
   readAll: (onProgress: (rows: number) => void, signal: AbortSignal) => Promise<readonly Row[]>
+  /** The first of them, as many as that. */
+  readFirst: (most: number) => Promise<readonly Row[]>
 }
 
 type Narrowing<Row> = {
@@ -105,6 +107,7 @@ export function useRowsInMemory<Row extends TableRow>(
     retry: onRetry,
     isBusy: !given.rows,
     readAll: async () => found,
+    readFirst: async (most) => found.slice(0, most),
   }
 }
 
@@ -175,5 +178,6 @@ export function useRowsOfBackend<Row extends TableRow>(
           failed: pages.isFetchNextPageError,
         },
     readAll: (onProgress, signal) => readEveryRow(wanted, onProgress, signal),
+    readFirst: (most) => readEveryRow(wanted, () => {}, undefined, most),
   }
 }

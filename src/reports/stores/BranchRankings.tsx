@@ -1,0 +1,114 @@
+import { useMemo } from 'react'
+import { count } from '@/shared/officeText'
+import { cn } from '@/ui/cn'
+import { Section } from '@/ui/Section'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import type { BranchFigures, BranchToDate } from './branchFigures'
+import { isActive, RANKED, type RankedBranch, type Ranking, rank, TOP, WARNINGS, withMonth } from './rankings'
+
+interface BranchRankingsProps {
+  rows: readonly BranchFigures[]
+  toDate: ReadonlyMap<string, BranchToDate> | undefined
+}
+
+const branches = (number: number, which = '') => `${number} ${which}${number === 1 ? 'branch' : 'branches'}`
+
+export function BranchRankings({ rows, toDate }: BranchRankingsProps) {
+  const all = useMemo(() => withMonth(rows, toDate), [rows, toDate])
+  const active = all.filter(isActive)
+  return (
+    <div className="mt-3 grid grid-cols-1 gap-6">
+      <Section
+        title="Top Performers"
+        note={
+          all.length < RANKED &&
+          `Only ${branches(all.length)} in the current filter — fewer than 5 rows shown.`
+        }
+      >
+        <Rankings rankings={TOP} rows={all} />
+      </Section>
+      <Section
+        title="Warnings — Stores Needing Attention"
+        note={
+          active.length < RANKED
+            ? `Only ${branches(active.length, 'active ')} qualify (branches with no sales or invoices in this range are excluded).`
+            : 'Branches with no sales or invoices in this range are excluded from warnings.'
+        }
+      >
+        <Rankings rankings={WARNINGS} rows={active} isWarning />
+      </Section>
+    </div>
+  )
+}
+
+interface RankingsProps {
+  rankings: readonly Ranking[]
+  rows: readonly RankedBranch[]
+  isWarning?: boolean
+}
+
+function Rankings({ rankings, rows, isWarning = false }: RankingsProps) {
+  return (
+    <div className="grid grid-cols-1 gap-x-8 gap-y-6 md:grid-cols-2 xl:grid-cols-3">
+      {rankings.map((ranking) => (
+        <RankingCard
+          key={ranking.title}
+          ranking={ranking}
+          rows={rank(rows, ranking, isWarning)}
+          isWarning={isWarning}
+        />
+      ))}
+    </div>
+  )
+}
+
+interface RankingCardProps {
+  ranking: Ranking
+  rows: readonly RankedBranch[]
+  isWarning: boolean
+}
+
+/** The five of a ranking, with a bar under each name that is as long as its value. */
+function RankingCard({ ranking, rows, isWarning }: RankingCardProps) {
+  const { title, unit, label, of, write, withInvoices } = ranking
+  const longest = Math.max(...rows.map((row) => of(row) ?? 0), 0)
+  return (
+    <div className="min-w-0">
+      <div className="flex items-baseline justify-between gap-2">
+        <h3 className="font-medium">{title}</h3>
+        <span className="shrink-0 text-muted-foreground text-xs">Unit: {unit}</span>
+      </div>
+      {rows.length === 0 ? (
+        <p className="py-4 text-muted-foreground">No data</p>
+      ) : (
+        <Table>
+          <TableHeader>
+            <TableRow>
+              <TableHead numeric>#</TableHead>
+              <TableHead className="w-full">Branch</TableHead>
+              <TableHead numeric>{label}</TableHead>
+              {withInvoices && <TableHead numeric>Invoices</TableHead>}
+            </TableRow>
+          </TableHeader>
+          <TableBody>
+            {rows.map((row, place) => (
+              <TableRow key={row.branch_id}>
+                <TableCell numeric>{place + 1}</TableCell>
+                <TableCell>
+                  {row.branch} <span className="text-muted-foreground text-xs">{row.code}</span>
+                  <div
+                    aria-hidden
+                    className={cn('mt-1 h-1 rounded-full', isWarning ? 'bg-destructive' : 'bg-primary')}
+                    style={{ width: `${longest > 0 ? Math.max(0, (of(row) ?? 0) / longest) * 100 : 0}%` }}
+                  />
+                </TableCell>
+                <TableCell numeric>{write(of(row))}</TableCell>
+                {withInvoices && <TableCell numeric>{count(row.orders)}</TableCell>}
+              </TableRow>
+            ))}
+          </TableBody>
+        </Table>
+      )}
+    </div>
+  )
+}

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { z } from 'zod'
 import type { Sql } from './db/database'
+import * as CENTRE from './functions/app-operations/actions.list'
 import { ROUTES } from './functions/customer-app-api/routes'
 import type { ServerFunction } from './functions/runtime/define'
 import * as ACTIONS from './functions/sync-terminal-data/actions.list'
@@ -13,8 +14,8 @@ import type { Client } from './testing'
  */
 
 export interface Request {
-  /** A route is what guests ask of `customer-app-api`. */
-  kind: 'action' | 'function' | 'procedure' | 'route'
+  /** A route is what guests ask of `customer-app-api`; the centre is where a company runs its members' app. */
+  kind: 'action' | 'centre' | 'function' | 'procedure' | 'route'
   name: string
   schema: Schema
 }
@@ -41,10 +42,13 @@ export async function everyRequest(sql: Pick<Sql, 'query'>): Promise<Request[]> 
   const actions = Object.entries(ACTIONS).map(
     ([name, { fields }]): Request => ({ kind: 'action', name, schema: schemaOf(fields) }),
   )
+  const centre = Object.entries(CENTRE).map(
+    ([name, { fields }]): Request => ({ kind: 'centre', name, schema: schemaOf(fields) }),
+  )
   const routes = Object.entries(ROUTES).map(
     ([name, { fields }]): Request => ({ kind: 'route', name, schema: schemaOf(fields) }),
   )
-  return [...actions, ...routes, ...(await Promise.all(functions)), ...(await procedures(sql))]
+  return [...actions, ...centre, ...routes, ...(await Promise.all(functions)), ...(await procedures(sql))]
 }
 
 async function procedures(sql: Pick<Sql, 'query'>): Promise<Request[]> {
@@ -79,7 +83,9 @@ export async function send(client: Client, { kind, name }: Request, body: object
     ? askAsGuest(client, name, body)
     : kind === 'action'
       ? client.functions.invoke('sync-terminal-data', { body: { action: name, ...body } })
-      : client.functions.invoke(name, { body }))
+      : kind === 'centre'
+        ? client.functions.invoke('app-operations', { body: { action: name, ...body } })
+        : client.functions.invoke(name, { body }))
   if (!(error?.context instanceof Response)) return error ?? data
   const text = await error.context.text()
   return text.startsWith('{') ? JSON.parse(text) : { error: text }

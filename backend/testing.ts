@@ -166,6 +166,15 @@ export async function newTenant(backend: Backend): Promise<Tenant> {
   return { id: place.tenantId, branchId: place.branchId, terminalId: place.terminalId, people }
 }
 
+/** Members pay at its tills with the credit in their app. */
+export async function takeWallets(backend: Backend, { id }: Pick<Tenant, 'id'>): Promise<void> {
+  await backend.context.db.query(
+    `insert into customer_app_settings (customer_id, wallet_payment_authorization_enabled) values ($1, true)
+     on conflict (customer_id) do update set wallet_payment_authorization_enabled = true`,
+    [id],
+  )
+}
+
 /** Registers a device at the company's terminal, as the terminal's own sign-in does, and gives its identity. */
 export async function trustDevice(backend: Backend, { id, branchId, terminalId }: Tenant) {
   const deviceId = `device-${randomUUID()}`

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PaymentChoice } from '@/pos/sale/tender'
-import { type Backend, enterCode, startTestBackend, trustDevice } from '../backend/testing'
+import { type Backend, enterCode, startTestBackend, takeWallets, trustDevice } from '../backend/testing'
 import { newDevice } from './device'
 import { type Random, randomFrom } from './random'
 import { hushApplication, seedsToPlay } from './settings'
@@ -83,6 +83,7 @@ async function openTill({ tenant }: Shop, device: Device) {
 type OpenTill = Awaited<ReturnType<typeof openTill>>
 
 async function openMember({ tenant, patron }: Shop) {
+  await takeWallets(backend, tenant)
   const [wallet] = await rows<{ id: string }>(
     `with profile as (insert into patron_app_profiles (customer_id, patron_id) values ($1, $2) returning id)
      insert into patron_wallets (customer_id, patron_id) select $1, id from profile returning id`,
@@ -95,7 +96,7 @@ async function openMember({ tenant, patron }: Shop) {
     IN_WALLET,
   )
   const [account] = await rows<{ id: string }>(
-    'insert into patron_accounts (customer_id, patron_id, account_number) values ($1, $2, $3) returning id',
+    'insert into patron_accounts (customer_id, patron_id, account_number, credit_limit) values ($1, $2, $3, 1e6) returning id',
     tenant.id,
     patron.id,
     'A1',
@@ -113,7 +114,7 @@ async function openMember({ tenant, patron }: Shop) {
       id: account!.id,
       account_number: 'A1',
       balance: 0,
-      credit_limit: 0,
+      credit_limit: 1_000_000,
       status: 'active',
       patronName: null,
     },

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { QueuedSale } from '@/terminal/queue/queueRecords'
-import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
+import { type Backend, startTestBackend, takeWallets, trustDevice } from '../backend/testing'
 import { isDead, newDevice } from './device'
 import { type Random, randomFrom } from './random'
 import { hushApplication, seedsToPlay } from './settings'
@@ -69,6 +69,7 @@ async function openTill(shop: Shop, device: ReturnType<typeof newDevice>) {
 }
 
 async function openWallet({ tenant, patron }: Shop): Promise<string> {
+  await takeWallets(backend, tenant)
   const { id } = await query(
     `with profile as (insert into patron_app_profiles (customer_id, patron_id) values ($1, $2) returning id),
        wallet as (insert into patron_wallets (customer_id, patron_id) select $1, id from profile returning id)

@@ -235,8 +235,9 @@ test('lets people change only the columns that are theirs', async () => {
     insert into patron_accounts (id, patron_id, customer_id, balance, credit_limit) values ('${id(52)}', '${id(51)}', '${COMPANY}', 0, 100)`)
   const change = (person: string, table: string, set: string) =>
     as(person, async (query) => (await query(`update ${table} set ${set}`)).affected)
-  expect(await change(CASHIER, 'patrons', `name = 'Sipho M'`)).toBe(1)
-  await expect(change(CASHIER, 'patrons', `name = 'Sipho M', loyalty_points = 5000`)).rejects.toThrow(
+  expect(await change(CASHIER, 'patrons', `name = 'Sipho M'`)).toBe(0)
+  expect(await change(OWNER, 'patrons', `name = 'Sipho M'`)).toBe(1)
+  await expect(change(OWNER, 'patrons', `name = 'Sipho M', loyalty_points = 5000`)).rejects.toThrow(
     COLUMN_REFUSED,
   )
   expect(await change(CASHIER, 'patron_accounts', 'balance = 50')).toBe(0)

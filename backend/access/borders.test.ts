@@ -48,7 +48,7 @@ const PARTS = `
 
 /** The branch of such a row is only where it began: all go on with it, and know each other by name. */
 const SHARED = [
-  ...['fin_customers', 'fin_suppliers', 'patrons', 'patron_accounts'],
+  ...['fin_customers', 'fin_suppliers', 'patrons', 'patron_accounts', 'patron_account_transactions'],
   ...['voucher_redemptions', 'stock_units', 'stock_batches', 'profiles', 'user_assignments'],
 ]
 
@@ -160,10 +160,10 @@ const MAY: Record<string, string> = {
     branch_online_order_settings branch_payment_methods branch_trading_hours catalogue_versions
     company_options customer_app_settings day_end_closure_tombstones delivery_note_items discount_rules
     drawer_payouts empties_returns external_order_items external_orders grv_line_units kitchen_events
-    loyalty_stamp_cards loyalty_transactions picking_slip_line_units picking_slip_lines picking_slips
-    platform_order_items platform_orders print_jobs profiles refund_lines refunds regions stock_allocations
-    stock_movements tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions
-    waiter_tips woocommerce_order_items yoco_config zapper_config`,
+    picking_slip_line_units picking_slip_lines picking_slips platform_order_items platform_orders print_jobs
+    profiles refund_lines refunds regions stock_allocations stock_movements tax_codes terminal_floats
+    units_of_measure user_assignments voucher_redemptions waiter_tips woocommerce_order_items yoco_config
+    zapper_config`,
   'staff read, add': `
     stock_adjustments stock_unit_events stocktake_events`,
   'staff read, change': `
@@ -176,7 +176,7 @@ const MAY: Record<string, string> = {
     sales_orders shift_checklists stock_batches stock_issue_items stock_issues stock_location_transfer_lines
     stock_location_transfers stock_unit_identifiers transfer_headers transfer_lines`,
   'staff read; managers add': `
-    cash_reconciliations day_end_closures patron_account_transactions trading_day_overrides voids`,
+    cash_reconciliations day_end_closures trading_day_overrides voids`,
   'staff read; owner change': `
     customers`,
   'staff read; owner remove': `
@@ -190,15 +190,15 @@ const MAY: Record<string, string> = {
   'staff read; managers add, change, remove': `
     barcode_labels branch_products branch_stock branch_trading_schedules client_addresses department_groups
     document_layouts fin_suppliers floor_fixtures floor_plans floor_sections grv_headers grv_lines
-    held_orders hr_departments kitchen_stations order_discounts patron_accounts pos_payments
-    print_document_templates product_barcodes product_bundles product_categories product_groups
-    product_modifier_groups product_units product_variants products purchase_order_items purchase_orders
-    receipt_templates reorder_levels sale_items sale_modifiers sales sales_reps stock_location_inventory
-    stock_locations stock_points woocommerce_product_links`,
+    held_orders hr_departments kitchen_stations order_discounts pos_payments print_document_templates
+    product_barcodes product_bundles product_categories product_groups product_modifier_groups product_units
+    product_variants products purchase_order_items purchase_orders receipt_templates reorder_levels
+    sale_items sale_modifiers sales sales_reps stock_location_inventory stock_locations stock_points
+    woocommerce_product_links`,
   'staff read, add; managers change, remove': `
     fin_customers`,
   'staff read, add, change; managers remove': `
-    patrons stocktakes`,
+    stocktakes`,
   'staff read, change; managers add, remove': `
     order_items pos_tables`,
   'staff read; head office add, change, remove': `
@@ -213,9 +213,9 @@ const MAY: Record<string, string> = {
     offline_pos_review_runs`,
   'managers read': `
     bi_report_schedule_runs client_documents health_scores late_sales_reconciliation_queue
-    price_change_history refund_vouchers royalty_calculations sales_invoice_lines sales_invoices
-    security_audit_log terminal_heartbeats user_permissions user_roles waiter_fraud_alerts
-    woocommerce_audit_log`,
+    loyalty_stamp_cards loyalty_transactions patron_account_transactions price_change_history
+    refund_vouchers royalty_calculations sales_invoice_lines sales_invoices security_audit_log
+    terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries stock_import_logs`,
   'managers read, change': `
@@ -238,7 +238,7 @@ const MAY: Record<string, string> = {
   'managers read, add; head office change, remove': `
     hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
   'managers read; head office add, change, remove': `
-    batch_update_items batch_updates bi_report_recipient_groups hr_positions`,
+    batch_update_items batch_updates bi_report_recipient_groups hr_positions patron_accounts`,
   'managers read; head office add': `
     recipe_versions`,
   'managers read; administrators add': `
@@ -280,6 +280,7 @@ const MAY: Record<string, string> = {
     petty_cash_accounts`,
   'managers read, change, remove': `
     bi_report_schedules`,
+  'managers read, change, remove; staff add': 'patrons',
 }
 
 /** The same for a sale and its parts once it is completed. */

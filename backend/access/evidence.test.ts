@@ -121,7 +121,7 @@ describe('a sale', () => {
   })
 })
 
-it('lets staff charge members, and leaves vouchers, points and what somebody owes to the server', async () => {
+it('leaves vouchers, points and what somebody owes to the server', async () => {
   const tenant = shop.tenant
   const patron_id = await insert('patrons', { customer_id: tenant.id, phone_number: '+27820000001' })
   const owed = { customer_id: tenant.id, patron_id, balance: 500 }
@@ -131,7 +131,7 @@ it('lets staff charge members, and leaves vouchers, points and what somebody owe
   const card = await insert('loyalty_stamp_cards', { customer_id: tenant.id, patron_id })
   const charge = { account_id, transaction_type: 'charge', amount: 20 }
   const tries: [boolean, Change, string, object, string?][] = [
-    [true, 'insert', 'patron_account_transactions', charge],
+    [false, 'insert', 'patron_account_transactions', charge],
     [false, 'insert', 'patron_account_transactions', { ...charge, amount: -500 }],
     [
       false,

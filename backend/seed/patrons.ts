@@ -102,6 +102,7 @@ export async function seedPatrons(sql: Sql): Promise<void> {
       app_status: 'live',
       wallet_enabled: true,
       wallet_balance_enabled: true,
+      wallet_payment_authorization_enabled: true,
       online_ordering_enabled: true,
       enabled_branch_ids: [RESTAURANT.id],
       support_email: 'office@demo.tillora.test',

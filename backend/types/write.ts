@@ -19,7 +19,11 @@ const contentOf = (name: string, text: string) =>
 async function write() {
   const files = {
     'backend/functions/functions.list.ts': listFunctions(),
-    'backend/functions/sync-terminal-data/actions.list.ts': listActions(),
+    'backend/functions/sync-terminal-data/actions.list.ts': listActions(
+      'sync-terminal-data',
+      'terminalAction',
+    ),
+    'backend/functions/app-operations/actions.list.ts': listActions('app-operations', 'centreAction'),
     'src/core/database.types.ts': await databaseTypes(),
   }
   for (const [name, text] of Object.entries(files)) {

@@ -2713,14 +2713,17 @@ export type Database = {
       ]>
       loyalty_transactions: Table<{
         created_at: string
+        created_by: string | null
         description: string | null
         id: string
         patron_id: string
         points_balance_after: number | null
         points_change: number
         sale_id: string | null
+        stamps_change: number
         transaction_type: string
       }, 'patron_id' | 'points_change' | 'transaction_type', never, [
+        Link<'loyalty_transactions_created_by_fkey', ['created_by'], 'profiles', ['id']>,
         Link<'loyalty_transactions_patron_id_fkey', ['patron_id'], 'patrons', ['id']>,
         Link<'loyalty_transactions_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
       ]>
@@ -2933,14 +2936,17 @@ export type Database = {
         account_id: string
         amount: number
         balance_after: number | null
+        branch_id: string | null
         created_at: string
         created_by: string | null
         description: string | null
         id: string
+        payment_method: string | null
         reference: string | null
         transaction_type: string
       }, 'account_id' | 'amount' | 'transaction_type', never, [
         Link<'patron_account_transactions_account_id_fkey', ['account_id'], 'patron_accounts', ['id']>,
+        Link<'patron_account_transactions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'patron_account_transactions_created_by_fkey', ['created_by'], 'profiles', ['id']>,
       ]>
       patron_accounts: Table<{
@@ -2973,6 +2979,20 @@ export type Database = {
         Link<'patron_app_profiles_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'patron_app_profiles_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
         Link<'patron_app_profiles_patron_id_fkey', ['patron_id'], 'patrons', ['id']>,
+      ]>
+      patron_deletion_requests: Table<{
+        completed_at: string | null
+        customer_id: string
+        estimated_completion_at: string
+        id: string
+        member_code: string | null
+        patron_id: string
+        requested_at: string
+        status: string
+      }, 'customer_id' | 'patron_id', never, [
+        Link<'patron_deletion_requests_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'patron_deletion_requests_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'patron_deletion_requests_patron_id_fkey', ['patron_id'], 'patrons', ['id']>,
       ]>
       patron_notifications: Table<{
         created_at: string
@@ -6061,8 +6081,9 @@ export type Database = {
     }
     Functions: {
       account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null; _branch_id?: string | null; _skip?: number | null; _take?: number | null }; Returns: Json }
-      add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null }; Returns: number }
+      add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null; p_id?: string | null }; Returns: number }
       add_scanned_modifiers: { Args: { _customer_id: string; _groups: Json; _product_ids: string[] }; Returns: Json }
+      admin_load_patron_wallet_credit: { Args: { _customer_id: string; _profile_id: string; _amount: number; _reason: string; _idempotency_key: string; _reference?: string | null }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
@@ -6176,6 +6197,7 @@ export type Database = {
       reclassify_sale_as_hdc: { Args: { p_sale_id: string }; Returns: undefined }
       reconcile_daily_balance: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
       reconcile_daily_balance_range: { Args: { p_branch_id: string; p_days: number }; Returns: { trading_date: string; branch_id: string; sales_total: number; sales_count: number; items_total: number; payments_total: number; closure_total: number; closure_count: number; has_closure: boolean; ledger_revenue: number; ledger_vat: number; next_day_total: number; missing_sales: number; unbanked: string; sales_vs_items_ok: boolean; sales_vs_payments_ok: boolean; sales_vs_closure_ok: boolean; closure_vs_ledger_ok: boolean; overall_ok: boolean; orphan_sale_ids: string[] }[] }
+      record_account_payment: { Args: { _id: string; _account_id: string; _amount: number; _method: string; _reference?: string | null; _branch_id?: string | null }; Returns: Json }
       record_merchant_settlement: { Args: { _bank_account_id: string; _tender: string; _gross: number; _fee: number; _reference: string; _day: string; _branch_id?: string | null; _insist?: boolean | null }; Returns: Json }
       record_purchase_invoice: { Args: { _invoice: Json; _deliveries?: string[] | null; _expense_account_id?: string | null }; Returns: string }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }

@@ -167,6 +167,10 @@ function bodiesOf({ kind, name, schema }: Request, ids: Map<string, string[]>, i
     const bodies = [0, 1, 2, 3].map((turn) => ({ ...given(turn), ...sales(), ...home }))
     return isTill ? bodies : [...bodies, { ...bodies[0], branchId: ids.get('branch_id')![0] }]
   }
+  if (kind === 'centre') {
+    const companies = [ids.get('customer_id')![0], tenant.id]
+    return [0, 1].flatMap((turn) => companies.map((customerId) => ({ ...given(turn), customerId })))
+  }
   const own = {
     ...identity,
     terminalAuth: identity,
@@ -313,6 +317,7 @@ function bodyAtHome(
   }
   const body = sample(schema, idFor, 0) as object
   if (kind === 'procedure') return body
+  if (kind === 'centre') return { ...body, customerId: DEMO_TENANT_ID }
   // A page of the back office has no terminal, and no word of a manager.
   return {
     ...body,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { FunctionInput, FunctionReply } from '../../../src/core/serverFunctions'
-import { type Backend, enterCode, startServerBackend, startTestBackend } from '../../testing'
+import { type Backend, enterCode, startServerBackend, startTestBackend, takeWallets } from '../../testing'
 import { newSale, openShop, type Shop } from './fixtures'
 import type { Refused } from './refused'
 import type { SaleItem } from './syncSale'
@@ -87,6 +87,7 @@ async function openMember(at: Shop, { points = 0, limit = 1000, wallet = 1000 } 
     id,
     limit,
   )) as string
+  await takeWallets(backend, { id: tenantId })
   const walletId = (await value(
     `with profile as (insert into patron_app_profiles (customer_id, patron_id) values ($1, $2) returning id)
      insert into patron_wallets (customer_id, patron_id) select $1, id from profile returning id`,

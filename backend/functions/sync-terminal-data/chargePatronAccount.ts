@@ -17,6 +17,7 @@ const DEBTOR = 'fc:'
 
 /** A refusal over the limit also has `balance` and `creditLimit`. */
 export default terminalAction({
+  openToStaff: true,
   fields: z.object({
     accountId: z.union([z.uuid(), z.templateLiteral([DEBTOR, z.uuid()])]),
     amount: z.number().positive(),
@@ -47,7 +48,7 @@ export default terminalAction({
     }
     await refusePaidSale(sql, fields.saleClientId, 'account')
     if (status !== 'active') throw new Refusal(`Account is ${status}`, { code: 'NOT_ACTIVE' })
-    if (limit > 0 && Math.round((balance + amount) * 100) > Math.round(limit * 100)) {
+    if (Math.round((balance + amount) * 100) > Math.round(limit * 100)) {
       const more = { code: 'OVER_LIMIT', balance, creditLimit: limit }
       throw new Refusal(`Over credit limit (R${limit.toFixed(2)})`, more)
     }

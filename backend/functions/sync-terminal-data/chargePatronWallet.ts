@@ -35,6 +35,7 @@ export default terminalAction({
       })
     }
     await refusePaidSale(sql, saleClientId, 'wallet')
+    await refuseSwitchedOff(sql, place.tenantId)
     if (wallet.status !== 'active') throw new Refusal(`Wallet is ${wallet.status}`, { code: 'NOT_ACTIVE' })
     if (Math.round(balance * 100) < Math.round(amount * 100)) {
       throw new Refusal('Insufficient wallet balance', { code: 'INSUFFICIENT_FUNDS', balance })
@@ -60,6 +61,15 @@ export default terminalAction({
     return { ...approval(debit!), newBalance: await walletBalance(sql, wallet.id), duplicate: false }
   },
 })
+
+/** Money still goes back to wallets while this is off. */
+async function refuseSwitchedOff(sql: Sql, tenantId: string): Promise<void> {
+  const { rows } = await sql.query(
+    'select from customer_app_settings where customer_id = $1 and wallet_payment_authorization_enabled',
+    [tenantId],
+  )
+  if (!rows.length) throw new Refusal('Paying with the app is switched off', { code: 'NOT_ACTIVE' })
+}
 
 async function debitOf(sql: Sql, walletId: string, chargeId: string): Promise<Debit | undefined> {
   const { rows } = await sql.query<Debit>(

@@ -83,8 +83,8 @@ const KIOSK_TABLES = [
   'tenant_themes',
 ]
 
-/** They open a kitchen's screens to whoever has them; a till has no use for them. */
-const SECRETS = ['kds_access_token', 'kds_token_hash']
+/** What opens a kitchen's screens to whoever has it, and when members were born. A till has no use for them. */
+const SECRETS = ['kds_access_token', 'kds_token_hash', 'date_of_birth']
 
 /** Who answers for a branch is no business of its guests. */
 const PEOPLE = [

@@ -9,6 +9,7 @@ import {
   newTenant,
   startServerBackend,
   startTestBackend,
+  takeWallets,
   trustDevice,
 } from '../../testing'
 import { asker, newSale, openShop, type Shop } from './fixtures'
@@ -44,6 +45,7 @@ async function newMember(on = backend, { tenant } = shop) {
     { customer_id, patron_id: patron, balance: 950, credit_limit: 1000 },
     on,
   )
+  await takeWallets(on, tenant)
   const profile = await insert('patron_app_profiles', { customer_id, patron_id: patron }, on)
   const wallet = await insert('patron_wallets', { customer_id, patron_id: profile }, on)
   await insert(

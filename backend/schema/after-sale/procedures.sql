@@ -491,6 +491,7 @@ begin
       select internal.paid_by(_sale.id, 'account') - coalesce(sum(amount), 0) into _missing
       from patron_account_transactions
       where account_id = _account_id and (starts_with(reference, _charge) or reference = 'back_' || _charge);
+      perform internal.demand_credit(_account_id, _missing);
       -- Charged and given back before, it is charged anew.
       insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)
       select

@@ -6,9 +6,7 @@ create function internal.ledger_equations(_book_id uuid)
 returns table (key text, account_id uuid, ledger numeric, source numeric, is_equal boolean)
 language sql stable set search_path = public as $$
   with book as (
-    select id, customer_id, (
-      select first.id from accounting_books as first
-      where first.customer_id = accounting_books.customer_id order by created_at, id limit 1) = id as is_first
+    select id, customer_id, internal.company_book(customer_id) = id as is_first
     from accounting_books where id = _book_id
   ), source(key, code, amount) as (
     select 'debtors', '1300',
@@ -21,7 +19,7 @@ language sql stable set search_path = public as $$
          join patron_accounts using (customer_id)
          join patron_account_transactions as moved on moved.account_id = patron_accounts.id
          left join sales on client_sale_id = substring(moved.reference from '^(?:back_)?chg_(.*?)(?:_\d+)?$')
-         left join branches on branches.id = sales.branch_id
+         left join branches on branches.id = coalesce(sales.branch_id, moved.branch_id)
          where case when branches.book_id is null then is_first else branches.book_id = _book_id end)
     union all
     select 'creditors', '2100',
@@ -59,6 +57,7 @@ language sql stable set search_path = public as $$
       when 'pos' then (select branch_id from sales where sales.id = noted.id)
       when 'drawer_payout' then (select branch_id from drawer_payouts where drawer_payouts.id = noted.id)
       when 'empties' then (select branch_id from refund_vouchers where refund_vouchers.id = noted.id)
+      when 'house_account' then (select branch_id from patron_account_transactions as moved where moved.id = noted.id)
       when 'stock' then coalesce(
         (select branch_id from stock_movements where reference_id = noted.id and awaits_posting limit 1),
         (select branch_id from stock_movements where stock_movements.id = noted.id))
@@ -72,6 +71,9 @@ language sql stable set search_path = public as $$
     (select book_id from creditor_payments where creditor_payments.id = placed.id),
     (select book_id from petty_cash_accounts where petty_cash_accounts.id = placed.id),
     (select book_id from petty_cash_transactions as moved join petty_cash_accounts as box on box.id = petty_cash_account_id
+     where moved.id = placed.id),
+    (select internal.company_book(customer_id)
+     from patron_account_transactions as moved join patron_accounts as account on account.id = account_id
      where moved.id = placed.id),
     -- Its payment was deleted, and the entry still stands.
     (select book_id from journal_entries as entry
@@ -202,6 +204,7 @@ begin
         select distinct reference_type, reference_id from stock_movements
         where awaits_posting and (reference_id = _id or id = _id)
       ) as document;
+    when 'house_account' then perform internal.post_account_payment(_id);
     when 'petty_cash' then
       update petty_cash_transactions set id = id where id = _id;
     when 'sales' then

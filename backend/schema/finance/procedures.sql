@@ -454,6 +454,11 @@ begin
   join accounts as header on header.book_id = _book_id and header.account_code = child.parent;
 end $$;
 
+-- The book of what belongs to the company and none of its stores.
+create function internal.company_book(_customer_id uuid) returns uuid language sql stable set search_path = public as $$
+  select id from accounting_books where customer_id = _customer_id order by created_at, id limit 1
+$$;
+
 -- What the books still lack, and why. The next attempt that succeeds takes the note away.
 create function internal.note_unposted(_source_module text, _source_id text, _reason text) returns void
 language sql set search_path = public as $$

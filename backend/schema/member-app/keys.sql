@@ -13,3 +13,6 @@ create index on internal.member_consents (patron_id, kind, id);
 
 alter table internal.voucher_links add foreign key (voucher_id) references refund_vouchers on delete cascade;
 create index on internal.voucher_links (voucher_id);
+
+alter table internal.app_trail add foreign key (customer_id) references customers on delete cascade;
+create index on internal.app_trail (customer_id, created_at);

@@ -37,3 +37,16 @@ create table internal.voucher_links (
   expires_at timestamptz not null default now() + interval '3 years',
   created_at timestamptz not null default now()
 );
+
+-- Who looked at a member, took names out or spoke to members from the app's centre. Rows are only ever added.
+create table internal.app_trail (
+  id uuid primary key default gen_random_uuid(),
+  customer_id uuid not null,
+  action_type text not null,
+  actor_type text not null default 'staff',
+  actor_id uuid,
+  entity_type text not null,
+  entity_id text,
+  metadata jsonb not null default '{}',
+  created_at timestamptz not null default now()
+);

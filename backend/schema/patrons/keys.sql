@@ -17,8 +17,10 @@ alter table internal.former_loyalty_rates add foreign key (customer_id) referenc
 
 alter table loyalty_transactions
   add foreign key (patron_id) references patrons on delete cascade,
-  add foreign key (sale_id) references sales on delete set null;
+  add foreign key (sale_id) references sales on delete set null,
+  add foreign key (created_by) references profiles on delete set null;
 create index on loyalty_transactions (patron_id, created_at);
+create index on loyalty_transactions (created_by) where created_by is not null;
 create index on loyalty_transactions (sale_id);
 
 alter table loyalty_stamp_cards
@@ -43,8 +45,10 @@ create index on patron_accounts (customer_id, created_at);
 
 alter table patron_account_transactions
   add foreign key (account_id) references patron_accounts,
+  add foreign key (branch_id) references branches on delete set null,
   add foreign key (created_by) references profiles on delete set null;
 create index on patron_account_transactions (account_id, created_at);
+create index on patron_account_transactions (branch_id) where branch_id is not null;
 -- A till charges under the id of its sale, so that a repeated charge is refused. Payments carry typed texts.
 create unique index on patron_account_transactions (reference) where transaction_type = 'charge';
 create index on patron_account_transactions (created_by);
@@ -53,9 +57,11 @@ alter table customer_app_settings add foreign key (customer_id) references custo
 
 alter table patron_app_profiles
   add foreign key (customer_id) references customers,
-  add foreign key (patron_id) references patrons on delete set null;
+  -- A profile goes with its member, unless a wallet hangs on it: that money would be nobody's.
+  add foreign key (patron_id) references patrons on delete cascade;
 create index on patron_app_profiles (customer_id, member_code);
-create index on patron_app_profiles (patron_id);
+-- One member has one wallet, or tills would see a part of his money.
+create unique index on patron_app_profiles (patron_id);
 
 alter table patron_wallets
   add foreign key (customer_id) references customers,
@@ -66,6 +72,7 @@ alter table patron_wallet_transactions
   add foreign key (wallet_id) references patron_wallets,
   add foreign key (created_by) references profiles on delete set null;
 create index on patron_wallet_transactions (wallet_id, created_at);
+create index on patron_wallet_transactions (created_at);
 create index on patron_wallet_transactions (idempotency_key);
 create index on patron_wallet_transactions (created_by);
 
@@ -89,3 +96,13 @@ create index on patron_support_ticket_events (actor_user_id);
 
 alter table patron_notifications add foreign key (customer_id) references customers on delete cascade;
 create index on patron_notifications (customer_id);
+
+alter table patron_deletion_requests
+  add foreign key (customer_id) references customers on delete cascade,
+  add foreign key (patron_id) references patrons on delete cascade;
+create index on patron_deletion_requests (customer_id, requested_at);
+create index on patron_deletion_requests (patron_id);
+create index on patron_deletion_requests (estimated_completion_at) where status = 'pending';
+
+alter table internal.app_devices add foreign key (profile_id) references patron_app_profiles on delete cascade;
+create index on internal.app_devices (profile_id);

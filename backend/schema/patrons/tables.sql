@@ -69,9 +69,13 @@ create table loyalty_transactions (
   transaction_type text not null,
   points_change numeric not null,
   points_balance_after numeric,
+  stamps_change integer not null default 0,
   description text,
+  created_by uuid,
   created_at timestamptz not null default now()
 );
+comment on column loyalty_transactions.stamps_change is 'What was put on or taken off a stamp card by hand. A card itself says what sales brought.';
+comment on column loyalty_transactions.created_by is 'Who moved them by hand.';
 
 create table loyalty_stamp_cards (
   id uuid primary key default gen_random_uuid(),
@@ -111,7 +115,7 @@ create table patron_accounts (
   created_at timestamptz not null default now()
 );
 comment on column patron_accounts.balance is 'What the patron owes; below 0 he has credit.';
-comment on column patron_accounts.credit_limit is '0 is no limit.';
+comment on column patron_accounts.credit_limit is 'At 0 nothing is sold on account.';
 
 create table patron_account_transactions (
   id uuid primary key default gen_random_uuid(),
@@ -121,9 +125,12 @@ create table patron_account_transactions (
   balance_after numeric(12, 2),
   reference text,
   description text,
+  payment_method text,
+  branch_id uuid,
   created_by uuid,
   created_at timestamptz not null default now()
 );
+comment on column patron_account_transactions.branch_id is 'The store whose book took a payment. Null for the company''s first book; a charge belongs where its sale does.';
 comment on column patron_account_transactions.amount is 'Charges are positive, payments negative.';
 comment on column patron_account_transactions.balance_after is 'Worked out when the movement is written; writers leave it out.';
 
@@ -253,5 +260,27 @@ create table patron_support_ticket_events (
 create table patron_notifications (
   id uuid primary key default gen_random_uuid(),
   customer_id uuid not null,
+  created_at timestamptz not null default now()
+);
+
+create table patron_deletion_requests (
+  id uuid primary key default gen_random_uuid(),
+  customer_id uuid not null,
+  patron_id uuid not null,
+  member_code text,
+  status text not null default 'pending' check (status in ('pending', 'completed', 'cancelled')),
+  requested_at timestamptz not null default now(),
+  estimated_completion_at timestamptz not null default now() + interval '30 days',
+  completed_at timestamptz
+);
+comment on table patron_deletion_requests is 'Members who asked in their app to be forgotten.';
+
+-- The phones that a member's app is on, for messages to them.
+create table internal.app_devices (
+  id uuid primary key default gen_random_uuid(),
+  profile_id uuid not null,
+  token text not null unique,
+  platform text,
+  is_active boolean not null default true,
   created_at timestamptz not null default now()
 );

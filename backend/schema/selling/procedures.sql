@@ -140,6 +140,7 @@ declare
   _warnings text[] := '{}';
   _points constant numeric := (_item #>> '{loyalty,points_to_award}')::numeric;
 begin
+  perform internal.charge_arrived_sale(_sale_id, _tenant_id);
   perform internal.give_back_charges(_sale_id, _tenant_id);
   if _redemptions <> '{}' then
     update voucher_redemptions set sale_id = _sale_id
@@ -193,8 +194,8 @@ begin
   return nullif(array_to_string(_warnings, ' | '), '');
 end $$;
 
--- What a sale adds to a stamp card or to what a member has spent. Called once a sale, when it is completed. Returns
--- what the cashier tells the member; null for other programmes.
+-- What a sale adds to a stamp card and to what a member has spent. Called once a sale, when it is completed. Returns what
+-- the cashier tells the member; null where points say it.
 create function internal.award_program(_sale_id uuid, _tenant_id uuid, _total numeric, _loyalty jsonb) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -203,30 +204,14 @@ declare
   _stamps constant integer := least(coalesce((_loyalty ->> 'stamps')::numeric, 0), (
     select floor(sum(greatest(quantity, 0))) from sale_items where sale_id = _sale_id));
   _card loyalty_stamp_cards;
-  _spent numeric;
+  _spent constant numeric := internal.note_visit(_sale_id, _tenant_id, _total);
 begin
-  if _loyalty ->> 'program_type' = 'stamp_card' and _stamps > 0 then
-    select * into _card from loyalty_stamp_cards
-    where patron_id = _patron_id and customer_id = _tenant_id and not is_redeemed
-    order by created_at desc limit 1
-    for no key update;
-    if not found then return null; end if;
-    _card.stamps_collected := _card.stamps_collected + _stamps;
-    if _card.stamps_collected >= _card.stamps_required then
-      update loyalty_stamp_cards set
-        stamps_collected = stamps_required, is_redeemed = true, redeemed_at = now(), redeemed_sale_id = _sale_id
-      where id = _card.id;
-      insert into loyalty_stamp_cards (patron_id, customer_id, stamps_collected, stamps_required)
-      values (_patron_id, _tenant_id, _card.stamps_collected - _card.stamps_required, _card.stamps_required);
-    else
-      update loyalty_stamp_cards set stamps_collected = _card.stamps_collected where id = _card.id;
-    end if;
+  if _loyalty ->> 'program_type' = 'stamp_card' and _stamps > 0
+    and exists (select from patrons where id = _patron_id and customer_id = _tenant_id) then
+    _card := internal.add_stamps(_patron_id, _stamps, _sale_id);
     return jsonb_build_object(
       'stamps', _stamps, 'collected', _card.stamps_collected, 'required', _card.stamps_required);
   elsif _loyalty ->> 'program_type' = 'bucket_spend' then
-    update patrons set cumulative_spend = greatest(cumulative_spend + _total, 0)
-    where id = _patron_id and customer_id = _tenant_id
-    returning cumulative_spend into _spent;
     return jsonb_build_object('spent', _spent);
   end if;
   return null;

@@ -7,6 +7,7 @@ import {
   newTenant,
   startTestBackend,
   type Tenant,
+  takeWallets,
   trustDevice,
 } from '../../../backend/testing'
 import type { NewCartLine } from '../cart/cartLine'
@@ -116,6 +117,7 @@ async function openShop(): Promise<Shop> {
     balance: 500,
     credit_limit: 1000,
   })
+  await takeWallets(backend, tenant)
   const profile = await insert('patron_app_profiles', { customer_id, patron_id, full_name: member.name })
   const wallet = await insert('patron_wallets', { customer_id, patron_id: profile })
   await insert('patron_wallet_transactions', { wallet_id: wallet, amount: 400, transaction_type: 'topup' })

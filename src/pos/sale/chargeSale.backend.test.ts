@@ -95,11 +95,17 @@ const saleOf = (total: number, to: object, clientSaleId = `pos_1_charge${++sales
     ...to,
   }) as unknown as SaleSnapshot
 
+const chargePatronAccountViaProxy: ChargeRoads['chargePatronAccountViaProxy'] = async (charge) => {
+  const { data } = await till.functions.invoke('sync-terminal-data', {
+    body: { action: 'charge_patron_account', ...charge },
+  })
+  return data
+}
 const noReply = async () => ({ ok: false as const, error: 'No reply', unanswered: true })
 const charge = (sale: SaleSnapshot, roads: Partial<ChargeRoads> = {}, method = 'account') =>
   chargeSale(method, sale, null, cart, {
     signedInUserId: tenant.people.cashier.id,
-    chargePatronAccountViaProxy: noReply,
+    chargePatronAccountViaProxy,
     chargePatronWalletViaProxy: noReply,
     ...roads,
   })
@@ -153,33 +159,33 @@ it('keeps charges made offline until they stand, each once', async () => {
     (account.patronAccount as { id: string }).id,
     `chg_${first.clientSaleId}`,
   )
-  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 2, failed: 0 })
+  expect(await syncPendingAccountCharges(chargePatronAccountViaProxy)).toEqual({ sent: 2, failed: 0 })
   expect(await account.balance()).toBe(1000)
-  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 0, failed: 0 })
+  expect(await syncPendingAccountCharges(chargePatronAccountViaProxy)).toEqual({ sent: 0, failed: 0 })
 })
 
 it('makes a charge that a power cut took out of local storage', async () => {
-  const account = await openAccount(0, 0)
+  const account = await openAccount(0, 100)
   isOnline = false
   await charge(saleOf(60, account))
   await vi.waitFor(async () => expect(await offlineStorage.getAll(STORES.SYNC_EVENTS)).toHaveLength(1))
   localStorage.setItem('pending_account_charges_v1', '[]')
   isOnline = true
-  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 1, failed: 0 })
+  expect(await syncPendingAccountCharges(chargePatronAccountViaProxy)).toEqual({ sent: 1, failed: 0 })
   expect(await account.balance()).toBe(60)
   expect(await offlineStorage.getAll(STORES.SYNC_EVENTS)).toEqual([])
 })
 
 it('queues a charge that got no answer, and lists why it can not be made', async () => {
   const account = await openAccount(0, 50)
-  await charge(saleOf(40, account), { signedInUserId: null })
+  await charge(saleOf(40, account), { chargePatronAccountViaProxy: noReply })
   expect(toasts).toEqual(['Account charge queued — will finalise when this terminal reconnects.'])
 
   await one(
     'update patron_accounts set credit_limit = 30 where patron_id = $1 returning id',
     account.selectedPatron.id,
   )
-  expect(await syncPendingAccountCharges(noReply)).toEqual({ sent: 0, failed: 1 })
+  expect(await syncPendingAccountCharges(chargePatronAccountViaProxy)).toEqual({ sent: 0, failed: 1 })
   expect(pendingAccountCharges()).toMatchObject([
     { amount: 40, attempts: 1, last_error: 'Over credit limit (R30.00)' },
   ])

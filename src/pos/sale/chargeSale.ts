@@ -124,7 +124,7 @@ async function chargeAccount(snapshot: SaleSnapshot, cart: ChargedCart, roads: C
 
 async function isAnswered(charge: AccountCharge, roads: ChargeRoads): Promise<boolean> {
   try {
-    await chargeAccountOnline(charge, roads.signedInUserId !== null, roads.chargePatronAccountViaProxy)
+    await chargeAccountOnline(charge, roads.chargePatronAccountViaProxy)
     return true
   } catch (error) {
     if (error instanceof ChargeError && error.isOpen) return false

@@ -1,4 +1,3 @@
-import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { roundCents } from '@/shared/money'
 import { storedList } from '@/shared/stored'
@@ -108,7 +107,6 @@ export async function syncPendingAccountCharges(
   for (const entry of pendingAccountCharges()) {
     const id = entry.client_charge_id
     try {
-      const { data } = await backendClient.auth.getSession()
       const charge = {
         clientChargeId: id,
         saleClientId: entry.sale_client_id,
@@ -118,7 +116,7 @@ export async function syncPendingAccountCharges(
         description: entry.description,
         createdBy: entry.created_by,
       }
-      await chargeAccountOnline(charge, Boolean(data.session?.access_token), viaProxy)
+      await chargeAccountOnline(charge, viaProxy)
       updateEntry(id, { status: 'sent', last_error: undefined })
       await offlineStorage.delete(STORES.SYNC_EVENTS, id).catch(() => {})
       counts.sent++

@@ -1,0 +1,2 @@
+/* Written by "npm run backend:types". */
+export { default as overview } from './overview'

@@ -138,6 +138,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'COGS & Gross Profit',
     description: 'Cost of goods sold and gross profit per product.',
     category: 'sales',
+    load: pageOf(() => import('../stock/margin').then((m) => m.COGS_GROSS_PROFIT)),
   },
   {
     id: 'product-performance',
@@ -158,12 +159,14 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Stock Movements',
     description: 'Receipts, transfers, issues, wastage and adjustments.',
     category: 'inventory',
+    load: () => import('../stock/StockMovements'),
   },
   {
     id: 'slow-dead-stock',
     name: 'Slow & Dead Stock',
     description: 'Products with no movement in N days — frees up working capital.',
     category: 'inventory',
+    load: () => import('../stock/SlowStock'),
   },
   {
     id: 'wastage',
@@ -177,12 +180,14 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'GRV vs PO Variance',
     description: 'Quantity and price variance between purchase orders and receipts.',
     category: 'inventory',
+    load: pageOf(() => import('../stock/purchases').then((m) => m.GRV_VARIANCE)),
   },
   {
     id: 'supplier-purchases',
     name: 'Supplier Purchase History',
     description: 'Spend per supplier with GRV count and first/last activity.',
     category: 'inventory',
+    load: pageOf(() => import('../stock/purchases').then((m) => m.SUPPLIER_PURCHASES)),
   },
   {
     id: 'inventory-valuation',
@@ -244,6 +249,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Uber Eats & Mr D order totals, commission and net payout per platform.',
     category: 'delivery',
     requiresOption: 'reports.delivery_platforms',
+    load: pageOf(() => import('../platforms/platformOrders').then((m) => m.PLATFORM_ORDERS)),
   },
   {
     id: 'platform-reconciliation',
@@ -252,6 +258,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
       'Daily per-platform reconciliation: orders, commission and expected payout to match against platform statements.',
     category: 'delivery',
     requiresOption: 'reports.delivery_platforms',
+    load: pageOf(() => import('../platforms/platformOrders').then((m) => m.PLATFORM_RECONCILIATION)),
   },
   {
     id: 'financial-statements',

@@ -93,19 +93,19 @@ language sql stable set search_path = public as $$
       and moved.created_at > least(at, first_counted_at) - interval '1 minute'
     left join stocktake_items as line on line.stocktake_id = count_id and line.product_id = moved.product_id
     left join branch_stock as stock on stock.branch_id = moved.branch_id and stock.product_id = moved.product_id
-    where moved_at > coalesce(line.counted_at, at) and moved.reference_id is distinct from count_id
+    where moved_at > coalesce(line.counted_at, at) and (moved.reference_id = count_id) is not true
       -- What moved before the branch kept stock of a product has never changed its quantity.
       and (balance_after is not null or stock.id is null)
     group by moved.product_id, stock.quantity, coalesce(moved.reference_id, moved.id)
     having sum(moved.quantity) <> 0
   )
-  select jsonb_agg(to_jsonb(product))
+  select jsonb_agg(to_jsonb(total))
   from (
     select
       product_id as id, name as product, on_hand, coalesce(sum(quantity) filter (where quantity > 0), 0) as came,
       coalesce(-sum(quantity) filter (where quantity < 0), 0) as went
     from changed join products on products.id = product_id
-    group by 1, 2, 3) as product
+    group by 1, 2, 3) as total
 $$;
 
 -- Goods on the shelf that nobody has touched for so many days, at what they have cost. Among several branches, a product

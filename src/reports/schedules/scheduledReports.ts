@@ -60,6 +60,11 @@ export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
     describe: () => import('../sales/wastage').then((m) => m.WASTAGE),
   },
   {
+    key: 'slow-dead-stock',
+    label: 'Slow & Dead Stock',
+    describe: () => import('../stock/slowStock').then((m) => m.SLOW_DEAD_STOCK),
+  },
+  {
     key: 'loyalty-members',
     label: 'Loyalty Member Growth',
     describe: () => import('../customers/loyalty').then((m) => m.LOYALTY_MEMBERS),

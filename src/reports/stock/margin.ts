@@ -1,5 +1,5 @@
 import type { Report } from '../report/report'
-import { amount, number, percent, quotient } from '../sales/columns'
+import { amount, number, percent, quotient, withWidths } from '../sales/columns'
 
 export interface EarningProduct {
   id: string
@@ -24,7 +24,7 @@ export const COGS_GROSS_PROFIT: Report<EarningProduct> = {
   fileName: 'cogs_gross_profit',
   rowKey: (row) => row.id,
   sort: (a, b) => profitOf(b) - profitOf(a),
-  columns: [
+  columns: withWidths({ sku: 100, units: 90, revenue: 130, cost: 120, gross_profit: 140, margin: 120 }, [
     { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
     { key: 'product', label: 'Product', accessor: (row) => row.product },
     number('units', 'Units'),
@@ -49,7 +49,7 @@ export const COGS_GROSS_PROFIT: Report<EarningProduct> = {
       numeric: true,
       tooltip: '(Gross Profit ÷ Revenue) × 100. Higher is better.',
     },
-  ],
+  ]),
   chart: (rows) => ({
     title: `Top ${BARS} products — Cost vs Gross Profit`,
     type: 'hbar',

@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
 import type { Report } from '../report/report'
-import { amount, number } from '../sales/columns'
+import { amount, number, withWidths } from '../sales/columns'
 
 export interface ReceivedLine {
   id: string
@@ -19,34 +19,45 @@ export const GRV_VARIANCE: Report<ReceivedLine> = {
   period: 'last-30',
   fileName: 'grv_variance',
   rowKey: (row) => row.id,
-  columns: [
-    { key: 'grv', label: 'GRV', accessor: (row) => row.grv ?? '—' },
-    { key: 'supplier', label: 'Supplier', accessor: (row) => row.supplier ?? '—' },
-    { key: 'product', label: 'Product', accessor: (row) => row.product ?? '—' },
-    number('ordered', 'Qty PO'),
-    number('received', 'Qty Rec'),
+  columns: withWidths(
     {
-      key: 'qty_variance',
-      label: 'Qty Var',
-      accessor: (row) => row.received - row.ordered,
-      numeric: true,
-      total: true,
-      tooltip: 'Qty Received − Qty Ordered. Negative means short-delivered.',
+      grv: 100,
+      ordered: 90,
+      received: 90,
+      qty_variance: 105,
+      ordered_value: 115,
+      received_value: 150,
+      cost_variance: 115,
     },
-    amount('ordered_value', 'PO Value', 'Qty Ordered × PO unit cost. Nothing where no order was made.'),
-    amount(
-      'received_value',
-      'Received Value',
-      'Qty Received × GRV unit cost, less discounts (what was actually invoiced).',
-    ),
-    {
-      key: 'cost_variance',
-      label: 'Value Var',
-      accessor: (row) => row.received_value - row.ordered_value,
-      currency: true,
-      tooltip: 'Received Value − PO Value. Highlights price or quantity discrepancies.',
-    },
-  ],
+    [
+      { key: 'grv', label: 'GRV', accessor: (row) => row.grv ?? '—' },
+      { key: 'supplier', label: 'Supplier', accessor: (row) => row.supplier ?? '—' },
+      { key: 'product', label: 'Product', accessor: (row) => row.product ?? '—' },
+      number('ordered', 'Qty PO'),
+      number('received', 'Qty Rec'),
+      {
+        key: 'qty_variance',
+        label: 'Qty Var',
+        accessor: (row) => row.received - row.ordered,
+        numeric: true,
+        total: true,
+        tooltip: 'Qty Received − Qty Ordered. Negative means short-delivered.',
+      },
+      amount('ordered_value', 'PO Value', 'Qty Ordered × PO unit cost. Nothing where no order was made.'),
+      amount(
+        'received_value',
+        'Received Value',
+        'Qty Received × GRV unit cost, less discounts (what was actually invoiced).',
+      ),
+      {
+        key: 'cost_variance',
+        label: 'Value Var',
+        accessor: (row) => row.received_value - row.ordered_value,
+        currency: true,
+        tooltip: 'Received Value − PO Value. Highlights price or quantity discrepancies.',
+      },
+    ],
+  ),
 }
 
 export interface SupplierPurchases {

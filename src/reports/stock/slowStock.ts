@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
 import type { Report } from '../report/report'
-import { amount, number } from '../sales/columns'
+import { amount, number, withWidths } from '../sales/columns'
 
 export interface IdleStock {
   id: string
@@ -29,25 +29,28 @@ export const SLOW_DEAD_STOCK: Report<IdleStock> = {
   fileName: 'slow_dead_stock',
   rowKey: (row) => row.id,
   empty: 'Everything in stock has moved lately.',
-  columns: [
-    { key: 'branch', label: 'Branch', accessor: (row) => row.branch },
-    { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
-    { key: 'name', label: 'Product', accessor: (row) => row.product },
-    number('quantity', 'On Hand'),
-    { ...amount<IdleStock>('unit_cost', 'Unit Cost', 'What one has cost on average.'), total: false },
-    amount('value', 'Stock Value', 'On-hand quantity × unit cost.'),
-    {
-      key: 'idle_days',
-      label: 'Days Idle',
-      accessor: (row) => row.idle_days ?? NEVER,
-      render: ({ idle_days }) => (idle_days === null ? 'Never moved' : `${idle_days}d`),
-      tooltip: 'Days since the most recent sale, GRV or stock adjustment.',
-    },
-    {
-      key: 'last_movement',
-      label: 'Last Movement',
-      accessor: (row) => row.last_moved ?? 'Never',
-      render: (row) => (row.last_moved ? day(row.last_moved) : 'Never'),
-    },
-  ],
+  columns: withWidths(
+    { sku: 90, quantity: 95, unit_cost: 115, value: 130, idle_days: 115, last_movement: 130 },
+    [
+      { key: 'branch', label: 'Branch', accessor: (row) => row.branch },
+      { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
+      { key: 'name', label: 'Product', accessor: (row) => row.product },
+      number('quantity', 'On Hand'),
+      { ...amount<IdleStock>('unit_cost', 'Unit Cost', 'What one has cost on average.'), total: false },
+      amount('value', 'Stock Value', 'On-hand quantity × unit cost.'),
+      {
+        key: 'idle_days',
+        label: 'Days Idle',
+        accessor: (row) => row.idle_days ?? NEVER,
+        render: ({ idle_days }) => (idle_days === null ? 'Never moved' : `${idle_days}d`),
+        tooltip: 'Days since the most recent sale, GRV or stock adjustment.',
+      },
+      {
+        key: 'last_movement',
+        label: 'Last Movement',
+        accessor: (row) => row.last_moved ?? 'Never',
+        render: (row) => (row.last_moved ? day(row.last_moved) : 'Never'),
+      },
+    ],
+  ),
 }

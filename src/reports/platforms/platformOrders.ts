@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
 import type { Report } from '../report/report'
-import { amount, number } from '../sales/columns'
+import { amount, number, withWidths } from '../sales/columns'
 
 export interface PlatformOrders {
   platform: string
@@ -18,6 +18,16 @@ const NAMES: Record<string, string> = { uber_eats: 'Uber Eats', mr_d: 'Mr D Food
 const nameOf = ({ platform }: PlatformOrders) => NAMES[platform] ?? platform
 const payoutOf = ({ gross, commission }: PlatformOrders) => gross - commission
 
+const WIDTHS = {
+  date: 120,
+  orders: 90,
+  completed: 115,
+  cancelled: 110,
+  gross: 125,
+  commission: 195,
+  net: 185,
+}
+
 const PLATFORM = { key: 'platform', label: 'Platform', accessor: nameOf }
 
 export const PLATFORM_ORDERS: Report<PlatformOrders> = {
@@ -27,7 +37,7 @@ export const PLATFORM_ORDERS: Report<PlatformOrders> = {
   fileName: 'platform_orders',
   rowKey: (row) => row.platform,
   sort: (a, b) => b.gross - a.gross,
-  columns: [
+  columns: withWidths(WIDTHS, [
     PLATFORM,
     number('orders', 'Orders'),
     {
@@ -47,7 +57,7 @@ export const PLATFORM_ORDERS: Report<PlatformOrders> = {
       currency: true,
       tooltip: 'Gross Sales − Platform Commission.',
     },
-  ],
+  ]),
   chart: (rows) => ({
     title: 'Net payout by platform',
     type: 'bar',
@@ -68,7 +78,7 @@ export const PLATFORM_RECONCILIATION: Report<PlatformDay> = {
   fileName: 'platform_reconciliation',
   rowKey: (row) => `${row.day}-${row.platform}`,
   sort: (a, b) => b.day.localeCompare(a.day) || nameOf(a).localeCompare(nameOf(b)),
-  columns: [
+  columns: withWidths(WIDTHS, [
     { key: 'date', label: 'Date', accessor: (row) => row.day, render: (row) => day(row.day) },
     PLATFORM,
     number('orders', 'Orders'),
@@ -82,5 +92,5 @@ export const PLATFORM_RECONCILIATION: Report<PlatformDay> = {
       currency: true,
       tooltip: 'Gross − Commission: match it against the platform statement.',
     },
-  ],
+  ]),
 }

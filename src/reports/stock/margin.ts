@@ -24,7 +24,7 @@ export const COGS_GROSS_PROFIT: Report<EarningProduct> = {
   fileName: 'cogs_gross_profit',
   rowKey: (row) => row.id,
   sort: (a, b) => profitOf(b) - profitOf(a),
-  columns: withWidths({ sku: 100, units: 90, revenue: 130, cost: 120, gross_profit: 140, margin: 120 }, [
+  columns: withWidths({ sku: 100, units: 90, revenue: 130, cost: 120, gross_profit: 165, margin: 135 }, [
     { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
     { key: 'product', label: 'Product', accessor: (row) => row.product },
     number('units', 'Units'),

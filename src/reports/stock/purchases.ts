@@ -22,12 +22,12 @@ export const GRV_VARIANCE: Report<ReceivedLine> = {
   columns: withWidths(
     {
       grv: 100,
-      ordered: 90,
-      received: 90,
-      qty_variance: 105,
-      ordered_value: 115,
-      received_value: 150,
-      cost_variance: 115,
+      ordered: 95,
+      received: 100,
+      qty_variance: 125,
+      ordered_value: 130,
+      received_value: 175,
+      cost_variance: 135,
     },
     [
       { key: 'grv', label: 'GRV', accessor: (row) => row.grv ?? '—' },
@@ -79,7 +79,7 @@ export const SUPPLIER_PURCHASES: Report<SupplierPurchases> = {
   isWhole: true,
   fileName: 'supplier_purchases',
   rowKey: (row) => row.id ?? '',
-  columns: [
+  columns: withWidths({ deliveries: 95, lines: 95, quantity: 115, spend: 160, first: 120, last: 120 }, [
     { key: 'supplier', label: 'Supplier', accessor: (row) => row.supplier ?? '—' },
     number('deliveries', 'GRVs'),
     number('lines', 'Lines'),
@@ -91,5 +91,5 @@ export const SUPPLIER_PURCHASES: Report<SupplierPurchases> = {
     ),
     { key: 'first', label: 'First GRV', accessor: (row) => row.first, render: (row) => day(row.first) },
     { key: 'last', label: 'Last GRV', accessor: (row) => row.last, render: (row) => day(row.last) },
-  ],
+  ]),
 }

@@ -30,7 +30,7 @@ export const SLOW_DEAD_STOCK: Report<IdleStock> = {
   rowKey: (row) => row.id,
   empty: 'Everything in stock has moved lately.',
   columns: withWidths(
-    { sku: 90, quantity: 95, unit_cost: 115, value: 130, idle_days: 115, last_movement: 130 },
+    { sku: 95, quantity: 105, unit_cost: 130, value: 145, idle_days: 135, last_movement: 145 },
     [
       { key: 'branch', label: 'Branch', accessor: (row) => row.branch },
       { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },

@@ -202,18 +202,21 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Staff Performance',
     description: 'Sales per staff member with orders, units, tips and avg ticket.',
     category: 'staff',
+    load: pageOf(() => import('../staff/people').then((m) => m.STAFF_PERFORMANCE)),
   },
   {
     id: 'attendance-hours',
     name: 'Attendance & Hours Worked',
     description: 'Shifts and hours per staff member from clock-ins.',
     category: 'staff',
+    load: pageOf(() => import('../staff/people').then((m) => m.ATTENDANCE)),
   },
   {
     id: 'cashier-variance',
     name: 'Cashier Variance',
     description: 'Declared vs expected cash per closed register session.',
     category: 'staff',
+    load: pageOf(() => import('../staff/cashierVariance').then((m) => m.CASHIER_VARIANCE)),
   },
   {
     id: 'sales-per-hour',
@@ -234,6 +237,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Daily Cash-Up Summary',
     description: 'One row per trading day: sales, cash, card, refunds, variance.',
     category: 'finance',
+    load: pageOf(() => import('../staff/dailyCashUp').then((m) => m.DAILY_CASHUP)),
   },
   {
     id: 'ar-statements',
@@ -368,6 +372,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Average and P95 prep time per kitchen station.',
     category: 'kitchen',
     requiresOption: 'reports.kds',
+    load: pageOf(() => import('../kitchen/kitchenReports').then((m) => m.KDS_PREP_TIMES)),
   },
   {
     id: 'kds-station-load',
@@ -375,24 +380,28 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Ticket counts by hour and status for capacity planning.',
     category: 'kitchen',
     requiresOption: 'reports.kds',
+    load: pageOf(() => import('../kitchen/kitchenReports').then((m) => m.KDS_STATION_LOAD)),
   },
   {
     id: 'audit-trail',
     name: 'Audit Trail',
     description: 'Every system action: who did what, when and where.',
     category: 'compliance',
+    load: () => import('../control/AuditTrail'),
   },
   {
     id: 'manager-overrides',
     name: 'Manager Overrides & Approvals',
     description: 'Approval requests, overrides and their outcomes.',
     category: 'compliance',
+    load: () => import('../control/ManagerOverrides'),
   },
   {
     id: 'price-change-history',
     name: 'Price Change History',
     description: 'Audit of product price, cost and sale-price changes.',
     category: 'compliance',
+    load: () => import('../control/PriceChanges'),
   },
   {
     id: 'cross-branch-pl',

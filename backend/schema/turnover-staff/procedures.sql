@@ -73,10 +73,9 @@ language sql stable set search_path = public as $$
   ) order by hours desc, user_id)
   from (
     select
-      user_id, count(*) as shifts, coalesce(sum(coalesce(
-        nullif(hours_worked, 0), round(extract(epoch from clock_out - clock_in) / 3600, 2))), 0) as hours,
+      user_id, count(*) as shifts, sum(internal.hours_worked(shift)) as hours,
       internal.day_of(min(clock_in)) as first_day, internal.day_of(max(coalesce(clock_out, clock_in))) as last_day
-    from staff_attendance
+    from staff_attendance as shift
     where branch_id = any ((_scope).branch_ids)
       and clock_in >= (_scope).first_day::timestamp at time zone interval '2 hours'
       and clock_in < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'

@@ -3,6 +3,9 @@ import { day, money } from '@/shared/officeText'
 import type { Report } from '../report/report'
 import { amount } from '../sales/columns'
 
+/** Cut short, "Expected Cash" and "Expected Card" would read alike. */
+const WHOLE_LABEL = { width: 175 }
+
 /** What the day ends of one date came to, or what was sold so far where nobody has closed it. */
 export interface CashUpDay {
   day: string
@@ -44,28 +47,38 @@ export const DAILY_CASHUP: Report<CashUpDay> = {
       tooltip: 'Number of day-end closures recorded for the date. "0 of 1": nobody has closed that day.',
     },
     amount('sales', 'Sales', 'Total revenue rung through the POS that trading day (all tenders).'),
-    amount(
-      'cash_expected',
-      'Expected Cash',
-      'Opening float + cash sales − cash pay-outs from the drawer. Before the count it is the cash sales.',
-    ),
-    amount('cash_counted', 'Counted Cash', 'Physical cash actually counted at day-end.'),
+    {
+      ...amount<CashUpDay>(
+        'cash_expected',
+        'Expected Cash',
+        'Opening float + cash sales − cash pay-outs from the drawer. Before the count it is the cash sales.',
+      ),
+      ...WHOLE_LABEL,
+    },
+    {
+      ...amount<CashUpDay>('cash_counted', 'Counted Cash', 'Physical cash actually counted at day-end.'),
+      ...WHOLE_LABEL,
+    },
     amount(
       'cash_variance',
       'Cash Var.',
       'Counted Cash − Expected Cash. Negative means short; positive means over. Nothing is missing before the count.',
     ),
-    amount(
-      'card_expected',
-      'Expected Card',
-      'Sum of all card-tender sales (incl. card legs of split payments) and their tips.',
-    ),
+    {
+      ...amount<CashUpDay>(
+        'card_expected',
+        'Expected Card',
+        'Sum of all card-tender sales (incl. card legs of split payments) and their tips.',
+      ),
+      ...WHOLE_LABEL,
+    },
     {
       ...amount<CashUpDay>(
         'card_counted',
         'Counted Card',
         'Card total reconciled from the card-machine batch report.',
       ),
+      ...WHOLE_LABEL,
       // Some of several branches may have counted.
       render: (row) =>
         marked(row, row.cards_missing && !row.card_counted ? 'Not counted' : money(row.card_counted)),
@@ -83,6 +96,7 @@ export const DAILY_CASHUP: Report<CashUpDay> = {
     {
       key: 'total_variance',
       label: 'Total Variance',
+      ...WHOLE_LABEL,
       accessor: (row) => row.cash_variance + row.card_variance,
       currency: true,
       tooltip: 'Cash Variance + Card Variance for the day.',

@@ -6,7 +6,6 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { DataFilter } from '@/ui/dataTable/filters'
 import { Figure, FigureRow } from '@/ui/Figure'
-import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import type { ReportPlace } from '../center/catalogue'
 import { askReport } from '../report/askReport'
@@ -112,23 +111,25 @@ interface Sum extends Pick<Override, 'kind'> {
 
 /** Of the whole period: the table has read its first rows only. */
 function Sums({ scope }: { scope: ReportScope }) {
-  const { data, error, refetch } = useQuery({
+  const { data, error } = useQuery({
     queryKey: ['reports', 'manager-overrides', scope],
     queryFn: async () => ((await askReport('manager-overrides', scope, {})) as ReportReply<Sum>).rows,
   })
-  if (error) return <LoadError what="The sums" error={error} onRetry={refetch} />
-  if (!data) return <Skeleton className="h-20" />
-  const sumOf = (kind: Sum['kind']) => data.find((sum) => sum.kind === kind) ?? { count: 0, amount: 0 }
+  if (!data && !error) return <Skeleton className="h-20" />
+  const sumOf = (kind: Sum['kind']) => data?.find((sum) => sum.kind === kind) ?? { count: 0, amount: 0 }
   const refunds = sumOf('Refund')
+  // The list below offers to try again.
+  const known = (value: string) => (data ? value : '—')
+  const note = data ? 'in this period' : 'could not be loaded'
   return (
     <FigureRow>
+      <Figure label="Approval requests" value={known(count(sumOf('Approval Request').count))} note={note} />
       <Figure
-        label="Approval requests"
-        value={count(sumOf('Approval Request').count)}
-        note="in this period"
+        label="Refunds"
+        value={known(money(refunds.amount))}
+        note={data ? counted(refunds.count, 'refund') : note}
       />
-      <Figure label="Refunds" value={money(refunds.amount)} note={counted(refunds.count, 'refund')} />
-      <Figure label="Voids" value={count(sumOf('Void').count)} note="in this period" />
+      <Figure label="Voids" value={known(count(sumOf('Void').count))} note={note} />
     </FigureRow>
   )
 }

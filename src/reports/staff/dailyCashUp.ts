@@ -76,7 +76,7 @@ export const DAILY_CASHUP: Report<CashUpDay> = {
       ...amount<CashUpDay>(
         'card_counted',
         'Counted Card',
-        'Card total reconciled from the card-machine batch report.',
+        'Card total reconciled from the card-machine batch report. Red: a branch has not counted it.',
       ),
       ...WHOLE_LABEL,
       // Some of several branches may have counted.

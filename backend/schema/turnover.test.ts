@@ -81,6 +81,8 @@ it('says the same of the Friday in every report', async () => {
     ['daypart', 'total'],
     ['sales-per-hour', 'revenue'],
     ['vat-detail', 'net', 'vat'],
+    ['daily-cashup', 'sales'],
+    ['staff-performance', 'revenue'],
   ]
   for (const [report, ...figures] of turnovers) {
     expect([report, sumOf(await run(owner, report), ...figures)]).toEqual([report, 397.5])

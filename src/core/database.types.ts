@@ -5368,6 +5368,7 @@ export type Database = {
       ]>
       terminals: Table<{
         branch_id: string
+        catalogue_version: number | null
         created_at: string
         customer_display_code: string
         id: string
@@ -5902,6 +5903,23 @@ export type Database = {
         Link<'order_items_kitchen_station_id_fkey', ['station_id'], 'kitchen_stations', ['id']>,
         Link<'sales_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
+      }
+      manager_overrides: {
+      Row: {
+        amount: number | null
+        approved_by: string | null
+        branch_id: string | null
+        created_at: string | null
+        customer_id: string | null
+        entity: string | null
+        id: string | null
+        kind: string | null
+        reason: string | null
+        requested_by: string | null
+        status: string | null
+        type: string | null
+      }
+      Relationships: []
       }
       patron_app_orders: {
       Row: {

@@ -16,7 +16,8 @@ type Ordering = Pick<
 interface Overview {
   settings: Row<'customer_app_settings'> | null
   branches: { id: string; name: string; onlineOrdering: Ordering | null }[]
-  metrics: { orders: number; wallets: number; openTickets: number }
+  /** Members are the company's: a franchisee learns of his orders alone. */
+  metrics: { orders: number; wallets: number | null; openTickets: number | null }
 }
 
 export default centreAction({

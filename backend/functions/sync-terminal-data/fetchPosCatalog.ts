@@ -47,6 +47,7 @@ export default terminalAction({
     // A device that was a kiosk has less than a till needs.
     const kind = place.isKiosk ? 'kiosk-' : ''
     const version = count && kind + count
+    if (place.terminalId && count) await noteVersion(sql, place.terminalId, count)
     const known = fields.knownVersion ?? ''
     if (version && version === known) return { ...NOTHING, version, unchanged: true }
     const knownCount = known.startsWith(kind) ? known.slice(kind.length) : ''
@@ -66,6 +67,14 @@ async function countAt(sql: Sql, branchId: string): Promise<string> {
     [branchId],
   )
   return rows[0]?.version ?? ''
+}
+
+/** So reports can say which terminals sell by a new price. One that never hears the answer asks again. */
+async function noteVersion(sql: Sql, terminalId: string, count: string): Promise<void> {
+  await sql.query(
+    'update terminals set catalogue_version = $2 where id = $1 and catalogue_version is distinct from $2',
+    [terminalId, count],
+  )
 }
 
 /** Null where nobody knows any more: then the till needs everything. */

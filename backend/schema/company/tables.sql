@@ -238,9 +238,11 @@ create table terminals (
   off_with_branch boolean not null default false,
   last_activity timestamptz,
   last_login_at timestamptz,
+  catalogue_version bigint,
   created_at timestamptz not null default now(),
   unique (branch_id, terminal_code)
 );
+comment on column terminals.catalogue_version is 'Of the prices that it was given last, as `catalogue_versions` counts them.';
 comment on column terminals.customer_display_code is 'Whoever knows it can open the customer display of this till.';
 comment on column terminals.off_with_branch is 'Switched off because its branch was, so it comes back with the branch.';
 

@@ -275,6 +275,13 @@ language sql stable set search_path = public as $$
   where reference_type = p_source and reference_id = p_id and product_id = p_product_id and balance_after is not null
 $$;
 
+-- What the supplier charges for a line of a voucher, less its discounts and without VAT. What goes back to him stands below zero.
+create function internal.charged_for(p_line grv_lines) returns numeric language sql immutable as $$
+  select sign(p_line.quantity_received) * greatest(
+    abs(p_line.quantity_received) * p_line.unit_cost * (1 - coalesce(p_line.discount_percent, 0) / 100)
+      - coalesce(p_line.trade_disc, 0) - coalesce(p_line.rebate_disc, 0) - coalesce(p_line.other_disc, 0), 0)
+$$;
+
 -- What came in with each line of a voucher, free goods too, and what a unit of it has cost: the line less its discounts,
 -- with its share of the freight. Null where the voucher names no cost.
 create function internal.received_lines(p_grv grv_headers)
@@ -284,11 +291,8 @@ language sql stable set search_path = public as $$
     select
       id, product_id, unit_cost, coalesce(quantity_received, 0) as received,
       coalesce(quantity_received, 0) + coalesce(free_qty, 0) as units,
-      -- What goes back to the supplier stands below zero.
-      sign(quantity_received) * greatest(
-        abs(quantity_received) * unit_cost * (1 - coalesce(discount_percent, 0) / 100)
-          - coalesce(trade_disc, 0) - coalesce(rebate_disc, 0) - coalesce(other_disc, 0), 0) as net
-    from grv_lines where grv_id = p_grv.id
+      internal.charged_for(line) as net
+    from grv_lines as line where grv_id = p_grv.id
   ), share as (
     select
       *,

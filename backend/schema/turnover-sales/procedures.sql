@@ -148,17 +148,15 @@ language sql stable set search_path = public as $$
     select coalesce(waiter_id, user_id) as id, count(*) filter (where internal.sells(sale)) as orders, sum(total_amount) as revenue
     from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day) as sale group by 1
   ), worked as (
-    select
-      user_id as id,
-      sum(coalesce(nullif(hours_worked, 0), extract(epoch from clock_out - clock_in) / 3600, 0)) as hours
-    from staff_attendance
+    select user_id as id, sum(internal.hours_worked(shift)) as hours
+    from staff_attendance as shift
     where branch_id = any ((_scope).branch_ids)
       and clock_in >= (_scope).first_day::timestamp at time zone interval '2 hours'
       and clock_in < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
     group by 1
   )
   select jsonb_agg(jsonb_build_object(
-    'id', person.id, 'staff', coalesce(full_name, email, left(person.id::text, 8), '—'), 'hours', round(coalesce(hours, 0), 2),
+    'id', person.id, 'staff', coalesce(full_name, email, left(person.id::text, 8), '—'), 'hours', coalesce(hours, 0),
     'orders', coalesce(orders, 0), 'revenue', coalesce(revenue, 0)))
   from (select id from sold union select id from worked) as person
   left join sold on sold.id is not distinct from person.id

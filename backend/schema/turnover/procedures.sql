@@ -95,6 +95,12 @@ language sql immutable parallel safe as $$
   select coalesce(nullif(trim(_category), ''), case when _is_combo then 'Combos' end, 'Uncategorised')
 $$;
 
+-- None while somebody is still at work.
+create function internal.hours_worked(_shift staff_attendance) returns numeric language sql immutable as $$
+  select coalesce(
+    nullif(_shift.hours_worked, 0), round(extract(epoch from _shift.clock_out - _shift.clock_in) / 3600, 2), 0)
+$$;
+
 create function internal.report_tender_report(_scope internal.report_scope) returns jsonb
 language sql stable set search_path = public as $$
   with paid as (

@@ -138,6 +138,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'COGS & Gross Profit',
     description: 'Cost of goods sold and gross profit per product.',
     category: 'sales',
+    load: pageOf(() => import('../stock/margin').then((m) => m.COGS_GROSS_PROFIT)),
   },
   {
     id: 'product-performance',
@@ -158,12 +159,14 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Stock Movements',
     description: 'Receipts, transfers, issues, wastage and adjustments.',
     category: 'inventory',
+    load: () => import('../stock/StockMovements'),
   },
   {
     id: 'slow-dead-stock',
     name: 'Slow & Dead Stock',
     description: 'Products with no movement in N days — frees up working capital.',
     category: 'inventory',
+    load: () => import('../stock/SlowStock'),
   },
   {
     id: 'wastage',
@@ -177,12 +180,14 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'GRV vs PO Variance',
     description: 'Quantity and price variance between purchase orders and receipts.',
     category: 'inventory',
+    load: pageOf(() => import('../stock/purchases').then((m) => m.GRV_VARIANCE)),
   },
   {
     id: 'supplier-purchases',
     name: 'Supplier Purchase History',
     description: 'Spend per supplier with GRV count and first/last activity.',
     category: 'inventory',
+    load: pageOf(() => import('../stock/purchases').then((m) => m.SUPPLIER_PURCHASES)),
   },
   {
     id: 'inventory-valuation',
@@ -197,18 +202,21 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Staff Performance',
     description: 'Sales per staff member with orders, units, tips and avg ticket.',
     category: 'staff',
+    load: pageOf(() => import('../staff/people').then((m) => m.STAFF_PERFORMANCE)),
   },
   {
     id: 'attendance-hours',
     name: 'Attendance & Hours Worked',
     description: 'Shifts and hours per staff member from clock-ins.',
     category: 'staff',
+    load: pageOf(() => import('../staff/people').then((m) => m.ATTENDANCE)),
   },
   {
     id: 'cashier-variance',
     name: 'Cashier Variance',
     description: 'Declared vs expected cash per closed register session.',
     category: 'staff',
+    load: pageOf(() => import('../staff/cashierVariance').then((m) => m.CASHIER_VARIANCE)),
   },
   {
     id: 'sales-per-hour',
@@ -229,6 +237,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Daily Cash-Up Summary',
     description: 'One row per trading day: sales, cash, card, refunds, variance.',
     category: 'finance',
+    load: pageOf(() => import('../staff/dailyCashUp').then((m) => m.DAILY_CASHUP)),
   },
   {
     id: 'ar-statements',
@@ -244,6 +253,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Uber Eats & Mr D order totals, commission and net payout per platform.',
     category: 'delivery',
     requiresOption: 'reports.delivery_platforms',
+    load: pageOf(() => import('../platforms/platformOrders').then((m) => m.PLATFORM_ORDERS)),
   },
   {
     id: 'platform-reconciliation',
@@ -252,6 +262,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
       'Daily per-platform reconciliation: orders, commission and expected payout to match against platform statements.',
     category: 'delivery',
     requiresOption: 'reports.delivery_platforms',
+    load: pageOf(() => import('../platforms/platformOrders').then((m) => m.PLATFORM_RECONCILIATION)),
   },
   {
     id: 'financial-statements',
@@ -361,6 +372,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Average and P95 prep time per kitchen station.',
     category: 'kitchen',
     requiresOption: 'reports.kds',
+    load: pageOf(() => import('../kitchen/kitchenReports').then((m) => m.KDS_PREP_TIMES)),
   },
   {
     id: 'kds-station-load',
@@ -368,24 +380,28 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Ticket counts by hour and status for capacity planning.',
     category: 'kitchen',
     requiresOption: 'reports.kds',
+    load: pageOf(() => import('../kitchen/kitchenReports').then((m) => m.KDS_STATION_LOAD)),
   },
   {
     id: 'audit-trail',
     name: 'Audit Trail',
     description: 'Every system action: who did what, when and where.',
     category: 'compliance',
+    load: () => import('../control/AuditTrail'),
   },
   {
     id: 'manager-overrides',
     name: 'Manager Overrides & Approvals',
     description: 'Approval requests, overrides and their outcomes.',
     category: 'compliance',
+    load: () => import('../control/ManagerOverrides'),
   },
   {
     id: 'price-change-history',
     name: 'Price Change History',
     description: 'Audit of product price, cost and sale-price changes.',
     category: 'compliance',
+    load: () => import('../control/PriceChanges'),
   },
   {
     id: 'cross-branch-pl',

@@ -62,3 +62,9 @@ export const share = <Row extends { share?: number }>(tooltip: string): ReportCo
   accessor: (row) => row.share,
   render: (row) => percent(row.share),
 })
+
+/** In pixels, for columns that need less than a usual one: with them all of a wide table is seen at a desk. */
+export const withWidths = <Row>(
+  widths: Readonly<Record<string, number>>,
+  columns: readonly ReportColumn<Row>[],
+): ReportColumn<Row>[] => columns.map((column) => ({ width: widths[column.key], ...column }))

@@ -35,6 +35,11 @@ export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
     describe: () => import('../stores/branchFigures').then((m) => m.CROSS_BRANCH),
   },
   {
+    key: 'daily-cashup',
+    label: 'Daily Cash-Up Summary',
+    describe: () => import('../staff/dailyCashUp').then((m) => m.DAILY_CASHUP),
+  },
+  {
     key: 'payment-mix',
     label: 'Payment Method Mix',
     describe: () => import('../sales/paymentMix').then((m) => m.PAYMENT_MIX),
@@ -60,8 +65,23 @@ export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
     describe: () => import('../sales/wastage').then((m) => m.WASTAGE),
   },
   {
+    key: 'cashier-variance',
+    label: 'Cashier Variance',
+    describe: () => import('../staff/cashierVariance').then((m) => m.CASHIER_VARIANCE),
+  },
+  {
+    key: 'slow-dead-stock',
+    label: 'Slow & Dead Stock',
+    describe: () => import('../stock/slowStock').then((m) => m.SLOW_DEAD_STOCK),
+  },
+  {
     key: 'loyalty-members',
     label: 'Loyalty Member Growth',
     describe: () => import('../customers/loyalty').then((m) => m.LOYALTY_MEMBERS),
+  },
+  {
+    key: 'audit-trail',
+    label: 'Audit Trail',
+    describe: () => import('../control/auditTrail').then((m) => m.AUDIT_TRAIL),
   },
 ]

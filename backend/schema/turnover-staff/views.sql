@@ -1,0 +1,27 @@
+-- What managers were asked for or have allowed: requests, refunds and voids, with who asked and who agreed.
+create view manager_overrides with (security_invoker = true) as
+  select
+    request.id, request.tenant_id as customer_id, store_id as branch_id, request.created_at, 'Approval Request' as kind,
+    'Approval Request' as type, trim(concat_ws(' ', request_type, '(' || nullif(entity_type, '') || ')')) as entity,
+    null as reason, coalesce(asking.full_name, asking.email) as requested_by,
+    coalesce(deciding.full_name, deciding.email) as approved_by, null::numeric as amount, request.status
+  from approval_requests as request
+  left join lateral (
+    select acted_by from approval_actions where request_id = request.id order by created_at desc limit 1) as decision on true
+  left join profiles as asking on asking.id = requested_by
+  left join profiles as deciding on deciding.id = acted_by
+  union all
+  select
+    refund.id, refund.tenant_id, refund.branch_id, refund.created_at, 'Refund', 'Refund', 'Sale refund', reason,
+    coalesce(asking.full_name, asking.email), coalesce(deciding.full_name, deciding.email), total_amount, refund.status
+  from refunds as refund
+  left join profiles as asking on asking.id = refunded_by
+  left join profiles as deciding on deciding.id = approved_by
+  union all
+  select
+    void.id, void.tenant_id, void.branch_id, void.created_at, 'Void', 'Void' || coalesce(' — ' || nullif(void_type, ''), ''),
+    'Sale void', reason,
+    coalesce(asking.full_name, asking.email), coalesce(deciding.full_name, deciding.email), null, void.status
+  from voids as void
+  left join profiles as asking on asking.id = voided_by
+  left join profiles as deciding on deciding.id = approved_by;

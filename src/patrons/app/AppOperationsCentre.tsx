@@ -1,0 +1,77 @@
+import { useQuery } from '@tanstack/react-query'
+import { Suspense } from 'react'
+import { useNavigate } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { centreKey, invokeAppOperations } from './appOperations'
+import { CENTRE_SECTIONS } from './centreSections'
+
+const SECTIONS = CENTRE_SECTIONS.map(({ load, ...section }) => ({
+  ...section,
+  Content: loadedOnDemand(load),
+}))
+
+/** What a company does with the app of its members. */
+export default function AppOperationsCentre({ section = 'overview' }: { section?: string }) {
+  const customerId = usePortalContext().context.tenantId ?? ''
+  const navigate = useNavigate()
+  const { data, error, refetch } = useQuery({
+    queryKey: centreKey('overview', customerId),
+    queryFn: () => invokeAppOperations('overview', customerId, {}),
+    enabled: Boolean(customerId),
+  })
+  if (!customerId)
+    return (
+      <EmptyState
+        title="App Operations"
+        description="Select an organisation to manage its mobile app operations."
+      />
+    )
+  if (error) {
+    return /forbidden/i.test(error.message) ? (
+      <EmptyState
+        title="App Operations unavailable"
+        description="You do not have permission to view app operations for this organisation."
+      />
+    ) : (
+      <LoadError what="App Operations" error={error} onRetry={refetch} />
+    )
+  }
+  if (!data) return <PageSkeleton />
+  const open = SECTIONS.find((each) => each.section === section) ?? SECTIONS[0]!
+  return (
+    <>
+      <PageHeader
+        title="App Operations"
+        subtitle={
+          <span className="max-lg:hidden">
+            Operations control centre for the customer mobile app used by your members — configuration,
+            readiness, orders, wallets and member help.
+          </span>
+        }
+      />
+      <Tabs
+        value={open.section}
+        onValueChange={(next) => navigate(tabPath(`app-ops-${next}`))}
+        className="shrink-0 print:hidden"
+      >
+        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+          {SECTIONS.map((each) => (
+            <TabsTrigger key={each.section} value={each.section}>
+              {each.label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      <Suspense fallback={<PageSkeleton />}>
+        <open.Content key={customerId} customerId={customerId} overview={data} />
+      </Suspense>
+    </>
+  )
+}

@@ -1,0 +1,72 @@
+import { CircleCheck, TriangleAlert } from 'lucide-react'
+import { count } from '@/shared/officeText'
+import { Facts } from '@/ui/Facts'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { Section } from '@/ui/Section'
+import { State } from '@/ui/State'
+import type { CentreProps } from './centreSections'
+import { readinessOf } from './readiness'
+
+const GATEWAY_STATES: Record<string, string> = {
+  not_configured: 'Not configured',
+  sandbox: 'Sandbox',
+  live: 'Live',
+}
+
+export default function OverviewSection({ overview }: CentreProps) {
+  const { settings, capabilities, gateway, metrics } = overview
+  const features: [string, boolean][] = [
+    ['Wallet balance & history', capabilities.walletBalance],
+    ['Wallet top-ups', capabilities.walletTopups],
+    ['Wallet payment authorisation', capabilities.walletPaymentAuthorization],
+    ['Member help requests', capabilities.walletSupport || capabilities.supportTickets],
+    ['Online ordering', capabilities.onlineOrdering],
+  ]
+  const gatewayState = GATEWAY_STATES[gateway.status]
+  return (
+    <div className="space-y-8">
+      <FigureRow>
+        <Figure
+          label="App status"
+          value={(settings?.app_status ?? 'draft').toUpperCase()}
+          note={settings?.app_display_name || 'Not configured'}
+        />
+        <Figure label="App orders" value={count(metrics.orders)} note="All time" />
+        {metrics.wallets !== null && (
+          <Figure
+            label="Member wallets"
+            value={count(metrics.wallets)}
+            note={capabilities.walletBalance ? 'Balance enabled' : 'Balance disabled'}
+          />
+        )}
+        {metrics.openTickets !== null && (
+          <Figure label="Open help requests" value={count(metrics.openTickets)} note="From the mobile app" />
+        )}
+      </FigureRow>
+      <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
+        <Section title="Readiness">
+          <ul className="divide-y divide-hairline">
+            {readinessOf(overview).map(({ label, isDone }) => (
+              <li key={label} className="flex min-h-8 items-center gap-2 py-1">
+                {isDone ? (
+                  <CircleCheck className="size-4 text-success" aria-label="Done" />
+                ) : (
+                  <TriangleAlert className="size-4 text-warning" aria-label="Open" />
+                )}
+                <span className={isDone ? undefined : 'text-muted-foreground'}>{label}</span>
+              </li>
+            ))}
+          </ul>
+        </Section>
+        <Section
+          title="Payment gateway"
+          note="Status only — credentials are held in protected platform secrets and are never shown."
+          action={<State needs={gatewayState ? undefined : 'now'}>{gatewayState ?? 'Error'}</State>}
+        >
+          {gateway.detail && <p className="mb-2 text-muted-foreground">{gateway.detail}</p>}
+          <Facts facts={features.map(([label, isOn]) => ({ label, value: isOn ? 'On' : 'Off' }))} />
+        </Section>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,57 @@
+import { backendClient } from '@/core/backendClient'
+import { dateTime } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import type { ReportPlace } from '../center/catalogue'
+import type { ReportScope } from '../report/report'
+import { type AuditEntry, recordOf, whoDid } from './auditTrail'
+import { ControlList } from './ControlList'
+import { within } from './periodOfList'
+
+const auditTrailOf = (scope: ReportScope) => () =>
+  within(
+    backendClient
+      .from('audit_logs')
+      .select('id, created_at, action_type, table_name, record_id, profiles!user_id(full_name, email)'),
+    scope,
+  )
+
+const COLUMNS: DataColumn<AuditEntry>[] = [
+  { key: 'created_at', header: 'When', width: 170, cell: (row) => dateTime(row.created_at) },
+  { key: 'user', header: 'User', sortable: false, hideOnPhone: true, cell: whoDid },
+  { key: 'action_type', header: 'Action', searchable: true, sortable: false, hideOnPhone: true },
+  {
+    key: 'table_name',
+    header: 'Entity',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: (row) => row.table_name || '—',
+  },
+  {
+    key: 'record_id',
+    header: 'Record',
+    width: 110,
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: recordOf,
+  },
+]
+
+export default function AuditTrail(place: ReportPlace) {
+  return (
+    <ControlList {...place}>
+      {(scope) => (
+        <DataTable
+          label="User audit trail"
+          name="audit"
+          source={auditTrailOf(scope)}
+          columns={COLUMNS}
+          defaultSort={{ key: 'created_at', direction: 'desc' }}
+          searchPlaceholder="Search action, entity, record…"
+          empty={{ title: 'Nothing was noted in this period' }}
+        />
+      )}
+    </ControlList>
+  )
+}

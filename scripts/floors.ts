@@ -71,8 +71,8 @@ const FLOORS: Record<string, readonly string[]> = {
   'back office': ['backoffice', 'main', 'platform-admin', 'site'],
 }
 
-/** The types of server functions come in through these two, which know what may be asked. */
-const BACKEND_TYPES = ['core/serverFunctions', 'terminal/terminalProxy']
+/** The types of server functions come in through these, which know what may be asked. */
+const BACKEND_TYPES = ['core/serverFunctions', 'patrons/app/appOperations', 'terminal/terminalProxy']
 
 /** They look into every floor. */
 const OUTSIDE = /\.test(-d)?\.tsx?$|^(testing|ui\/gallery)\//

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { COGS_GROSS_PROFIT, type EarningProduct } from '@/reports/stock/margin'
+import { sastDateString } from '@/shared/tradingDay'
 import { type Backend, type Client, clientFor, newTenant, startTestBackend, type Tenant } from '../testing'
 import { insert as insertInto } from './openSchema'
 import { playFriday } from './turnover/friday'
@@ -144,6 +145,10 @@ it('begins after a count with what was counted, though the shop sold on until it
   const row = { id: rice, product: 'Rice', on_hand: 87 }
   expect(await moved({ count: id })).toEqual([{ ...row, came: 6, went: 7 }])
   expect(await moved({ days: 7 })).toEqual([{ ...row, came: 106, went: 19 }])
+  // Of ninety that should have been there, two were gone.
+  expect(await run('stock-variance', { day: sastDateString() })).toMatchObject([
+    { product: 'Rice', expected: 90, counted: 88 },
+  ])
 })
 
 it('lists what nobody has touched for so many days at any of the branches asked for', async () => {

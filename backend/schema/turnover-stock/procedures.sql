@@ -163,3 +163,21 @@ language sql stable set search_path = public as $$
       as day (platform text, orders integer, cancelled integer, gross numeric, commission numeric)
     group by 1) as ordered
 $$;
+
+-- What was found to differ when stock was counted, by product and store.
+create function internal.report_stock_variance(_scope internal.report_scope) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_agg(to_jsonb(found))
+  from (
+    select
+      count.branch_id || ' ' || product_id as id, branches.name as branch, products.name as product, sum(system_qty) as expected,
+      sum(counted_qty) as counted, sum(variance_value) as value
+    from stocktakes as count
+    join stocktake_items on stocktake_id = count.id
+    join branches on branches.id = count.branch_id
+    join products on products.id = product_id
+    where count.branch_id = any ((_scope).branch_ids) and count.status = 'posted' and variance_qty <> 0
+      and internal.day_of(posted_at) between (_scope).first_day and (_scope).last_day
+    group by count.branch_id, product_id, branches.name, products.name
+  ) as found
+$$;

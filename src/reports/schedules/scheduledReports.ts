@@ -35,6 +35,16 @@ export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
     describe: () => import('../stores/branchFigures').then((m) => m.CROSS_BRANCH),
   },
   {
+    key: 'stock-variance',
+    label: 'Stock Variance',
+    describe: () => import('../stock/stockVariance').then((m) => m.STOCK_VARIANCE),
+  },
+  {
+    key: 'waiter-performance',
+    label: 'Waiter Performance',
+    describe: () => import('../staff/people').then((m) => m.STAFF_PERFORMANCE),
+  },
+  {
     key: 'daily-cashup',
     label: 'Daily Cash-Up Summary',
     describe: () => import('../staff/dailyCashUp').then((m) => m.DAILY_CASHUP),

@@ -22,6 +22,14 @@ const COLUMNS: DataColumn<Journal>[] = [
   },
   { key: 'description', header: 'Description', searchable: true, sortable: false, hideOnPhone: true },
   {
+    key: 'entry_number',
+    header: 'Entry #',
+    width: 110,
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+  },
+  {
     key: 'source_module',
     header: 'Source',
     width: 150,

@@ -97,6 +97,7 @@ export default function Journals(book: BookProps) {
         columns={COLUMNS}
         filters={FILTERS}
         defaultSort={{ key: 'entry_date', direction: 'desc' }}
+        sortWithin="entry_number"
         onRowClick={({ id }) => openEntry(id)}
         empty={{ title: 'No journal entries yet' }}
         toolbar={

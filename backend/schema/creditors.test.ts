@@ -97,4 +97,27 @@ it('owes a supplier for what he delivered once, whatever came first: the money, 
   await query('delete from creditor_payments where id = $1', last.id)
   expect(await owed()).toMatchObject({ paid: 500, suppliers: [{ name: 'Bakery', total: 375 }] })
   expect(await balances('2100', '1100')).toEqual([375, 0])
+
+  // Captured by mistake, each goes with its entry; its goods wait for the right invoice.
+  const entryOf = async (table: string, where: string) =>
+    (
+      await query<{ id: string }>(
+        `select entry.id from journal_entries as entry join ${table} as source on source.id::text = source_id where ${where}`,
+      )
+    )[0]!.id
+  const reverse = async (entry: string) =>
+    (await manager.rpc('reverse_journal', { _entry_id: entry, _reason: 'Another supplier' })).error?.message
+  const fromTill = await entryOf('creditor_payments', 'amount = 500')
+  const [payout] = await query<{ id: string }>(
+    `insert into drawer_payouts (id, branch_id, trading_date, amount, kind, reason)
+     select id, $1, payment_date, amount, 'petty', 'Bread' from creditor_payments where amount = 500 returning id`,
+    branch_id,
+  )
+  expect(await reverse(fromTill)).toMatch(/correct it there$/)
+  await query('delete from drawer_payouts where id = $1', payout!.id)
+  expect(await reverse(fromTill)).toBeUndefined()
+  expect(await reverse(await entryOf('purchase_invoices', `invoice_number = 'BK-77'`))).toBeUndefined()
+  expect(await invoices()).toEqual([{ invoice_number: 'BK-70', paid: 0 }])
+  expect(await balances('2400', '1400', '2100', '1010')).toEqual([400, 0, 300, 0])
+  expect((await manager.rpc('uninvoiced_deliveries', { _supplier_id: supplier })).data).toHaveLength(1)
 })

@@ -120,7 +120,7 @@ it('splits a book by store, with entries that name none and accounts that are cl
 })
 
 it('says where the money went, by what stands at the other side', async () => {
-  await post('2026-04-01', { 1010: 115, 4100: -100, 2200: -15 })
+  await post('2026-04-01', { 1010: 115, 4100: -100, 2200: -15, 5100: 40, 1310: -40 })
   await post('2026-04-02', { 1100: 115, 1010: -115 })
   await post('2026-04-03', { 1180: 60, 1100: -60 })
   await post('2026-04-04', { 1100: 500, 3100: -200, 2500: -300 })

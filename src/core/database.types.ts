@@ -6218,6 +6218,7 @@ export type Database = {
       record_account_payment: { Args: { _id: string; _account_id: string; _amount: number; _method: string; _reference?: string | null; _branch_id?: string | null }; Returns: Json }
       record_merchant_settlement: { Args: { _bank_account_id: string; _tender: string; _gross: number; _fee: number; _reference: string; _day: string; _branch_id?: string | null; _insist?: boolean | null }; Returns: Json }
       record_purchase_invoice: { Args: { _invoice: Json; _deliveries?: string[] | null; _expense_account_id?: string | null }; Returns: string }
+      remove_asset: { Args: { _asset_id: string }; Returns: undefined }
       renew_customer_display_code: { Args: { _terminal_id: string }; Returns: string }
       reopen_bank_line: { Args: { _bank_transaction_id: string }; Returns: undefined }
       reopen_vat_return: { Args: { _id: string }; Returns: undefined }

@@ -51,6 +51,8 @@ type Endless<Row> = {
   source: RowSource<Row>
   rows?: undefined
   defaultSort: Sort
+  /** Orders the rows of one value, such as those of one day: a column in which each has its own. */
+  sortWithin?: string
 }
 
 type Named =
@@ -123,13 +125,13 @@ function OfMemory<Row extends TableRow>(props: Whole<Row> & Settings<Row> & View
 }
 
 function OfBackend<Row extends TableRow>(props: Endless<Row> & Settings<Row> & Viewed) {
-  const { source, columns, filters = noFilters, view, defaultSort } = props
+  const { source, columns, filters = noFilters, view, defaultSort, sortWithin } = props
   // The backend sorts by what it holds, not by what a page makes of it.
   const held = useMemo(
     () => columns.map((column): DataColumn<Row> => (column.value ? { ...column, sortable: false } : column)),
     [columns],
   )
-  const found = useRowsOfBackend(source, { columns: held, filters, view }, defaultSort)
+  const found = useRowsOfBackend(source, { columns: held, filters, view }, defaultSort, sortWithin)
   return <Table {...props} columns={held} found={found} />
 }
 

@@ -125,4 +125,21 @@ begin
     'finance.asset.disposed', _asset.book_id, 'fixed_assets', _asset_id,
     jsonb_build_object('reference', coalesce(_asset.asset_code, _asset.name), 'amount', _amount));
 end $$;
-revoke execute on function fn_run_depreciation, reverse_depreciation, dispose_asset from public, anon;
+
+-- Registered by mistake, or with a wrong cost or life, an asset may go as long as nothing was posted of it.
+create function remove_asset(_asset_id uuid) returns void
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _asset fixed_assets;
+begin
+  select * into _asset from fixed_assets where id = _asset_id for update;
+  perform internal.demand_book(_asset.book_id);
+  if _asset.is_disposed or _asset.accumulated_depreciation <> 0 then
+    raise exception '% has been depreciated or disposed of: take that back first', _asset.name using errcode = 'check_violation';
+  end if;
+  delete from fixed_assets where id = _asset_id;
+  perform internal.log_finance_audit(
+    'finance.asset.removed', _asset.book_id, 'fixed_assets', _asset_id,
+    jsonb_build_object('reference', coalesce(_asset.asset_code, _asset.name), 'amount', _asset.purchase_cost));
+end $$;
+revoke execute on function fn_run_depreciation, reverse_depreciation, dispose_asset, remove_asset from public, anon;

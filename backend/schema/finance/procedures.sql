@@ -280,6 +280,8 @@ begin
 end $$;
 
 -- The same by hand, with a reason. What a sale, a document or a day end has posted is corrected there, and its entry follows.
+-- A supplier's invoice or payment is no more than was captured of it: it goes with its entry, its deliveries wait for an invoice
+-- again, and what he was paid covers his others.
 create function reverse_journal(_entry_id uuid, _reason text) returns uuid
 language plpgsql volatile security definer set search_path = public as $$
 declare
@@ -292,12 +294,21 @@ begin
   if found then return _reversal; end if;
   if _entry.reverses_id is not null then
     raise exception 'This entry is a reversal itself: post what is right' using errcode = 'check_violation';
-  elsif coalesce(_entry.source_module, 'manual') not in ('manual', 'merchant_settlement', 'recurring') then
+  elsif coalesce(_entry.source_module, 'manual') not in ('manual', 'merchant_settlement', 'recurring')
+    and coalesce(_entry.source_type, '') not in ('purchase_invoice', 'creditor_payment')
+    or exists (
+      select from drawer_payouts
+      where id = case _entry.source_type when 'creditor_payment' then _entry.source_id::uuid end) then
     raise exception 'This entry follows from what it was posted for: correct it there' using errcode = 'check_violation';
   elsif coalesce(trim(_reason), '') = '' then
     raise exception 'Say why the entry is reversed' using errcode = 'check_violation';
   end if;
   _reversal := internal.reverse_entry(_entry, (select id from profiles where id = auth.uid()), trim(_reason));
+  if _entry.source_type = 'purchase_invoice' then
+    delete from purchase_invoices where id = _entry.source_id::uuid;
+  elsif _entry.source_type = 'creditor_payment' then
+    delete from creditor_payments where id = _entry.source_id::uuid;
+  end if;
   perform internal.log_finance_audit(
     'finance.journal.reversed', _entry.book_id, 'journal_entries', _reversal,
     jsonb_build_object('reference', _entry.entry_number, 'reason', trim(_reason)), _entry.branch_id);

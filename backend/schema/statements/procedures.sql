@@ -102,7 +102,9 @@ begin
           when account_type = 'liability' then 'financing'
           else 'operating'
         end as category,
-        coalesce(nullif(sub_type, ''), 'other') as sub_type, -sum(amount) as amount
+        -- What is sold leaves the stock in the entry that takes the money, and no money moves by that.
+        case sub_type when 'cos' then 'inventory' else coalesce(nullif(sub_type, ''), 'other') end as sub_type,
+        -sum(amount) as amount
       from moved join accounts on accounts.id = account_id
       where account_id not in (select id from cash)
       group by 1, 2 having sum(amount) <> 0

@@ -8,6 +8,7 @@ import type { Book, InvoiceFilter } from '@/finance/debtors/debtors'
 import { InvoiceList } from '@/finance/debtors/InvoiceList'
 import { BookSelect } from '@/finance/ledger/BookSelect'
 import { bookFor, booksOf, keptBooksOf } from '@/finance/ledger/books'
+import { JournalEntryDialog } from '@/finance/ledger/JournalEntryDialog'
 import { KeptByOthers } from '@/finance/ledger/KeptByOthers'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -56,7 +57,10 @@ export default function FinanceModulePage({ module }: { module: string }) {
         actions={books && books.length > 1 && <BookSelect books={books} bookId={bookId} onChoose={choose} />}
       />
       {bookId && Shown ? (
-        <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
+        <>
+          <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
+          <JournalEntryDialog />
+        </>
       ) : error ? (
         <LoadError
           what="The accounting books"

@@ -3,9 +3,11 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Figure, FigureRow } from '@/ui/Figure'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
 import { accountPath, useOpenEntry } from '../ledger/ledgerLinks'
@@ -16,8 +18,10 @@ import {
   assetsText,
   type FixedAsset,
   fixedAssetsOf,
+  mayRemove,
   monthlyDepreciation,
   netValue,
+  removeAsset,
   totalsOf,
 } from './fixedAssets'
 
@@ -74,11 +78,24 @@ const COLUMNS: DataColumn<FixedAsset>[] = [
   },
 ]
 
+const isSure = ({ name }: FixedAsset) =>
+  confirm({
+    title: `Remove ${name}?`,
+    consequence:
+      'It leaves the register as if it had never stood there. What was paid for it stays in the books.',
+    action: 'Remove',
+    destructive: true,
+  })
+
 /** What the company owns for years: what it cost, and what is left of that. */
 export default function FixedAssetsPanel({ bookId }: BookProps) {
   const [isAdding, setAdding] = useState(false)
   const [disposed, dispose] = useState<FixedAsset | null>(null)
   const openEntry = useOpenEntry()
+  const removing = useSave(removeAsset, {
+    success: 'Asset removed',
+    refresh: ['fixed_assets'],
+  })
   const { data: assets, error, refetch } = useQuery(fixedAssetsOf(bookId))
   const { data: accounts } = useQuery(assetAccountsOf(bookId))
   const totals = assets && totalsOf(assets)
@@ -117,6 +134,11 @@ export default function FixedAssetsPanel({ bookId }: BookProps) {
           </Button>
         }
         rowMenu={(asset) => [
+          mayRemove(asset) && {
+            label: 'Remove',
+            destructive: true,
+            onSelect: async () => (await isSure(asset)) && removing.mutate(asset),
+          },
           asset.is_disposed
             ? { label: 'Open journal entry', onSelect: () => openEntry(asset.id) }
             : { label: 'Dispose', destructive: true, onSelect: () => dispose(asset) },

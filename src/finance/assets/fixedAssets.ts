@@ -135,3 +135,11 @@ export const disposeAsset =
       .rpc('dispose_asset', { _asset_id: id, _amount: values.disposed_amount, _date: values.disposed_date })
       .throwOnError()
   }
+
+/** Nothing was posted of it yet. Registered with a wrong cost or life, it can be registered anew. */
+export const mayRemove = ({ accumulated_depreciation, is_disposed }: FixedAsset) =>
+  accumulated_depreciation === 0 && !is_disposed
+
+export async function removeAsset({ id }: FixedAsset) {
+  await backendClient.rpc('remove_asset', { _asset_id: id }).throwOnError()
+}

@@ -9,12 +9,23 @@ import {
   accountOptions,
   type BankAccount,
   bankAccountSchema,
+  bankAccountsOf,
   createBankAccount,
+  figuresOf,
   postingAccountsOf,
 } from './banking'
 
 export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAccount | null }) {
   const { data: accounts = [] } = useQuery(postingAccountsOf(bookId))
+  const { data: banks = [] } = useQuery(bankAccountsOf(bookId))
+  const { data: figures } = useQuery({ ...figuresOf(bank?.id ?? ''), enabled: bank !== null })
+  // What its lines were matched with stands on the linked account, and on no other.
+  const isReconciled = figures !== undefined && figures.lines > figures.pending
+  // On one account of the ledger, two of the bank would never agree with it.
+  const taken = new Set(banks.map(({ linked_gl_account_id }) => linked_gl_account_id))
+  const free = accounts.filter(
+    ({ id, sub_type }) => sub_type === 'bank' && (!taken.has(id) || id === bank?.linked_gl_account_id),
+  )
   const form = useRecordForm({
     schema: bankAccountSchema,
     record: bank ?? {},
@@ -54,13 +65,20 @@ export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAc
         control={control}
         name="linked_gl_account_id"
         label="Linked GL Account"
-        hint="Where the books keep this money"
+        hint={
+          isReconciled
+            ? 'Its lines are reconciled with this account, so it stays'
+            : accounts.length > 0 && free.length === 0
+              ? 'Every one has its bank account. Add another to the chart of accounts first, with the sub-type “bank”.'
+              : 'Where the books keep this money'
+        }
       >
         {(field) => (
           <Select
             {...field}
+            disabled={isReconciled}
             placeholder="Select GL account"
-            options={accountOptions(accounts.filter(({ sub_type }) => sub_type === 'bank'))}
+            options={accountOptions(free)}
           />
         )}
       </FormField>

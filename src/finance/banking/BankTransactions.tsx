@@ -119,7 +119,8 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
         header: 'Suggested GL',
         sortable: false,
         hideOnPhone: 'entirely',
-        cell: ({ suggested_gl_account_id: id }) => (id ? (names.get(id) ?? '—') : 'No match'),
+        // The books may hold its entry all the same: a rule is one way to find an account.
+        cell: ({ suggested_gl_account_id: id }) => (id ? (names.get(id) ?? '—') : 'No rule'),
       },
       {
         key: 'amount',

@@ -204,7 +204,7 @@ function MatchEntries({ line, matches: { entries, unmatched }, onClose }: Choice
           <div className="grid max-h-44 grid-cols-1 overflow-auto">
             {[...unmatched]
               .sort((one, other) => Number(isOffered(other.id)) - Number(isOffered(one.id)))
-              .map(({ id, entry_date, description, branch, amount }) => (
+              .map(({ id, entry_date, entry_number, description, branch, amount }) => (
                 <Label key={id} className="flex items-center gap-2 py-2 font-normal">
                   <Checkbox
                     checked={chosen.includes(id)}
@@ -213,7 +213,7 @@ function MatchEntries({ line, matches: { entries, unmatched }, onClose }: Choice
                     }
                   />
                   <span className="min-w-0 grow">
-                    {[day(entry_date), description, branch].filter(Boolean).join(' · ')}
+                    {[day(entry_date), description || entry_number, branch].filter(Boolean).join(' · ')}
                   </span>
                   <span className="tabular-nums">{money(amount)}</span>
                 </Label>

@@ -11,8 +11,11 @@ import { NumberField } from '@/ui/NumberField'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import type { BookProps } from '../ledger/books'
+import { entryIdOf } from '../ledger/entries'
+import { useOpenEntry } from '../ledger/ledgerLinks'
 import { CreditorSelect } from './CreditorSelect'
 import {
   type CreditorPayment,
@@ -39,6 +42,7 @@ const COLUMNS: DataColumn<CreditorPayment>[] = [
 
 export function CreditorPayments({ bookId, supplierId }: BookProps & { supplierId?: string }) {
   const [isRecording, setRecording] = useState(false)
+  const opening = useSave(entryIdOf, { onSaved: useOpenEntry() })
   return (
     <>
       <DataTable
@@ -47,6 +51,7 @@ export function CreditorPayments({ bookId, supplierId }: BookProps & { supplierI
         source={useMemo(() => creditorPaymentsOf(bookId, supplierId), [bookId, supplierId])}
         columns={COLUMNS}
         defaultSort={{ key: 'payment_date', direction: 'desc' }}
+        onRowClick={(row) => opening.mutate(row)}
         toolbar={
           <Button size="sm" onClick={() => setRecording(true)}>
             <Plus />
@@ -68,7 +73,7 @@ function PaymentForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
     record: { supplier_id: supplierId, method: 'EFT', payment_date: sastDateString() },
     save: saveCreditorPayment(bookId),
     success: 'Payment recorded',
-    refresh: ['creditor_payments', 'purchase_invoices'],
+    refresh: ['creditor_payments', 'purchase_invoices', 'journal_entries', 'accounts'],
   })
   const { control } = form
   return (

@@ -15,8 +15,11 @@ import { NumberField } from '@/ui/NumberField'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
+import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import type { BookProps } from '../ledger/books'
+import { entryIdOf } from '../ledger/entries'
+import { useOpenEntry } from '../ledger/ledgerLinks'
 import { CreditorSelect } from './CreditorSelect'
 import {
   balanceOf,
@@ -94,6 +97,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
 
 export function PurchaseInvoices({ bookId, supplierId }: BookProps & { supplierId?: string }) {
   const [isCapturing, setCapturing] = useState(false)
+  const opening = useSave(entryIdOf, { onSaved: useOpenEntry() })
   return (
     <>
       <DataTable
@@ -102,6 +106,7 @@ export function PurchaseInvoices({ bookId, supplierId }: BookProps & { supplierI
         source={useMemo(() => purchaseInvoicesOf(bookId, supplierId), [bookId, supplierId])}
         columns={COLUMNS}
         defaultSort={{ key: 'invoice_date', direction: 'desc' }}
+        onRowClick={(row) => opening.mutate(row)}
         toolbar={
           <Button size="sm" onClick={() => setCapturing(true)}>
             <Plus />
@@ -123,7 +128,7 @@ function InvoiceForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
     record: { supplier_id: supplierId, invoice_date: sastDateString(), shipping_cost: 0 },
     save: savePurchaseInvoice(bookId),
     success: 'Purchase invoice created',
-    refresh: ['purchase_invoices', 'grv_headers'],
+    refresh: ['purchase_invoices', 'grv_headers', 'journal_entries', 'accounts'],
   })
   const { control, watch, setValue } = form
   const [supplier, total, vat, named] = watch(['supplier_id', 'total_cost', 'vat_amount', 'deliveries'])

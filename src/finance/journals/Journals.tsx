@@ -22,6 +22,14 @@ const COLUMNS: DataColumn<Journal>[] = [
   },
   { key: 'description', header: 'Description', searchable: true, sortable: false, hideOnPhone: true },
   {
+    key: 'entry_number',
+    header: 'Entry #',
+    width: 110,
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+  },
+  {
     key: 'source_module',
     header: 'Source',
     width: 150,
@@ -89,6 +97,7 @@ export default function Journals(book: BookProps) {
         columns={COLUMNS}
         filters={FILTERS}
         defaultSort={{ key: 'entry_date', direction: 'desc' }}
+        sortWithin="entry_number"
         onRowClick={({ id }) => openEntry(id)}
         empty={{ title: 'No journal entries yet' }}
         toolbar={

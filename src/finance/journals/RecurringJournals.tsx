@@ -5,6 +5,7 @@ import { isNoReply } from '@/shared/failures/failures'
 import { day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
@@ -25,6 +26,13 @@ const REFRESHED = ['recurring_journals', 'journal_entries', 'accounts']
 
 const isDue = ({ is_active, next_run_date }: Template) => is_active && next_run_date <= sastDateString()
 
+const isMeant = ({ name, next_run_date }: Template) =>
+  confirm({
+    title: `Post ${name} before it is due?`,
+    consequence: `It is posted today in place of its run on ${day(next_run_date)}.`,
+    action: 'Post Now',
+  })
+
 /** Journals that come again, such as the rent: each is posted from its template when it is due, or ahead of that. */
 export default function RecurringJournals({ bookId }: BookProps) {
   const { data: templates, error, refetch } = useQuery(templatesOf(bookId))
@@ -40,7 +48,8 @@ export default function RecurringJournals({ bookId }: BookProps) {
   const switching = useSave(switchTemplate, { success: 'Template updated', refresh: ['recurring_journals'] })
 
   /** Without an answer it may have been posted: the same day is named again, so that it counts once. */
-  function run(template: Template) {
+  async function run(template: Template) {
+    if (!isDue(template) && !(await isMeant(template))) return
     const last = running.variables
     const isRepeat = last?.id === template.id && running.isError && isNoReply(running.error)
     running.mutate(isRepeat ? last : template)
@@ -102,7 +111,7 @@ export default function RecurringJournals({ bookId }: BookProps) {
           title="Run now"
           aria-label={`Run ${template.name} now`}
           disabled={!template.is_active || running.isPending}
-          onClick={() => run(template)}
+          onClick={() => void run(template)}
         >
           <Play />
         </Button>

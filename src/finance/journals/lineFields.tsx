@@ -32,7 +32,10 @@ export function useLineColumns(bookId: string, tags: LineTags = NO_TAGS): LineCo
         choice(
           'tax_code',
           'Tax Code',
-          [['', 'N/A'], ...taxCodes.map(({ code, rate }): Choice => [code, `${code} (${rate}%)`])],
+          [
+            ['', 'N/A'],
+            ...taxCodes.map(({ code, rate }): Choice => [code, `${code} (${rate}%)`, ON_VAT_RETURN[code]]),
+          ],
           105,
         ),
       classes.length > 0 && choice('class_id', 'Class', named(classes), 110),
@@ -59,7 +62,16 @@ export function LineTotals({ lines }: { lines: readonly Pick<JournalLine, 'debit
   )
 }
 
-type Choice = readonly [value: string, label: string]
+type Choice = readonly [value: string, label: string, detail?: string]
+
+/** What lines with a code are to the VAT return: a purchase at the standard rate is no STD. */
+const ON_VAT_RETURN: Partial<Record<string, string>> = {
+  STD: 'Sales',
+  ZER: 'Zero-rated sales',
+  EXM: 'Exempt sales',
+  INP: 'Purchases',
+  CAP: 'Capital goods',
+}
 
 const named = (tags: readonly { id: string; code: string; name: string }[]): Choice[] => [
   ['', 'None'],
@@ -75,7 +87,9 @@ const choice = (
   name,
   label,
   width,
-  field: (field) => <SearchSelect {...field} options={choices.map(([value, label]) => ({ value, label }))} />,
+  field: (field) => (
+    <SearchSelect {...field} options={choices.map(([value, label, detail]) => ({ value, label, detail }))} />
+  ),
 })
 
 const amount = (name: 'debit' | 'credit', label: string): LineColumn<JournalLine> => ({

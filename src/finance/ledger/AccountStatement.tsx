@@ -99,8 +99,12 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
       />
       <FigureRow>
         <Figure label="Opening balance" value={money(statement.opening)} note={`Before ${day(from)}`} />
-        <Figure label="Debits" value={money(statement.debit)} note={`${count(statement.count)} lines`} />
-        <Figure label="Credits" value={money(statement.credit)} note={`${count(statement.count)} lines`} />
+        <Figure label="Debits" value={money(statement.debit)} note="In these days" />
+        <Figure
+          label="Credits"
+          value={money(statement.credit)}
+          note={`Of ${count(statement.count)} lines in all`}
+        />
         <Figure label="Closing balance" value={money(statement.closing)} note={`On ${day(to)}`} />
       </FigureRow>
       {lines.length === 0 ? (

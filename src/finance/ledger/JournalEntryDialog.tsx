@@ -11,7 +11,7 @@ import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { entryOf, type JournalEntry, mayReverse, reverseEntry, sourceOf } from './entries'
+import { entryOf, GOES_ALONG, type JournalEntry, mayReverse, reverseEntry, sourceOf } from './entries'
 import { accountPath, useOpenEntry } from './ledgerLinks'
 
 /** The journal entry that the address names, over whatever is open. */
@@ -56,7 +56,10 @@ function Entry({ entry }: { entry: JournalEntry }) {
   const [reason, setReason] = useState<string | null>(null)
   const reversing = useSave(reverseEntry, {
     success: 'Entry reversed',
-    refresh: ['journal_entries', 'accounts', 'bank_transactions'],
+    refresh: [
+      ...['journal_entries', 'accounts', 'bank_transactions'],
+      ...['purchase_invoices', 'creditor_payments', 'grv_headers'],
+    ],
     onSaved: () => setReason(null),
   })
   const source = sourceOf(entry)
@@ -123,7 +126,7 @@ function Entry({ entry }: { entry: JournalEntry }) {
           </TableFooter>
         </Table>
         {reason !== null && (
-          <Field label="Why is it reversed?" required>
+          <Field label="Why is it reversed?" hint={GOES_ALONG[entry.source_type ?? '']} required>
             {(field) => (
               <Input
                 {...field}

@@ -28,11 +28,32 @@ export const entryOf = (id: string) => ({
 
 export type JournalEntry = NonNullable<Awaited<ReturnType<ReturnType<typeof entryOf>['queryFn']>>>
 
+/** What an invoice or a payment of a supplier has posted: its row names no entry. */
+export async function entryIdOf({ id }: { id: string }): Promise<string> {
+  const { data } = await backendClient
+    .from('journal_entries')
+    .select('id')
+    .eq('source_module', 'sales')
+    .eq('source_id', id)
+    .maybeSingle()
+    .throwOnError()
+  if (!data) throw new Error('Nothing was posted for it: the balance audit says why')
+  return data.id
+}
+
 /** Corrected by a reversal. All others follow from a sale, a document or a day end, and are corrected there. */
 const BY_HAND = ['manual', 'merchant_settlement', 'recurring']
 
-export const mayReverse = ({ source_module, reverses_id, reversal }: JournalEntry) =>
-  BY_HAND.includes(source_module ?? 'manual') && !reverses_id && !reversal
+/** What goes with an entry that is reversed. */
+export const GOES_ALONG: Partial<Record<string, string>> = {
+  purchase_invoice: 'The invoice is taken back too, and its deliveries wait for another one.',
+  creditor_payment: 'The payment is taken back too, and the supplier is owed that much again.',
+}
+
+export const mayReverse = ({ source_module, source_type, reverses_id, reversal }: JournalEntry) =>
+  (BY_HAND.includes(source_module ?? 'manual') || (source_type ?? '') in GOES_ALONG) &&
+  !reverses_id &&
+  !reversal
 
 export async function reverseEntry({ id, reason }: { id: string; reason: string }) {
   await backendClient.rpc('reverse_journal', { _entry_id: id, _reason: reason }).throwOnError()

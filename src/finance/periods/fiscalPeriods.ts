@@ -15,12 +15,38 @@ export const fiscalPeriodsOf = (bookId: string) => ({
 
 export type FiscalPeriod = Awaited<ReturnType<ReturnType<typeof fiscalPeriodsOf>['queryFn']>>[number]
 
-/** The year after the latest period; the first one of a book begins on 1 March. */
-export function suggestFiscalPeriod(latest: Pick<FiscalPeriod, 'end_date'> | undefined, today: TradingDate) {
+const MONTHS_OF_YEAR = 12
+const MONTH = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric', timeZone: 'UTC' })
+
+const partsOf = (day: TradingDate) =>
+  day.split('-').map(Number) as [year: number, month: number, date: number]
+
+/** Of a period that ends on the day before `next`. One that is no part of a year counts as a year. */
+function monthsUntil(next: TradingDate, start: TradingDate): number {
+  const [year, month, date] = partsOf(start)
+  const [nextYear, nextMonth, nextDate] = partsOf(next)
+  const months = (nextYear - year) * MONTHS_OF_YEAR + nextMonth - month
+  return date === nextDate && months < MONTHS_OF_YEAR ? months : MONTHS_OF_YEAR
+}
+
+/**
+ * As long as the latest period, and right after it. Whoever closes each month isn't offered a year: it would begin in the
+ * middle of the book's own, and move the profit of all statements. The first period of a book is a year from 1 March.
+ */
+export function suggestFiscalPeriod(
+  latest: Pick<FiscalPeriod, 'start_date' | 'end_date'> | undefined,
+  today: TradingDate,
+) {
   const start_date = latest ? addDays(latest.end_date, 1) : `${today.slice(0, 4)}-03-01`
-  const [year = 0, month = 0, date = 0] = start_date.split('-').map(Number)
-  const end_date = new Date(Date.UTC(year + 1, month - 1, date - 1)).toISOString().slice(0, 10)
-  return { name: `FY${year}/${end_date.slice(0, 4)}`, start_date, end_date }
+  const months = latest ? monthsUntil(start_date, latest.start_date) : MONTHS_OF_YEAR
+  const [year, month, date] = partsOf(start_date)
+  const end_date = new Date(Date.UTC(year, month - 1 + months, date - 1)).toISOString().slice(0, 10)
+  const named = new Set([start_date, end_date].map((day) => MONTH.format(new Date(day))))
+  return {
+    name: months === MONTHS_OF_YEAR ? `FY${year}/${end_date.slice(0, 4)}` : [...named].join(' to '),
+    start_date,
+    end_date,
+  }
 }
 
 export const fiscalPeriodSchema = z

@@ -152,9 +152,11 @@ function Box({ bookId, box }: { bookId: string; box: PettyCashBox }) {
             )
           }
           note={
-            spent > 0
-              ? `${isLow(box) ? 'Nearly empty: ' : ''}${money(spent)} below the float`
-              : 'The float is complete'
+            current_balance < 0
+              ? 'More is written down than it held'
+              : spent > 0
+                ? `${isLow(box) ? 'Nearly empty: ' : ''}${money(spent)} below the float`
+                : 'The float is complete'
           }
           to={linked_gl_account_id ? accountPath(bookId, linked_gl_account_id) : undefined}
         />

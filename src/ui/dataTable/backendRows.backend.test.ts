@@ -67,12 +67,15 @@ it.each(['created_at', 'total_amount', 'customer_name', 'id'])(
   'reads on from the last row, each once, what has no value last: %s',
   async (key) => {
     await sell(40)
-    for (const direction of ['asc', 'desc'] as const) {
+    const ways = (['asc', 'desc'] as const).flatMap((direction) =>
+      ['id', 'order_number'].map((within) => ({ direction, within: key === 'id' ? key : within })),
+    )
+    for (const { direction, within } of ways) {
       const { rows } = await backend.context.db.query<{ id: string }>(
-        `select id from sales where branch_id = $1 order by ${key} ${direction} nulls last, id ${direction}`,
+        `select id from sales where branch_id = $1 order by ${key} ${direction} nulls last, ${within} ${direction}`,
         [tenant.branchId],
       )
-      const query = wanted({ sort: { key, direction } })
+      const query = wanted({ sort: { key, direction }, within })
       const ids = (await readOn(query, 7)).map(({ id }) => id)
       expect(ids).toEqual(rows.map(({ id }) => id))
     }

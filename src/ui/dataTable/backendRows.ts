@@ -36,13 +36,15 @@ export type Wanted<Row> = {
   searched: readonly string[]
   filters: readonly ChosenFilter<Row>[]
   sort: Sort
+  /** Orders the rows of one value, such as those of one day: a column in which each has its own. Else their ids do. */
+  within?: string
 }
 
 /**
- * Where the next rows begin: after a row, by its value and its id. Rows without a value come last in either direction,
+ * Where the next rows begin: after a row, by its value and its place within that. Rows without a value come last in either direction,
  * in a query of their own: then each follows an index from end to end.
  */
-export type Cursor = { after?: { value: unknown; id: string }; withoutValue: boolean }
+export type Cursor = { after?: { value: unknown; place: unknown }; withoutValue: boolean }
 
 const quoted = (value: unknown) => `"${String(value).replace(/["\\]/g, '\\$&')}"`
 
@@ -90,28 +92,26 @@ export async function readRows<Row extends TableRow>(
   const { key, direction } = wanted.sort
   const ascending = direction === 'asc'
   const beyond = ascending ? 'gt' : 'lt'
+  const within = key === 'id' ? key : (wanted.within ?? 'id')
   const query = narrowed(wanted)
   if (key !== 'id') query.filter(key, withoutValue ? 'is' : 'not.is', 'null')
-  if (after && (withoutValue || key === 'id')) query.filter('id', beyond, after.id)
+  if (after && (withoutValue || key === 'id')) query.filter(within, beyond, String(after.place))
   else if (after) {
     // The first filter lets the backend begin at the value; the second leaves out the rows that were read with it.
     query
       .filter(key, `${beyond}e`, String(after.value))
-      .or(`${key}.${beyond}.${quoted(after.value)},id.${beyond}.${quoted(after.id)}`)
+      .or(`${key}.${beyond}.${quoted(after.value)},${within}.${beyond}.${quoted(after.place)}`)
   }
   if (key !== 'id' && !withoutValue) query.order(key, { ascending })
-  query.order('id', { ascending }).limit(limit)
+  query.order(within, { ascending }).limit(limit)
   if (signal) query.abortSignal(signal)
 
   const { data, error } = await query
   if (error) throw error
   const rows = data ?? []
-  const last = rows.at(-1)
+  const last = rows.at(-1) as Record<string, unknown> | undefined
   if (last && rows.length === limit) {
-    return {
-      rows,
-      next: { after: { value: (last as Record<string, unknown>)[key], id: last.id }, withoutValue },
-    }
+    return { rows, next: { after: { value: last[key], place: last[within] }, withoutValue } }
   }
   return { rows, next: withoutValue || key === 'id' ? undefined : { withoutValue: true } }
 }

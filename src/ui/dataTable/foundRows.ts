@@ -119,6 +119,7 @@ export function useRowsOfBackend<Row extends TableRow>(
   source: RowSource<Row>,
   { columns, filters, view }: Narrowing<Row>,
   defaultSort: Sort,
+  within?: string,
 ): FoundRows<Row> {
   const sortable = columns.some(
     ({ key, value, sortable }) => key === view.sort?.key && !value && sortable !== false,
@@ -130,6 +131,7 @@ export function useRowsOfBackend<Row extends TableRow>(
     filters: chosenFilters({ filters, view }),
     // An address can name any column.
     sort: sortable && view.sort ? view.sort : defaultSort,
+    within,
   }
   const [table, list, found] = keyOf(wanted)
   const { key, direction } = wanted.sort

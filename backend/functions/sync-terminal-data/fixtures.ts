@@ -51,7 +51,10 @@ async function stocked(backend: Backend, tenant: Tenant, name: string): Promise<
 }
 
 /** Two colas for R20, a loaf for R18 with a word to the kitchen, paid in cash. */
-export function newSale({ tenant, cola, bread }: Shop, sale: Partial<SaleItem['sale']> = {}): SaleItem {
+export function newSale(
+  { tenant, cola, bread }: Pick<Shop, 'tenant' | 'cola' | 'bread'>,
+  sale: Partial<SaleItem['sale']> = {},
+): SaleItem {
   const client_sale_id = `pos_${randomUUID()}`
   const line = (product_id: string, quantity: number, subtotal: number) => ({
     id: randomUUID(),

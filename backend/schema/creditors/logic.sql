@@ -33,6 +33,8 @@ create trigger spread_payments after insert or delete on creditor_payments
 create function post_supplier_payment() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
+  -- Whoever captures his invoice holds him before he posts, and would wait for this payment while it waits for him.
+  perform from fin_suppliers where id = coalesce(new.supplier_id, old.supplier_id) for no key update;
   if tg_op = 'DELETE' then
     perform internal.reverse_journals('sales', old.id::text, null);
     return null;

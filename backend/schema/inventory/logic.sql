@@ -932,7 +932,9 @@ begin
   return new;
 end $$;
 create trigger fill_average_cost before insert or update of quantity on branch_stock
-  for each row when (new.average_cost is null) execute function fill_average_cost();
+  -- A movement has looked for the cost itself. One that became known since would be missing from what it says the goods are worth.
+  for each row when (new.average_cost is null and current_setting('tillora.moving_stock', true) is distinct from 'yes')
+  execute function fill_average_cost();
 
 -- Keeps the sum of the movements equal to the quantity on hand, whoever sets it.
 create function record_stock_edit() returns trigger

@@ -80,13 +80,9 @@ export async function openBank(
     const news = movements.filter(({ source }) => !said.has(source))
     for (const { source, ...movement } of news) {
       said.add(source)
-      const last = lines.at(-1)
-      const joins =
-        source.startsWith('DAYEND') &&
-        last?.sources[0]?.startsWith('DAYEND') &&
-        last.branch === movement.branch &&
-        lines.length > done
-      if (joins && random.chance(0.5)) {
+      const last = lines.length > done ? lines.at(-1) : undefined
+      const isDeposit = [source, last?.sources[0]].every((each) => each?.startsWith('DAYEND'))
+      if (last && isDeposit && last.branch === movement.branch && random.chance(0.5)) {
         last.sources.push(source)
         last.amount = roundCents(last.amount + movement.amount)
       } else line({ ...movement, sources: [source] })
@@ -122,16 +118,25 @@ export async function openBank(
       'select id, reference from bank_transactions where bank_account_id = $1 and not is_reconciled',
       id,
     )
-    for (const each of news) {
-      const at = stored.findIndex(({ reference }) => reference === each.reference)
-      const [{ id: _bank_transaction_id }] = stored.splice(at, 1) as [{ id: string }]
+    const lineOf = new Map(
+      news.map((each) => {
+        const at = stored.findIndex(({ reference }) => reference === each.reference)
+        return [each, stored.splice(at, 1)[0]!.id]
+      }),
+    )
+    if (random.chance(0.5)) {
+      const known = news.filter(({ sources }) => sources.length > 0).map((each) => lineOf.get(each)!)
+      const matchAll = () =>
+        office.rpc('match_bank_lines', { _bank_account_id: id, _bank_transactions: known }).throwOnError()
+      await Promise.all([matchAll(), matchAll()])
+    }
+    for (const [each, _bank_transaction_id] of lineOf) {
       const settle = () =>
         each.account ? post(_bank_transaction_id, each) : match(_bank_transaction_id, each)
       await Promise.all([settle(), settle()])
       if (random.chance(0.15)) {
-        await Promise.all(
-          [0, 1].map(() => office.rpc('reopen_bank_line', { _bank_transaction_id }).throwOnError()),
-        )
+        const reopen = () => office.rpc('reopen_bank_line', { _bank_transaction_id }).throwOnError()
+        await Promise.all([reopen(), reopen()])
         await settle()
       }
       if (each.account !== '2100') continue

@@ -7,14 +7,7 @@ import type { Backend } from '../backend/testing'
 const read = async <Row = Record<string, unknown>>(backend: Backend, text: string, ...params: unknown[]) =>
   (await backend.context.db.query<Row>(text, params)).rows
 
-/** The trial balance of a period as it was when it was closed. */
-export interface Closed {
-  book: string
-  from: string
-  to: string
-  sums: Awaited<ReturnType<typeof readSums>>
-}
-
+/** The trial balance of some days. */
 export const readSums = (backend: Backend, book: string, period: { start_date: string; end_date: string }) =>
   read<{ account: string; debit: number; credit: number }>(
     backend,

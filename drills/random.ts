@@ -24,3 +24,6 @@ export function randomFrom(seed: number): Random {
     pick: (items) => items[upTo(items.length)]!,
   }
 }
+
+/** For somebody who acts while others do: what he draws must not hang on their order. */
+export const fork = (random: Random) => randomFrom(random.upTo(2 ** 31))

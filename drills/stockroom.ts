@@ -4,7 +4,7 @@ import { roundCents } from '@/shared/money'
 import { asker } from '../backend/functions/sync-terminal-data/fixtures'
 import type { SaleItem } from '../backend/functions/sync-terminal-data/syncSale'
 import { type Backend, type Client, clientFor, newTenant, type Tenant, trustDevice } from '../backend/testing'
-import { type Random, randomFrom } from './random'
+import { fork, type Random } from './random'
 
 export type GoodsName = 'Cola' | 'Bread' | 'Flour' | 'Dough' | 'Milk' | 'Phone'
 
@@ -136,7 +136,7 @@ export async function openStockroom(backend: Backend, random: Random): Promise<S
       `S${tills.length}`,
     )
     const identity = await trustDevice(backend, { ...tenant, branchId: place.branchId, terminalId: id })
-    const luck = randomFrom(random.upTo(2 ** 31))
+    const luck = fork(random)
     tills.push({ id, place, ask: asker(till, { terminalAuth: identity }), isOnline: true, waiting: [], luck })
   }
   return {

@@ -145,7 +145,7 @@ export function trade(
   shop: Shop,
   random: Random,
   day: TradingDate,
-  habits: { sell: typeof sell; payOut: typeof payOut } = { sell, payOut },
+  habits = { sell, payOut, longestPause: 110 },
 ): void {
   if (random.chance(0.1)) return
   const last = random.pick([21 * 60, 22 * 60 + 30, 25 * 60 + 30])
@@ -155,7 +155,7 @@ export function trade(
   for (const end of ends) {
     const shift = openShift(till, shop, random, day, at(day, minute))
     while (minute < end - 120) {
-      minute += 1 + random.upTo(110)
+      minute += 1 + random.upTo(habits.longestPause)
       if (random.chance(0.85)) habits.sell(till, shop, shift, random, at(day, minute))
       else habits.payOut(till, shop, shift, random, day)
     }

@@ -42,6 +42,8 @@ const MOVEMENTS = `
   from petty_cash_transactions as filled join petty_cash_accounts as box on box.id = petty_cash_account_id
   where book_id = $1 and transaction_type = 'replenishment' and not exists (select from drawer_payouts where id = filled.id)
   union all
+  select id::text, disposed_amount, disposed_date, null from fixed_assets where book_id = $1 and is_disposed
+  union all
   select id::text, -500, internal.day_of(created_at), null from petty_cash_accounts where book_id = $1`
 
 export interface Bank {

@@ -1,4 +1,5 @@
 import type { Backend } from '../backend/testing'
+import { RENT_FROM } from './company'
 
 /*
  * What the books say and what everybody else does, each by sums of its own over what is stored.
@@ -52,6 +53,11 @@ const FAULTS: Record<string, string> = {
       from entry join journal_lines on journal_entry_id = entry.id join accounts on accounts.id = account_id
       where entry_date between period_start and period_end) as booked
     where book_id = $1 and (field_20 <> vat or field_5 <> revenue)`,
+  'the rent was not posted once a week': `
+    select next_run_date || ': ' || count(entry.id) from recurring_journals as rent
+    left join entry on source_module = 'recurring' and split_part(source_id, ':', 1) = rent.id::text
+    where rent.book_id = $1
+    group by rent.id having (next_run_date - date '${RENT_FROM}') / 7 <> count(entry.id)`,
   'a bank line is not what the books say': `
     select said.reference || ': ' || amount from bank_transactions as said
     join bank_accounts as bank on bank.id = bank_account_id and book_id = $1
@@ -99,6 +105,10 @@ const ACCOUNTS: Record<string, { account: string; known: string }> = {
   'in petty cash boxes': {
     account: '1020',
     known: '(select sum(current_balance) from petty_cash_accounts where book_id = $1)',
+  },
+  'taken off assets': {
+    account: '1190',
+    known: `(select -coalesce(sum(accumulated_depreciation), 0) from fixed_assets where book_id = $1 and not is_disposed)`,
   },
   // Drawers whose floats were paid out have nothing to bank, and lack it until somebody fills them up.
   'in cash': {

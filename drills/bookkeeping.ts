@@ -97,15 +97,15 @@ export async function keepBook(
         total_cost: roundCents(net + vat),
         vat_amount: vat,
       }
-      await insist(() =>
-        person
-          .rpc('record_purchase_invoice', {
-            _invoice: invoice,
-            _deliveries: deliveries.map(({ id }) => id),
-            _expense_account_id: book.accounts[random.pick(['6800', '1180'])]!,
-          })
-          .throwOnError(),
+      const captured = await insist(() =>
+        person.rpc('record_purchase_invoice', {
+          _invoice: invoice,
+          _deliveries: deliveries.map(({ id }) => id),
+          _expense_account_id: book.accounts[random.pick(['6800', '1180'])]!,
+        }),
       )
+      for (const { error } of captured)
+        expect(error?.message ?? 'invoiced meanwhile').toMatch(/invoiced.* meanwhile/)
     },
     paySupplier: () =>
       person
@@ -172,6 +172,37 @@ export async function keepBook(
         person.rpc('reverse_journal', { _entry_id: id, _reason: 'Twice' }).throwOnError(),
       )
       expect(new Set(undone.map(({ data }) => data)).size).toBe(1)
+    },
+    /** Two press "Run" while the rent is due. */
+    async rent() {
+      const { id: _id, next_run_date } = (
+        await person
+          .from('recurring_journals')
+          .select('id, next_run_date')
+          .eq('book_id', book.id)
+          .single()
+          .throwOnError()
+      ).data
+      await insist(() => person.rpc('run_recurring_journal', { _id, _seen: next_run_date }).throwOnError())
+    },
+    /** Registers an asset and takes a month off all of them, or sells this one. */
+    async depreciate() {
+      const id = randomUUID()
+      const asset = {
+        id,
+        book_id: book.id,
+        name: 'Oven',
+        purchase_cost: 1000 + amount(),
+        useful_life_months: 7,
+      }
+      await person.from('fixed_assets').insert(asset).throwOnError()
+      const month = `2026-${10 + random.upTo(3)}-28`
+      await insist(() =>
+        person.rpc('fn_run_depreciation', { p_book_id: book.id, p_period_end_date: month }).throwOnError(),
+      )
+      if (random.chance(0.5)) return
+      const sale = { _asset_id: id, _amount: amount(), _date: day() }
+      await insist(() => person.rpc('dispose_asset', sale).throwOnError())
     },
   }
   for (let act = 0; act < acts; act++) {

@@ -26,8 +26,8 @@ import { closeDay, payOut, send, settleLateSales, trade, voidCountedSale } from 
  */
 const SEEDS = seedsToPlay(2)
 const DAYS = isLong ? 6 : 4
-/** Of the office, for each book and day. */
-const TASKS = isLong ? 12 : 6
+/** Of each of the two who keep a book, for each day. */
+const TASKS = isLong ? 8 : 3
 
 let backend: Backend
 beforeAll(async () => {
@@ -61,34 +61,65 @@ async function runStore(office: Client, store: Store, random: Random, day: Tradi
   await Promise.all(store.tills.map((till) => send(till, fork(random))))
   if (random.chance(0.5)) await voidCountedSale(backend, office, store, random)
   if (random.chance(0.5)) await takeBack(office, store, random)
+  if (random.chance(0.5)) await correctTender(store, random)
   if (random.chance(0.9)) await closeDay(office, store, random, day)
   if (random.chance(0.5)) await settleLateSales(backend, office, store, random)
 }
 
-async function takeBack(office: Client, { tenant }: Store, random: Random): Promise<void> {
-  const sold = random.pick(
-    await rows<{ sale: string; line: string }>(
-      `select sale_id as sale, line.id as line from sale_items as line join sales on sales.id = sale_id
-       where branch_id = $1 and payment_status = 'completed' and total_amount > 0 and line.quantity > 0
-         and not exists (select from refunds where original_sale_id = sale_id)
+/** A sale that the backend knows, and that nobody has touched since. */
+async function someSale({ tenant }: Store, random: Random) {
+  return random.pick(
+    await rows<{ id: string; till: string; method: string; line: string }>(
+      `select sales.id, terminal_id as till, payment_method as method,
+         (select id from sale_items where sale_id = sales.id and quantity > 0 order by id limit 1) as line
+       from sales
+       where branch_id = $1 and payment_status = 'completed' and total_amount > 0
+         and not exists (select from refunds where original_sale_id = sales.id)
          and not exists (
-           select from late_sales_reconciliation_queue as late where late.sale_id = sales.id and status = 'awaiting_review')
-       order by sales.created_at, line.id`,
+           select from late_sales_reconciliation_queue where sale_id = sales.id and status = 'awaiting_review')
+       order by sales.created_at, total_amount`,
       tenant.branchId,
     ),
   )
-  if (!sold) return
+}
+
+async function takeBack(office: Client, store: Store, random: Random): Promise<void> {
+  const sale = await someSale(store, random)
+  if (!sale) return
   const body = {
     refundId: randomUUID(),
-    branchId: tenant.branchId,
-    originalSaleId: sold.sale,
+    branchId: store.tenant.branchId,
+    originalSaleId: sale.id,
     reason: 'Quality issue',
     tender: 'voucher',
-    lines: [{ saleItemId: sold.line, quantity: 1 }],
+    lines: [{ saleItemId: sale.line, quantity: 1 }],
   }
   for (let heard = false; !heard; heard = random.chance(0.8)) {
     expect((await office.functions.invoke('process-pos-refund', { body })).data).toMatchObject({ ok: true })
   }
+}
+
+/** The cashier had pressed the wrong key, perhaps days ago. */
+async function correctTender(store: Store, random: Random): Promise<void> {
+  const { tenant, tills } = store
+  const sale = await someSale(store, random)
+  if (!sale || !['cash', 'card'].includes(sale.method)) return
+  const managerId = tenant.people.customer_admin.id
+  const [approval] = await rows<{ id: string }>(
+    `insert into internal.manager_approvals (manager_id, branch_id, terminal_id, permission, expires_at)
+     values ($1, $2, $3, 'change_payment_type', now() + interval '1 hour') returning id`,
+    managerId,
+    tenant.branchId,
+    sale.till,
+  )
+  const correction = {
+    saleId: sale.id,
+    method: sale.method === 'cash' ? 'card' : 'cash',
+    reason: 'Wrong key',
+    approval: { managerId, approvalId: approval!.id },
+  } as const
+  const till = tills.find(({ id }) => id === sale.till)!
+  expect(await till.ask('change_payment_type', correction)).toMatchObject({ ok: true })
 }
 
 async function play(random: Random) {
@@ -114,7 +145,9 @@ async function play(random: Random) {
       ...company.stores.map((store) => runStore(office, store, fork(random), day)),
       ...books.flatMap(({ stores, bank, closing }) => [
         bank.reconcile(fork(random)),
-        keepBook(office, stores, fork(random), days, TASKS, (deed) => void told.push(deed)),
+        ...[0, 1].map(() =>
+          keepBook(office, stores, fork(random), days, TASKS, (deed) => void told.push(deed)),
+        ),
         random.chance(0.6) && closing.closePeriod(yesterday),
         random.chance(0.4) && closing.returnVat(yesterday, fork(random)),
       ]),

@@ -21,6 +21,9 @@ export interface Store extends Shop {
   book: Book
 }
 
+/** When the first is due. It is paid each week. */
+export const RENT_FROM = '2026-01-05'
+
 type Read = ReturnType<typeof readerOf>
 
 const readerOf = (backend: Backend) => {
@@ -36,6 +39,15 @@ async function openBook({ rows, idOf }: Read, tenant: Tenant, id: string): Promi
   const accounts = await rows<{ id: string; code: string }>(
     'select id, account_code as code from accounts where book_id = $1',
     id,
+  )
+  await rows(
+    `with rent as (
+       insert into recurring_journals (book_id, name, frequency, next_run_date) values ($1, 'Rent', 'weekly', $2) returning id)
+     insert into recurring_journal_lines (recurring_journal_id, account_id, debit, credit)
+     select rent.id, accounts.id, case account_code when '6200' then 800 else 0 end, case account_code when '6200' then 0 else 800 end
+     from rent, accounts where book_id = $1 and account_code in ('6200', '2400')`,
+    id,
+    RENT_FROM,
   )
   const clients = []
   for (const name of ['Thandi', 'Pieter']) {

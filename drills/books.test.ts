@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { roundCents } from '@/shared/money'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { openShop } from '../backend/functions/sync-terminal-data/fixtures'
+import { asker, openShop } from '../backend/functions/sync-terminal-data/fixtures'
 import {
   type Backend,
   type Client,
@@ -62,6 +62,7 @@ async function runStore(office: Client, store: Store, random: Random, day: Tradi
   if (random.chance(0.5)) await voidCountedSale(backend, office, store, random)
   if (random.chance(0.5)) await takeBack(office, store, random)
   if (random.chance(0.5)) await correctTender(store, random)
+  if (random.chance(0.5)) await voidPayout(office, store, random)
   if (random.chance(0.9)) await closeDay(office, store, random, day)
   if (random.chance(0.5)) await settleLateSales(backend, office, store, random)
 }
@@ -120,6 +121,19 @@ async function correctTender(store: Store, random: Random): Promise<void> {
   } as const
   const till = tills.find(({ id }) => id === sale.till)!
   expect(await till.ask('change_payment_type', correction)).toMatchObject({ ok: true })
+}
+
+/** It was written down by mistake, and the drawer counted since. */
+async function voidPayout(office: Client, { tenant }: Store, random: Random): Promise<void> {
+  const payout = random.pick(
+    await rows<{ id: string }>(
+      `select id from drawer_payouts where branch_id = $1 and kind <> 'banking' order by trading_date, amount`,
+      tenant.branchId,
+    ),
+  )
+  if (!payout) return
+  const ask = asker(office, { branchId: tenant.branchId })
+  expect(await ask('void_drawer_payout', { payoutId: payout.id })).toMatchObject({ ok: true })
 }
 
 async function play(random: Random) {

@@ -1,8 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { FunctionInput, FunctionReply } from '../../../src/core/serverFunctions'
-import { type Backend, enterCode, startServerBackend, startTestBackend, takeWallets } from '../../testing'
-import { newSale, openShop, type Shop } from './fixtures'
+import {
+  type Backend,
+  clientFor,
+  enterCode,
+  startServerBackend,
+  startTestBackend,
+  takeWallets,
+} from '../../testing'
+import { asker, newSale, openShop, type Shop } from './fixtures'
 import type { Refused } from './refused'
 import type { SaleItem } from './syncSale'
 
@@ -593,6 +600,7 @@ it('takes a pay-out back though it arrives later, with what it paid, and correct
     `insert into accounting_books (customer_id, name) values ($1, 'B') returning id`,
     id,
   )
+  await rows('select seed_default_coa($1), internal.link_stores($1)', book)
   const supplier = (await value(
     `insert into fin_suppliers (book_id, name) values ($1, 'Joe') returning id`,
     book,
@@ -653,6 +661,22 @@ it('takes a pay-out back though it arrives later, with what it paid, and correct
   const cheaper = { payout: payout(1), replaces: payoutId }
   expect(await shop.ask('register_drawer_payout', cheaper)).toMatchObject(refused)
   expect(await paidOut()).toBe(420)
+
+  // A manager corrects it. What the drawer has given to the bank stays, so the difference is missing from its count.
+  const manager = asker(await clientFor(backend, shop.tenant.people.branch_manager), { branchId })
+  const booked = async () =>
+    (
+      await rows(
+        `select account_code as account, balance::float from accounts
+         where book_id = $1 and account_code in ('1010', '6900') order by 1`,
+        book,
+      )
+    ).map(({ balance }) => balance as number)
+  const [cash, differences] = await booked()
+  const corrected = await manager('register_drawer_payout', cheaper)
+  expect(await booked()).toEqual([cash, differences! + 299])
+  await manager('void_drawer_payout', { payoutId: corrected.payout.id })
+  expect(await booked()).toEqual([cash, differences! + 300])
 })
 
 it('sells a quote to whoever comes for it, and no longer once it is withdrawn', async () => {

@@ -15,10 +15,7 @@ export async function refuseCountedPayout(
   const { rows } = await sql.query(
     `select from drawer_payouts as payout
      where branch_id = $1 and (id::text = $3 or client_payout_id = $3)
-       and (terminal_id <> $2 or exists (
-         select from terminal_shift_closures as shift
-         where shift.terminal_id = payout.terminal_id and shift.created_at > payout.created_at
-           and closure_status is distinct from 'skipped_offline'))`,
+       and (terminal_id <> $2 or internal.was_counted(payout))`,
     [branchId, terminalId, payoutId],
   )
   if (rows.length) {

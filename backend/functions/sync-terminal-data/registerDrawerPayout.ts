@@ -37,13 +37,15 @@ export default terminalAction({
     if (fields.payout.p_branch_id !== place.branchId) {
       throw new Refusal('This pay-out belongs to another branch', { code: 'OTHER_BRANCH' })
     }
+    const staffId = place.terminalId ? (fields.staffId ?? null) : caller.userId
+    let isCounted = false
     if (fields.replaces) {
       await refuseCountedPayout(sql, place, fields.replaces)
-      await sql.query('select internal.void_drawer_payout($1, $2, internal.known_staff($3, $2))', [
-        fields.replaces,
-        place.branchId,
-        place.terminalId ? (fields.staffId ?? null) : caller.userId,
-      ])
+      const { rows } = await sql.query<{ isCounted: boolean }>(
+        'select internal.void_drawer_payout($1, $2, internal.known_staff($3, $2)) as "isCounted"',
+        [fields.replaces, place.branchId, staffId],
+      )
+      isCounted = rows[0]!.isCounted
     }
     // The names are those of the schema above, never the caller's.
     const names = Object.keys(payout.shape) as (keyof typeof payout.shape)[]
@@ -54,6 +56,13 @@ export default terminalAction({
     )
     // It was taken back before it arrived. A till of an earlier release reads the row and counts it until its next pull.
     const isVoided = !row?.id
+    if (isCounted && !isVoided) {
+      await sql.query(
+        `select internal.post_count_difference(payout, -amount, internal.known_staff($2, branch_id))
+         from drawer_payouts as payout where id = $1`,
+        [row.id, staffId],
+      )
+    }
     return { payout: isVoided ? voidedRow(fields.payout) : row, isVoided }
   },
 })

@@ -709,17 +709,46 @@ begin
   return _payout;
 end $$;
 
--- Takes a pay-out back with all that was booked for it. Its device may know it by its own id only, and it may not have
--- arrived yet. Asked again it changes nothing.
-create function internal.void_drawer_payout(_payout_id text, _branch_id uuid, _person_id uuid) returns void
+-- Whether a drawer was counted since it paid this out.
+create function internal.was_counted(_payout drawer_payouts) returns boolean
+language sql stable set search_path = public as $$
+  select exists (
+    select from terminal_shift_closures as shift
+    where shift.terminal_id = _payout.terminal_id and shift.created_at > _payout.created_at
+      and closure_status is distinct from 'skipped_offline')
+$$;
+
+-- What a drawer was counted with stays in what it gives to the bank. So cash that it turns out to have kept is missing from that
+-- count, and cash that it turns out to have paid is below zero here.
+create function internal.post_count_difference(_payout drawer_payouts, _missing numeric, _person uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _source constant text := _payout.id || ':count';
+begin
+  perform internal.write_journal(
+    book_id,
+    jsonb_build_object(
+      'branch_id', id, 'entry_date', _payout.trading_date, 'description', 'Pay-out corrected after the count',
+      'source_module', 'drawer_payout', 'source_type', 'count', 'source_id', _source, 'created_by', _person),
+    jsonb_build_array(
+      jsonb_build_object('account', '6900', 'amount', _missing), jsonb_build_object('account', '1010', 'amount', -_missing)))
+  from branches where id = _payout.branch_id and book_id is not null and not is_sandbox;
+exception
+  when others then perform internal.note_unposted('drawer_payout', _source, sqlerrm);
+end $$;
+
+-- Takes a pay-out back with all that was booked for it, and says whether its drawer was counted with it. Its device may know it
+-- by its own id only, and it may not have arrived yet. Asked again it changes nothing.
+create function internal.void_drawer_payout(_payout_id text, _branch_id uuid, _person_id uuid) returns boolean
 language plpgsql set search_path = public as $$
 declare
   _payout drawer_payouts;
+  _is_counted boolean := false;
 begin
   delete from drawer_payouts where branch_id = _branch_id and (id::text = _payout_id or client_payout_id = _payout_id)
   returning * into _payout;
   if _payout.id is null and _payout_id ~* '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then
-    return;
+    return false;
   end if;
   insert into internal.voided_payouts (id, client_payout_id, branch_id, payout, voided_by)
   values (
@@ -731,10 +760,21 @@ begin
   from unnest('{drawer_payout,petty_cash}'::text[]) as source;
   delete from creditor_payments where id = _payout.id;
   if _payout.id is not null then
+    -- One that has replaced another came after the count, and has a difference of its own.
+    _is_counted := exists (
+      select from journal_entries
+      where source_module = 'drawer_payout' and source_id = _payout.id || ':count' and is_posted);
+    if _is_counted then
+      perform internal.reverse_journals('drawer_payout', _payout.id || ':count', _person_id);
+    elsif internal.was_counted(_payout) then
+      _is_counted := true;
+      perform internal.post_count_difference(_payout, _payout.amount, _person_id);
+    end if;
     insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, old_data)
     select 'drawer_payout_voided', 'drawer_payouts', _payout.id, customer_id, id, _person_id, to_jsonb(_payout)
     from branches where id = _branch_id;
   end if;
+  return _is_counted;
 end $$;
 
 create function pos_void_drawer_payout(p_id uuid) returns void

@@ -86,6 +86,31 @@ export async function faultsOf(backend: Backend, book: string): Promise<string[]
   return faults
 }
 
+/** What the office's own checks accuse of books that are sound. */
+export async function alarmsOf(backend: Backend, book: string, from: string, to: string): Promise<string[]> {
+  const alarms = await read<{ alarm: string }>(
+    backend,
+    `select 'audit: ' || (found ->> 'key') as alarm from jsonb_array_elements(ledger_audit($1) -> 'equations') as found
+     where not (found -> 'is_equal')::boolean
+     union all
+     select 'tie-out: ' || found::text from jsonb_array_elements(pos_tie_out($1, $2, $3) -> 'days') as found
+     where (found -> 'variance')::numeric <> 0
+     union all
+     select 'bank: ' || found::text from jsonb_array_elements(unmatched_bank_lines($1, $2, $3) -> 'lines') as found
+     union all
+     select 'day end: ' || found::text from jsonb_array_elements(cash_banking_days($1, $2, $3)) as found
+     where found -> 'banked' <> found -> 'counted'
+     union all
+     select 'forensic: ' || name || ' ' || figure from jsonb_each_text(forensic_figures($1, $2, $3)) as found(name, figure)
+     where name in ('unfunded', 'vatVariance', 'vatMismatches', 'unpostedSales', 'unbalancedSales', 'subtotalMismatches')
+       and figure::numeric <> 0`,
+    book,
+    from,
+    to,
+  )
+  return alarms.map(({ alarm }) => alarm)
+}
+
 /** What an account of the books holds, and what it must hold by those who know. What the bank holds, it says itself. */
 const ACCOUNTS: Record<string, { account: string; known: string }> = {
   'in the bank': { account: '1100', known: 'null' },

@@ -12,7 +12,7 @@ import {
 } from '../backend/testing'
 import { openBank } from './bank'
 import { keepBook, openClosing } from './bookkeeping'
-import { balancesOf, faultsOf, readSums } from './bookSums'
+import { alarmsOf, balancesOf, faultsOf, readSums } from './bookSums'
 import { openCompany, type Store, sell } from './company'
 import { fork, type Random, randomFrom } from './random'
 import { isLong, seedsToPlay } from './settings'
@@ -189,16 +189,17 @@ async function play(random: Random) {
     await bank.reconcile(random)
     await closing.returnVat(today)
   }
-  return { books, story: told.join(', ') }
+  return { books, today, story: told.join(', ') }
 }
 
 it.each(SEEDS)(
   'keeps two books that say what everybody else says (seed %i)',
   async (seed) => {
-    const { books, story } = await play(randomFrom(seed))
+    const { books, today, story } = await play(randomFrom(seed))
     expect(await rows('select source_module, reason from internal.unposted_sources'), story).toEqual([])
     for (const { id, bank, closing } of books) {
       expect(await faultsOf(backend, id), story).toEqual([])
+      expect(await alarmsOf(backend, id, addDays(today, -DAYS), today), story).toEqual([])
       const { booked, known } = await balancesOf(backend, id)
       const banked = roundCents(bank.lines.reduce((sum, { amount }) => sum + amount, 0))
       expect(booked, story).toEqual({ ...known, 'in the bank': banked })

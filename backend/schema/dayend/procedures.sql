@@ -722,19 +722,15 @@ $$;
 -- count, and cash that it turns out to have paid is below zero here.
 create function internal.post_count_difference(_payout drawer_payouts, _missing numeric, _person uuid) returns void
 language plpgsql set search_path = public as $$
-declare
-  _source constant text := _payout.id || ':count';
 begin
   perform internal.write_journal(
     book_id,
     jsonb_build_object(
       'branch_id', id, 'entry_date', _payout.trading_date, 'description', 'Pay-out corrected after the count',
-      'source_module', 'drawer_payout', 'source_type', 'count', 'source_id', _source, 'created_by', _person),
+      'source_module', 'drawer_payout', 'source_type', 'count', 'source_id', _payout.id || ':count', 'created_by', _person),
     jsonb_build_array(
       jsonb_build_object('account', '6900', 'amount', _missing), jsonb_build_object('account', '1010', 'amount', -_missing)))
   from branches where id = _payout.branch_id and book_id is not null and not is_sandbox;
-exception
-  when others then perform internal.note_unposted('drawer_payout', _source, sqlerrm);
 end $$;
 
 -- Takes a pay-out back with all that was booked for it, and says whether its drawer was counted with it. Its device may know it

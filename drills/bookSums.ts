@@ -49,7 +49,7 @@ const FAULTS: Record<string, string> = {
     from vat_returns cross join lateral (
       select
         coalesce(sum(credit - debit) filter (where is_vat_account), 0) as vat,
-        coalesce(sum(credit - debit) filter (where account_type = 'revenue'), 0) as revenue
+        coalesce(sum(credit - debit) filter (where account_code = '4100'), 0) as revenue
       from entry join journal_lines on journal_entry_id = entry.id join accounts on accounts.id = account_id
       where entry_date between period_start and period_end) as booked
     where book_id = $1 and (field_20 <> vat or field_5 <> revenue)`,

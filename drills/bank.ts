@@ -84,7 +84,7 @@ export async function openBank(
       said.add(source)
       const last = lines.length > done ? lines.at(-1) : undefined
       const isDeposit = [source, last?.sources[0]].every((each) => each?.startsWith('DAYEND'))
-      if (last && isDeposit && last.branch === movement.branch && random.chance(0.5)) {
+      if (last && isDeposit && last.branch === movement.branch && random.chance(0.8)) {
         last.sources.push(source)
         last.amount = roundCents(last.amount + movement.amount)
       } else line({ ...movement, sources: [source] })

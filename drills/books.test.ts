@@ -162,7 +162,7 @@ async function play(random: Random) {
         ...[0, 1].map(() =>
           keepBook(office, stores, fork(random), days, TASKS, (deed) => void told.push(deed)),
         ),
-        random.chance(0.6) && closing.closePeriod(yesterday),
+        random.chance(0.8) && closing.closePeriod(yesterday),
         random.chance(0.4) && closing.returnVat(yesterday, fork(random)),
       ]),
     ])

@@ -107,18 +107,15 @@ async function invoiceOrder(call: Call, input: RequestOf<'invoice_order'>): Prom
   return rows[0]!
 }
 
-/** Whoever keeps the book, and for what names a branch, whoever manages its finances. */
+/** The company of a book into which the caller may write for this branch, or without one. */
 async function ownBook({ sql }: Call, bookId: string, branchId?: string | null): Promise<string> {
-  const { rows } = await sql.query<{ tenantId: string; isKept: boolean }>(
-    `select customer_id as "tenantId", id = any (access.books('manager', '{manage_finance}')) as "isKept"
-     from accounting_books where id = $1`,
+  const { rows } = await sql.query<{ tenantId: string }>(
+    'select customer_id as "tenantId" from accounting_books where id = $1',
     [bookId],
   )
   const [book] = rows
   if (!book) throw new Refusal('This accounting book no longer exists.')
-  if (branchId) await demandFinance(sql, book.tenantId, branchId)
-  else if (!book.isKept)
-    throw new Refusal('You have no right to manage the finances of this company.', {}, 403)
+  await demandFinance(sql, book.tenantId, branchId, bookId)
   return book.tenantId
 }
 
@@ -183,12 +180,13 @@ async function receiveMoney(call: Call, input: RequestOf<'receive_money'>): Prom
   return {}
 }
 
-/** The table of each document, the path to its company, its client, the procedure that undoes it, and its number. */
+/** The table of each document, the path to its company, its book, its client, the procedure that undoes it, and its number. */
 const VOIDABLE = {
-  sales_order: ['sales_orders', 'tenant_id', 'client_id', 'void_order', 'order_number'],
+  sales_order: ['sales_orders', 'tenant_id', 'book_id', 'client_id', 'void_order', 'order_number'],
   delivery_note: [
     'delivery_notes',
     'tenant_id',
+    'null',
     `(select client_id from delivery_note_items i join sales_order_lines l on l.id = i.sales_order_line_id
       join sales_orders o on o.id = l.sales_order_id where i.delivery_note_id = delivery_notes.id limit 1)`,
     'void_delivery',
@@ -197,6 +195,7 @@ const VOIDABLE = {
   invoice: [
     'sales_invoices',
     '(select b.customer_id from accounting_books b where b.id = book_id)',
+    'book_id',
     'customer_id',
     'void_invoice',
     'invoice_number',
@@ -204,6 +203,7 @@ const VOIDABLE = {
   credit_note: [
     'credit_notes',
     '(select b.customer_id from accounting_books b where b.id = book_id)',
+    'book_id',
     'customer_id',
     'void_credit_note',
     'credit_note_number',
@@ -245,12 +245,19 @@ async function voidQuote({ sql, caller }: Call, id: string, reason: string): Pro
 async function voidDocument(call: Call, { document, id, reason }: RequestOf<'void'>): Promise<Done> {
   if (document === 'quote') return voidQuote(call, id, reason)
   const { sql, caller } = call
-  const [table, tenant, client, procedure, number] = VOIDABLE[document]
-  const found = await sql.query<{ tenantId: string; clientId: string | null; branchId: string | null }>(
-    `select ${tenant} as "tenantId", ${client} as "clientId", branch_id as "branchId" from ${table} where id = $1`,
+  const [table, tenant, book, client, procedure, number] = VOIDABLE[document]
+  const found = await sql.query<{
+    tenantId: string
+    bookId: string | null
+    clientId: string | null
+    branchId: string | null
+  }>(
+    `select ${tenant} as "tenantId", ${book} as "bookId", ${client} as "clientId", branch_id as "branchId"
+     from ${table} where id = $1`,
     [id],
   )
-  await demandFinance(sql, found.rows[0]?.tenantId, found.rows[0]?.branchId)
+  const { tenantId, branchId, bookId } = found.rows[0] ?? {}
+  await demandFinance(sql, tenantId, branchId, bookId)
   await sql.query('select from fin_customers where id = $1 for no key update', [found.rows[0]!.clientId])
   const { rows } = await sql.query<{ isVoid: boolean; number: string | null }>(
     `select voided_at is not null as "isVoid", ${number} as number from ${table} where id = $1 for no key update`,

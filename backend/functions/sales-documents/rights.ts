@@ -17,10 +17,16 @@ export interface Order {
 
 type Branch = string | null | undefined
 
-export async function mayManageFinance(sql: Sql, tenantId: string, branchId?: Branch): Promise<boolean> {
-  const { rows } = await sql.query('select where internal.keeps_finances($1, $2)', [
+export async function mayManageFinance(
+  sql: Sql,
+  tenantId: string,
+  branchId?: Branch,
+  bookId?: string | null,
+): Promise<boolean> {
+  const { rows } = await sql.query('select where internal.keeps_finances($1, $2, $3)', [
     tenantId,
     branchId ?? null,
+    bookId ?? null,
   ])
   return rows.length > 0
 }
@@ -29,8 +35,9 @@ export async function demandFinance(
   sql: Sql,
   tenantId: string | undefined,
   branchId?: Branch,
+  bookId?: string | null,
 ): Promise<void> {
-  if (!tenantId || !(await mayManageFinance(sql, tenantId, branchId)))
+  if (!tenantId || !(await mayManageFinance(sql, tenantId, branchId, bookId)))
     throw new Refusal(
       `You have no right to manage the finances of this ${branchId ? 'branch' : 'company'}.`,
       {},

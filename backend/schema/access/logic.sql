@@ -130,7 +130,7 @@ $$;
 -- Whether the caller keeps all books of a company.
 create function access.keeps_company(_customer_id uuid) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
-  select _customer_id = any (access.tenants()) and not exists (
+  select _customer_id = any (access.tenants('manager', '{manage_finance}')) and not exists (
     select from accounting_books
     where customer_id = _customer_id and id <> all (access.books('manager', '{manage_finance}')))
 $$;

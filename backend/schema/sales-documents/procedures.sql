@@ -3,17 +3,26 @@
 --
 -- All of these lock in one order: the client, the order, serial units, invoices, the counter of their numbers, accounts.
 
--- Whether the caller manages the finances of the branch whose goods or money a document moves, and where it names none, those
--- of a book of the company.
-create function internal.keeps_finances(_tenant_id uuid, _branch_id uuid default null) returns boolean
+create function internal.book_of(_branch_id uuid) returns uuid
 language sql stable set search_path = public as $$
-  select coalesce(case
-    when _branch_id is not null
-      then _branch_id = any (access.branches('manager', '{manage_finance}')) and _tenant_id = any (access.tenants())
-    else exists (
-      select from accounting_books
-      where customer_id = _tenant_id and id = any (access.books('manager', '{manage_finance}')))
-  end, false)
+  select coalesce(
+    book_id, (select id from accounting_books as book where book.customer_id = branches.customer_id order by created_at, id limit 1))
+  from branches where id = _branch_id
+$$;
+
+-- Whether the caller manages the finances of the branch whose goods or money a document moves, and may write into its book: that
+-- of the branch, or one that he keeps. A document without a branch is that of whoever keeps its book, and what stands in no book
+-- that of whoever keeps all of the company's.
+create function internal.keeps_finances(_tenant_id uuid, _branch_id uuid default null, _book_id uuid default null) returns boolean
+language sql stable set search_path = public as $$
+  select coalesce(
+    case
+      when _branch_id is not null
+        then _branch_id = any (access.branches('manager', '{manage_finance}')) and _tenant_id = any (access.tenants())
+      else _book_id is not null or access.keeps_company(_tenant_id)
+    end
+    and (_book_id is null or _book_id = internal.book_of(_branch_id)
+      or _book_id = any (access.books('manager', '{manage_finance}'))), false)
 $$;
 
 -- What a client owes: his invoices, less what he has paid and what posted credit notes give back. Below zero his money lies
@@ -630,7 +639,9 @@ begin
   from internal.order_parts(_order.id, 'invoiced', _wanted) as part join sales_order_lines on id = part.line_id;
   return internal.issue_invoice(
     jsonb_build_object(
-      'id', _invoice_id, 'book_id', _order.book_id, 'branch_id', _order.branch_id, 'customer_id', _order.client_id),
+      -- Staff write the order, and may have named any book of the company.
+      'id', _invoice_id, 'book_id', coalesce(internal.book_of(_order.branch_id), _order.book_id),
+      'branch_id', _order.branch_id, 'customer_id', _order.client_id),
     _lines, _person);
 end $$;
 
@@ -736,10 +747,14 @@ declare
   _lines jsonb;
   _units uuid[];
 begin
-  select customer_id into _tenant_id from accounting_books
-  where id = (select book_id from credit_notes where id = p_credit_note_id)
-    and (access.is_server() or internal.keeps_finances(
-      customer_id, (select branch_id from credit_notes where id = p_credit_note_id)));
+  -- A credit for all of an invoice does what voiding it does, and takes the same right.
+  select book.customer_id into _tenant_id
+  from credit_notes as note
+  join accounting_books as book on book.id = note.book_id
+  left join sales_invoices as credited on credited.id = original_invoice_id
+  where note.id = p_credit_note_id and (access.is_server()
+    or internal.keeps_finances(book.customer_id, note.branch_id, note.book_id)
+      and (credited.id is null or internal.keeps_finances(book.customer_id, credited.branch_id, credited.book_id)));
   if not found then raise exception 'permission denied for this credit note' using errcode = '42501'; end if;
   perform from fin_customers where id = (select customer_id from credit_notes where id = p_credit_note_id) for no key update;
   select * into _note from credit_notes where id = p_credit_note_id for no key update;
@@ -921,13 +936,6 @@ begin
 end $$;
 
 -- Clients at the till
-
-create function internal.book_of(_branch_id uuid) returns uuid
-language sql stable set search_path = public as $$
-  select coalesce(
-    book_id, (select id from accounting_books as book where book.customer_id = branches.customer_id order by created_at, id limit 1))
-  from branches where id = _branch_id
-$$;
 
 -- Writes on a client's account what he is about to take at a till, as long as his credit lasts. Two tills take their turns.
 -- The same charge counts once. The sale confirms it when it arrives.

@@ -26,6 +26,12 @@ begin
       and (access.is_server() or accounting_books.id = any (access.books('manager', '{manage_finance}')))) then
     raise exception 'permission denied for the invoices of this supplier' using errcode = '42501';
   end if;
+  -- A supplier is the whole company's: who keeps the book of one store could else take what another store owes him for.
+  if not access.is_server() and exists (
+    select from grv_headers
+    where id = any (_deliveries) and branch_id <> all (access.branches('manager', '{manage_finance}'))) then
+    raise exception 'permission denied for the deliveries of this store' using errcode = '42501';
+  end if;
   perform from fin_suppliers where id = _new.supplier_id for no key update;
   if exists (select from purchase_invoices where id = _new.id) then return _new.id; end if;
   if exists (

@@ -183,6 +183,8 @@ returns table (
 language plpgsql stable security definer set search_path = public as $$
 begin
   perform internal.check_auditor(p_branch_id);
+  -- "Infinity" is a date, and the day after it is the same: the days of such a range never end.
+  if not isfinite(p_trading_date) then return; end if;
   return query select * from internal.daily_balances(p_branch_id, p_trading_date, p_trading_date);
 end $$;
 

@@ -646,6 +646,7 @@ create function pos_register_drawer_payout(
 language plpgsql volatile security definer set search_path = public as $$
 declare
   _books uuid[];
+  _book_id constant uuid := (select book_id from branches where id = p_branch_id);
   _person uuid := (select id from profiles where id = auth.uid());
   _payout drawer_payouts;
 begin
@@ -672,7 +673,8 @@ begin
     p_trading_date, coalesce(p_kind, 'petty'), p_amount, p_reason, p_reference,
     -- The cash is gone even when its account was deleted before the till came back online.
     (select id from fin_suppliers where id = p_supplier_id and book_id = any (_books)),
-    (select id from petty_cash_accounts where id = p_petty_cash_account_id and book_id = any (_books)),
+    (select id from petty_cash_accounts
+     where id = p_petty_cash_account_id and book_id = any (_books) and book_id = coalesce(_book_id, book_id)),
     (select id from accounts where id = p_expense_account_id and book_id = any (_books)),
     coalesce(p_banking_destination, 'safe'), p_banking_bag_number,
     -- Named without his word he allowed nothing, and the cash is gone all the same.
@@ -690,7 +692,8 @@ begin
     return _payout;
   end if;
 
-  -- The bookings take the pay-out's own id: whoever voids it finds them.
+  -- The bookings take the pay-out's own id: whoever voids it finds them. They stand where the drawer's cash does: others may keep
+  -- the book that the supplier's card is in.
   -- Cash that nothing was bought with fills a box; otherwise nobody has touched it.
   if _payout.petty_cash_account_id is not null and _payout.expense_account_id is null then
     insert into petty_cash_transactions (
@@ -701,7 +704,7 @@ begin
     );
   elsif _payout.supplier_id is not null then
     insert into creditor_payments (id, book_id, supplier_id, amount, method, reference, payment_date, created_by)
-    select _payout.id, book_id, id, p_amount, 'Cash', p_reference, p_trading_date, _person
+    select _payout.id, coalesce(_book_id, book_id), id, p_amount, 'Cash', p_reference, p_trading_date, _person
     from fin_suppliers where id = _payout.supplier_id;
   else
     perform internal.post_payout(_payout, _person);

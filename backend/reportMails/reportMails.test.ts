@@ -111,3 +111,22 @@ it('shows what its maker may see, and nothing once he has left', async () => {
   expect(await mails()).toHaveLength(1)
   expect(await rows('select last_status from bi_report_schedules')).toEqual([{ last_status: 'failed' }])
 })
+
+it('is no way to send letters without end', async () => {
+  const { customer_admin } = tenant.people
+  // Mails go to who has signed in before.
+  await rows('update auth.users set last_sign_in_at = now() where id = $1', customer_admin.id)
+  await schedule(null, ['one@one.test'], { schedule_cron: '* * * * *' })
+  await send(new Date('2026-03-07T06:20Z'))
+  await send(new Date('2026-03-07T06:21Z'))
+  const told = await rows('select from internal.outbox where recipient = $1', customer_admin.email)
+  expect(told).toHaveLength(1)
+
+  await schedule(customer_admin.id, ['one@one.test', 'two@one.test'])
+  await rows(
+    `insert into internal.counted_requests (key) select 'scheduled reports of ' || $1 from generate_series(1, 999)`,
+    customer_admin.id,
+  )
+  await send()
+  expect(await mails()).toHaveLength(1)
+})

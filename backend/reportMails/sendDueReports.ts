@@ -2,6 +2,7 @@ import { readReport } from '../../src/reports/report/readReport'
 import type { AskReport, Report, ReportScope } from '../../src/reports/report/report'
 import { SCHEDULED_REPORTS, type ScheduledReport } from '../../src/reports/schedules/scheduledReports'
 import type { Database, Sql } from '../db/database'
+import { isWithinLimit } from '../functions/runtime/limits'
 import { actAs } from '../identity'
 import { type Attachment, queueEmail } from '../outbox'
 import { type Clock, daysOf, lastDue } from './dueTimes'
@@ -9,6 +10,12 @@ import { attachReport, periodText } from './reportPaper'
 
 /** Whoever has begun a run is given up after so long without a word: the backend may have been killed in the middle. */
 const LEASE = '2 minutes'
+
+/** What one person's schedules mail. More than that is somebody who uses our name for his own letters. */
+const MAILS_PER_HOUR = { most: 1000, minutes: 60 }
+
+/** A schedule may fall due every minute, and fail as often. */
+const FAILURES_TOLD = { most: 1, minutes: 20 * 60 }
 
 interface Options {
   now?: Date
@@ -179,7 +186,7 @@ async function carryOut(db: Database, run: Run, reports: readonly ScheduledRepor
   } catch (error) {
     console.error(`[report mails] ${order.reportKey}:`, error)
     const reason = order.makerId ? (error as Error).message : 'Whoever has made this schedule has left.'
-    await tellAdministrators(db, order, reason)
+    await tellAdministrators(db, run, order, reason)
     return void (await finish(db, run, 'failed', reason))
   }
   for (const address of order.recipients) await sendTo(db, run, order, address, letter)
@@ -251,6 +258,8 @@ async function sendTo(db: Database, run: Run, order: Order, address: string, let
     await sql.query('savepoint mail')
     let result: { status: string; message_id?: string; error?: string }
     try {
+      if (!(await isWithinLimit(sql, `scheduled reports of ${order.makerId}`, MAILS_PER_HOUR)))
+        throw new Error('The schedules of one person mail no more than 1,000 reports an hour')
       result = { status: 'sent', message_id: await queueEmail(sql, { to: address, ...letter }) }
     } catch (error) {
       await sql.query('rollback to savepoint mail')
@@ -275,7 +284,16 @@ async function sendTo(db: Database, run: Run, order: Order, address: string, let
   })
 }
 
-async function tellAdministrators(db: Database, order: Order, reason: string): Promise<void> {
+async function tellAdministrators(
+  db: Database,
+  { scheduleId }: Run,
+  order: Order,
+  reason: string,
+): Promise<void> {
+  const isNews = await db.transaction((sql) =>
+    isWithinLimit(sql, `failures told of the schedule ${scheduleId}`, FAILURES_TOLD),
+  )
+  if (!isNews) return
   const { rows } = await db.query<{ email: string }>(
     `select email from internal.administrators join profiles on profiles.id = user_id
      where administrators.customer_id = $1 and email is not null`,

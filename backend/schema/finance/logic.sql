@@ -62,6 +62,26 @@ end $$;
 create trigger guard_account after update of book_id, account_type, sub_type, account_code on accounts
   for each row execute function guard_account();
 
+-- The chart is drawn from its headings down: what stands below itself, or in another book, would be missing.
+create function guard_account_place() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if exists (
+    with recursive above as (
+      select id, parent_id, book_id from accounts where id = new.parent_id
+      union
+      select accounts.id, accounts.parent_id, accounts.book_id from above join accounts on accounts.id = above.parent_id
+    )
+    select from above where id = new.id or book_id <> new.book_id
+  ) then
+    raise exception 'Account % can''t stand below itself or in another book', new.account_code
+      using errcode = 'check_violation';
+  end if;
+  return null;
+end $$;
+create trigger guard_place after insert or update of parent_id, book_id on accounts
+  for each row when (new.parent_id is not null) execute function guard_account_place();
+
 -- A closed period stays as it is until somebody opens it, and that is written down.
 create function guard_fiscal_period() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -288,16 +288,19 @@ begin
     select transaction_date, description, amount, coalesce(reference, '') as reference, count(*) as times
     from bank_transactions where bank_account_id = _bank_account_id
     group by 1, 2, 3, 4
+  ), standing_raw as (
+    select imported_raw_text, amount, count(*) as times_raw
+    from bank_transactions where bank_account_id = _bank_account_id
+    group by 1, 2
   ), judged as (
     select
       counted.*, place <= case
         when date is not null then coalesce(times, 0)
         -- A line without a day was given that of its import.
-        else (
-          select count(*) from bank_transactions
-          where bank_account_id = _bank_account_id and imported_raw_text = raw and amount = counted.amount)
+        else coalesce(times_raw, 0)
       end as stands
     from counted
+    left join standing_raw on imported_raw_text = raw and standing_raw.amount = counted.amount
     left join standing on transaction_date = date and standing.description = counted.description
       and standing.amount = counted.amount and standing.reference = coalesce(counted.reference, '')
   ), added as (

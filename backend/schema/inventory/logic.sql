@@ -779,6 +779,25 @@ begin
   perform internal.settle_stock(tg_argv[0], new.id);
   return null;
 end $$;
+-- Both branches write a transfer. Its goods leave by the word of the one that gives them, and arrive by that of the other: either
+-- could else empty the other's shelf, or fill it with goods that never came.
+create function guard_transfer_step() returns trigger language plpgsql as $$
+begin
+  if not access.serves(case new.status when 'in_transit' then new.from_branch_id else new.to_branch_id end) then
+    raise exception 'permission denied: a transfer is sent by its source and received by its destination'
+      using errcode = '42501';
+  elsif exists (
+    select from transfer_lines
+    where transfer_id = new.id and coalesce(quantity_received, 0) not between 0 and coalesce(quantity_sent, 0)) then
+    raise exception 'No more can arrive than was sent' using errcode = 'check_violation';
+  end if;
+  return null;
+end $$;
+create trigger guard_step after update of status on transfer_headers
+  for each row when (
+    old.status <> new.status and new.status in ('in_transit', 'received') and current_user in ('authenticated', 'anon'))
+  execute function guard_transfer_step();
+
 create trigger settle_stock after update of status on transfer_headers
   for each row when (old.status <> new.status) execute function settle_stock_document('transfer');
 create trigger settle_stock after update of status on stock_issues

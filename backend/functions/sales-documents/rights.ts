@@ -55,7 +55,10 @@ export async function holdOrder(sql: Sql, orderId: string): Promise<Order> {
     `select id, tenant_id as "tenantId", branch_id as "branchId", client_id as "clientId", status,
        (internal.client_ordered(client_id) - internal.client_ordered(client_id, id))::float as total
      from sales_orders
-     where id = $1 and case when branch_id is null then tenant_id = any (access.tenants())
+     where id = $1 and case when branch_id is null then access.is_operator() or exists (
+         -- An order without a branch is head office's, and is invoiced in its books.
+         select from user_assignments
+         where user_id = access.caller() and customer_id = tenant_id and branch_id is null)
        else branch_id = any (access.branches()) end
      for no key update`,
     [orderId],

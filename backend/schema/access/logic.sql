@@ -122,6 +122,9 @@ begin
     where customer_id = any (_tenants) and case
       when exists (select from branches where book_id = book.id)
         then not exists (select from branches where book_id = book.id and id <> all (_branches))
+          -- Where some stores have books of their own, the company's still knows what it and they did before.
+          and (scope_type <> 'customer' or customer_id = any (_whole) or not exists (
+            select from branches where customer_id = book.customer_id and book_id is distinct from book.id))
       else customer_id = any (_whole)
     end);
 end

@@ -22,6 +22,7 @@ import { seedStaffRecords } from './staffRecords'
 import { seedOpeningStock, seedStockHistory } from './stock'
 import { seedTerminals } from './terminals'
 import { seedSuppliers, seedTrade } from './trade'
+import { seedWallets } from './wallets'
 
 /** Fills an empty database with what the platform needs at first and with the demonstration companies. */
 export async function seed(sql: Sql): Promise<void> {
@@ -41,6 +42,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedMenus(sql)
   await seedPriceLevels(sql)
   await seedPatrons(sql)
+  await seedWallets(sql)
   await seedOpeningStock(sql)
   await seedNeighbour(sql)
 

@@ -5,6 +5,7 @@ import { seedCompanies } from './company'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
 import { makeHistory } from './history'
+import { seedMemberApp } from './memberApp'
 import { seedMenus } from './menus'
 import { seedModifiers } from './modifiers'
 import { seedNeighbour } from './neighbour'
@@ -22,7 +23,6 @@ import { seedStaffRecords } from './staffRecords'
 import { seedOpeningStock, seedStockHistory } from './stock'
 import { seedTerminals } from './terminals'
 import { seedSuppliers, seedTrade } from './trade'
-import { seedWallets } from './wallets'
 
 /** Fills an empty database with what the platform needs at first and with the demonstration companies. */
 export async function seed(sql: Sql): Promise<void> {
@@ -42,7 +42,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedMenus(sql)
   await seedPriceLevels(sql)
   await seedPatrons(sql)
-  await seedWallets(sql)
+  await seedMemberApp(sql)
   await seedOpeningStock(sql)
   await seedNeighbour(sql)
 

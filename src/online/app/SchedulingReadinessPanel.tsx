@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
+import { CircleAlert } from 'lucide-react'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
-import { FactRow } from '@/ui/Facts'
+import { Facts } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
@@ -65,7 +66,8 @@ function BranchReadiness({ branch }: { branch: SchedulingReadiness }) {
           {branch.ready ? 'Scheduling ready' : 'Not ready'}
         </State>
       </div>
-      <FactRow
+      <Facts
+        className="border-y"
         facts={[
           {
             label: 'Trading hours',
@@ -84,14 +86,19 @@ function BranchReadiness({ branch }: { branch: SchedulingReadiness }) {
           { label: 'Blocked periods', value: count(branch.blockedPeriodCount) },
         ]}
       />
-      {branch.issues.map((issue) => (
-        <State key={issue} needs="now">
-          {issue}
-        </State>
-      ))}
-      {branch.warnings.map((warning) => (
-        <State key={warning}>{warning}</State>
-      ))}
+      <ul className="grid gap-1">
+        {branch.issues.map((issue) => (
+          <li key={issue} className="flex gap-2 text-destructive">
+            <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+            {issue}
+          </li>
+        ))}
+        {branch.warnings.map((warning) => (
+          <li key={warning} className="text-muted-foreground">
+            {warning}
+          </li>
+        ))}
+      </ul>
     </div>
   )
 }

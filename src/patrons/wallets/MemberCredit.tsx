@@ -79,7 +79,7 @@ export function MemberCredit({ member, customerName, onLoading }: MemberCreditPr
           { label: 'E-mail', value: member.email || '—' },
           { label: 'Status', value: member.status },
           {
-            label: `Balance (${wallet?.currency ?? 'ZAR'}, all posted ledger entries)`,
+            label: `Balance (${wallet?.currency ?? 'ZAR'})`,
             value: wallet === undefined ? '…' : money(wallet?.balance ?? 0),
           },
         ]}
@@ -170,7 +170,7 @@ const askToLoad = (request: CreditRequest, amount: number, member: AppMember, cu
 type Credit = RowOf<ReturnType<typeof creditsOf>>
 
 const COLUMNS: DataColumn<Credit>[] = [
-  { key: 'created_at', header: 'Date', width: 160, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'created_at', header: 'Date', width: 180, cell: ({ created_at }) => dateTime(created_at) },
   { key: 'reason', header: 'Reason', sortable: false, cell: ({ reason }) => reason || '—' },
   {
     key: 'reference',

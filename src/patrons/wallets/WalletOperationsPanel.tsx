@@ -90,7 +90,7 @@ const TOPUP_COLUMNS: DataColumn<Topup>[] = [
     hideOnPhone: true,
     cell: ({ provider_reference }) => provider_reference ?? '—',
   },
-  { key: 'created_at', header: 'Created', width: 160, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'created_at', header: 'Created', width: 180, cell: ({ created_at }) => dateTime(created_at) },
   {
     key: 'amount_cents',
     header: 'Amount',
@@ -128,7 +128,7 @@ const TICKET_COLUMNS: DataColumn<MemberTicket>[] = [
       <State needs={status === 'open' ? 'soon' : undefined}>{ticketStatusText(status)}</State>
     ),
   },
-  { key: 'created_at', header: 'Created', width: 160, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'created_at', header: 'Created', width: 180, cell: ({ created_at }) => dateTime(created_at) },
 ]
 
 const STATUSES: { value: TicketStatus | ''; label: string }[] = [

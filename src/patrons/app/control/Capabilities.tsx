@@ -1,4 +1,3 @@
-import { Check } from 'lucide-react'
 import { Section } from '@/ui/Section'
 
 interface CapabilitiesProps {
@@ -7,14 +6,13 @@ interface CapabilitiesProps {
   items: readonly string[]
 }
 
-/** What this part of the app does, for every company. */
+/** What belongs to this part of the app. It has no ticks: nobody has checked it for the company in view. */
 export function Capabilities({ title, note, items }: CapabilitiesProps) {
   return (
     <Section title={title} note={note}>
       <ul className="grid gap-x-8 sm:grid-cols-2">
         {items.map((item) => (
-          <li key={item} className="flex min-h-8 items-center gap-2 border-hairline border-b py-1">
-            <Check aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+          <li key={item} className="flex min-h-8 items-center border-hairline border-b py-1">
             {item}
           </li>
         ))}

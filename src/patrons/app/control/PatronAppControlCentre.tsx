@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
@@ -17,6 +17,11 @@ export default function PatronAppControlCentre({ section }: { section: string })
   const [chosenId, setChosenId] = useState<string>()
   const company = companies?.find(({ id }) => id === chosenId) ?? companies?.[0]
   const open = CONTROL_SECTIONS.find((each) => each.section === section) ?? CONTROL_SECTIONS[0]!
+  // On a phone the later ones lie beside the screen.
+  const openTab = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (companies && open) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [companies, open])
   if (error && !companies) return <LoadError what="The customers" error={error} onRetry={refetch} />
   if (!companies) return <PageSkeleton />
   return (
@@ -50,7 +55,7 @@ export default function PatronAppControlCentre({ section }: { section: string })
       >
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
           {CONTROL_SECTIONS.map(({ section, label }) => (
-            <TabsTrigger key={section} value={section}>
+            <TabsTrigger key={section} value={section} ref={section === open.section ? openTab : undefined}>
               {label}
             </TabsTrigger>
           ))}

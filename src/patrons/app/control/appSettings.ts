@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { rgbOf } from '@/core/portal/readableColours'
 import { readAllPages } from '@/core/readPages'
-import { type Row, saveRow } from '@/core/writes'
+import { type Row, RowChangedError, saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
 
 export type AppSettings = Row<'customer_app_settings'>
@@ -125,8 +125,22 @@ export const appSettingsSchema = z.object({
   qr_member_code_enabled: z.boolean(),
 })
 
-export const saveAppSettings = (customerId: string) =>
-  saveRow('customer_app_settings', { customer_id: customerId })
+/** By the key that refused the row: the database names no columns where rows have rules. */
+const TAKEN: Record<string, Error> = {
+  customer_app_settings_tenant_slug_key: new Error('Another customer has this slug already.'),
+  customer_app_settings_customer_id_key: new RowChangedError(
+    'Somebody else has saved the first settings of this customer. They stand here now.',
+  ),
+}
+
+export function saveAppSettings(customerId: string) {
+  const save = saveRow('customer_app_settings', { customer_id: customerId })
+  return (change: Parameters<typeof save>[0]) =>
+    save(change).catch((error: Error) => {
+      const key = Object.keys(TAKEN).find((name) => error.message.includes(name))
+      throw key ? TAKEN[key] : error
+    })
+}
 
 /** What should be done before members get the app. It holds nothing back. */
 export function launchChecklist(settings: Partial<AppSettings>) {

@@ -47,7 +47,7 @@ function Overview({ company, settings }: SectionProps) {
 const Settings = (props: SectionProps) => (
   <div className="flex grow flex-col gap-3">
     <FormPart>
-      <CustomerAppSettingsForm {...props} />
+      <CustomerAppSettingsForm key={props.settings?.id} {...props} />
     </FormPart>
   </div>
 )

@@ -1,12 +1,32 @@
 import type { Sql } from '../db/database'
-import { DEMO_TENANT_ID } from './company'
+import { DEMO_TENANT_ID, RESTAURANT } from './company'
 import { at, idOf, insertRows } from './rows'
 
 const customer_id = DEMO_TENANT_ID
 const member_code = 'PAT-ZINHLE01'
 
-/** What the gateway's sandbox has heard of, and what a member wants to know about it. None of it has moved money. */
-export async function seedWallets(sql: Sql): Promise<void> {
+const WEEK = [0, 1, 2, 3, 4, 5, 6]
+
+/** When members may collect, what they tried to load, and what they ask. None of it has moved money. */
+export async function seedMemberApp(sql: Sql): Promise<void> {
+  const branch_id = RESTAURANT.id
+  await insertRows(sql, 'branch_online_order_settings', [{ branch_id, is_enabled: true }])
+  await insertRows(
+    sql,
+    'branch_trading_hours',
+    WEEK.map((day_of_week) => ({ branch_id, day_of_week, opens_at: '08:00', closes_at: '22:00' })),
+  )
+  await insertRows(
+    sql,
+    'branch_collection_time_slots',
+    WEEK.map((day_of_week) => ({
+      branch_id,
+      day_of_week,
+      starts_at: '11:00',
+      ends_at: '21:00',
+      is_enabled: true,
+    })),
+  )
   const topup = (merchant_reference: string, amount: number, status: string, days: number) => ({
     id: idOf('top-up', merchant_reference),
     customer_id,

@@ -1,6 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
+import { useIsFetching, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { dateTime, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FactRow } from '@/ui/Facts'
 import { Section } from '@/ui/Section'
@@ -24,7 +25,7 @@ export function WalletOperationsPanel({ customerId }: { customerId: string }) {
   return (
     <Section
       title="Wallet operations"
-      note="Top-up intents and customer help requests. Wallet credit is only ever posted by a verified PayFast notification — nothing on this screen can create money."
+      note="Top-up intents and customer help requests. Neither list can create money."
     >
       <div className="grid grid-cols-1 gap-4">
         <WalletSwitches customerId={customerId} />
@@ -61,6 +62,22 @@ function WalletSwitches({ customerId }: { customerId: string }) {
         {Array.isArray(options) && ` · options ${options.map((cents) => rand(Number(cents))).join(', ')}`}
       </p>
     </div>
+  )
+}
+
+/** Members and the gateway write these lists, and who waits for them wants to look again. */
+function Refresh({ table }: { table: string }) {
+  const client = useQueryClient()
+  const isReading = useIsFetching({ queryKey: [table] }) > 0
+  return (
+    <Button
+      size="sm"
+      variant="outline"
+      disabled={isReading}
+      onClick={() => client.invalidateQueries({ queryKey: [table] })}
+    >
+      Refresh
+    </Button>
   )
 }
 
@@ -110,6 +127,7 @@ function Topups({ customerId }: { customerId: string }) {
       columns={TOPUP_COLUMNS}
       defaultSort={{ key: 'created_at', direction: 'desc' }}
       searchPlaceholder="Search reference or status"
+      toolbar={<Refresh table="patron_wallet_topups" />}
       empty={{ title: 'No top-ups yet' }}
     />
   )
@@ -149,13 +167,16 @@ function Tickets({ customerId }: { customerId: string }) {
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={setTicket}
         toolbar={
-          <Select
-            aria-label="Status"
-            className="w-44"
-            options={STATUSES}
-            value={status}
-            onValueChange={setStatus}
-          />
+          <>
+            <Select
+              aria-label="Status"
+              className="w-44"
+              options={STATUSES}
+              value={status}
+              onValueChange={setStatus}
+            />
+            <Refresh table="patron_support_tickets" />
+          </>
         }
         empty={{ title: 'No help requests in this view' }}
       />

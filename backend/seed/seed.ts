@@ -5,6 +5,7 @@ import { seedCompanies } from './company'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
 import { makeHistory } from './history'
+import { seedMemberApp } from './memberApp'
 import { seedMenus } from './menus'
 import { seedModifiers } from './modifiers'
 import { seedNeighbour } from './neighbour'
@@ -41,6 +42,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedMenus(sql)
   await seedPriceLevels(sql)
   await seedPatrons(sql)
+  await seedMemberApp(sql)
   await seedOpeningStock(sql)
   await seedNeighbour(sql)
 

@@ -1,4 +1,3 @@
-import { CircleCheck, TriangleAlert } from 'lucide-react'
 import { count } from '@/shared/officeText'
 import { Facts } from '@/ui/Facts'
 import { Figure, FigureRow } from '@/ui/Figure'
@@ -6,6 +5,7 @@ import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import type { CentreProps } from './centreSections'
 import { readinessOf } from './readiness'
+import { Steps } from './Steps'
 
 const GATEWAY_STATES: Record<string, string> = {
   not_configured: 'Not configured',
@@ -45,18 +45,7 @@ export default function OverviewSection({ overview }: CentreProps) {
       </FigureRow>
       <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
         <Section title="Readiness">
-          <ul className="divide-y divide-hairline">
-            {readinessOf(overview).map(({ label, isDone }) => (
-              <li key={label} className="flex min-h-8 items-center gap-2 py-1">
-                {isDone ? (
-                  <CircleCheck className="size-4 text-success" aria-label="Done" />
-                ) : (
-                  <TriangleAlert className="size-4 text-warning" aria-label="Open" />
-                )}
-                <span className={isDone ? undefined : 'text-muted-foreground'}>{label}</span>
-              </li>
-            ))}
-          </ul>
+          <Steps steps={readinessOf(overview)} />
         </Section>
         <Section
           title="Payment gateway"

@@ -9,6 +9,9 @@ import {
 } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
+/** One for all, so that the chosen company stays when the user goes from one section to the next. */
+const load = () => import('./control/PatronAppControlCentre')
+
 const page = (key: string, title: string, icon: LucideIcon, section = key) =>
   officePage({
     key: `patron-app-${key}`,
@@ -17,6 +20,7 @@ const page = (key: string, title: string, icon: LucideIcon, section = key) =>
     portals: ['admin'],
     menuOption: 'ops.patron_app',
     right: 'view_patron_app_global',
+    load,
     props: () => ({ section }),
   })
 

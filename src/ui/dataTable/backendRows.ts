@@ -55,10 +55,13 @@ const pattern = (search: string) =>
     .replace(/[\\%_]/g, '\\$&')
     .replaceAll('*', '_')}%`
 
+/** A filter for `or`: the text is searched for as it stands, also where it holds signs that mean something there. */
+export const contains = (column: string, text: string) => `${column}.ilike.${quoted(pattern(text))}`
+
 function narrowed<Row>({ source, search, searched, filters }: Wanted<Row>): Query<Row> {
   const query = source() as unknown as Query<Row>
   if (search.trim() && searched.length > 0) {
-    query.or(searched.map((column) => `${column}.ilike.${quoted(pattern(search))}`).join())
+    query.or(searched.map((column) => contains(column, search)).join())
   }
   for (const { filter, values } of filters) {
     if (filter.kind === 'days') {

@@ -1,5 +1,5 @@
 import { Ellipsis } from 'lucide-react'
-import { type ReactNode, useEffect, useId, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useId, useRef } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -120,23 +120,22 @@ function PageLayout({
   formId,
   ...rest
 }: LayoutProps) {
-  const { back } = useRecordFrame()
+  const { back, isPart } = useRecordFrame()
   const { readOnly, saveLabel = 'Save', savingLabel = 'Saving...', incomplete, children } = rest
   const isWaiting = !readOnly && (form.isDirty || form.isNew)
+  const actions = (
+    <>
+      <RecordMenu actions={menu} />
+      {!isWaiting && action}
+    </>
+  )
   return (
     <>
-      <PageHeader
-        back={back}
-        title={title}
-        subtitle={subtitle}
-        state={state}
-        actions={
-          <>
-            <RecordMenu actions={menu} />
-            {!isWaiting && action}
-          </>
-        }
-      />
+      {isPart ? (
+        <PartHeader title={title} subtitle={subtitle} state={state} actions={actions} />
+      ) : (
+        <PageHeader back={back} title={title} subtitle={subtitle} state={state} actions={actions} />
+      )}
       <div
         className={cn(
           'grid grid-cols-1 gap-x-12 gap-y-6 border-t max-sm:pb-14',
@@ -168,6 +167,19 @@ function PageLayout({
         </FootBar>
       )}
     </>
+  )
+}
+
+function PartHeader({ title, subtitle, state, actions }: ComponentProps<typeof PageHeader>) {
+  return (
+    <div className="flex items-baseline gap-4">
+      <div className="min-w-0 grow">
+        <h2 className="font-semibold">{title}</h2>
+        {subtitle && <p className="text-muted-foreground text-xs">{subtitle}</p>}
+      </div>
+      {state}
+      {actions}
+    </div>
   )
 }
 

@@ -5,6 +5,8 @@ export interface RecordFrame {
   kind: 'page' | 'dialog'
   /** The list that a page belongs to. */
   back?: { to: string; label: string }
+  /** The form shares its page with others, which has a heading already. */
+  isPart?: boolean
   /** The form inside says here whether it may be thrown away. */
   guard: { current: (() => Promise<boolean>) | null }
   /** The queries that a saved record has read again, where its form names none. */

@@ -1,0 +1,104 @@
+import { useQuery } from '@tanstack/react-query'
+import { CircleAlert } from 'lucide-react'
+import { count } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { Facts } from '@/ui/Facts'
+import { LoadError } from '@/ui/LoadError'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
+import { allChecksReady, formatWeekdays, type SchedulingReadiness, schedulingOf } from './schedulingReadiness'
+
+interface SchedulingReadinessPanelProps {
+  customerId: string
+  /** The branches that the company's app takes orders for. */
+  enabledBranchIds?: readonly string[] | null
+}
+
+export function SchedulingReadinessPanel({ customerId, enabledBranchIds }: SchedulingReadinessPanelProps) {
+  const branchIds = enabledBranchIds ?? []
+  const { data: branches, error, refetch } = useQuery(schedulingOf(customerId, branchIds))
+  return (
+    <Section
+      title="Collection scheduling readiness"
+      note="Per enabled branch: saved trading hours, enabled collection windows, slot interval, default capacity and blocked periods. A live online-ordering app is not release-ready while an enabled branch has no saved trading hours."
+    >
+      {branchIds.length === 0 ? (
+        <p className="text-muted-foreground">No branches are enabled for this customer app yet.</p>
+      ) : error ? (
+        <LoadError what="Scheduling readiness" error={error} onRetry={refetch} />
+      ) : branches ? (
+        <div className="grid grid-cols-1 gap-6">
+          {allChecksReady(branches) ? (
+            <Alert variant="success">
+              Every enabled branch has saved trading hours and an enabled collection window.
+            </Alert>
+          ) : (
+            <Alert variant="destructive">
+              Not release-ready: at least one enabled branch is missing saved scheduling data. Fix it in
+              Branches &gt; Edit Branch &gt; Online ordering &amp; collection slots.
+            </Alert>
+          )}
+          {branches.map((branch) => (
+            <BranchReadiness key={branch.branchId} branch={branch} />
+          ))}
+        </div>
+      ) : (
+        <Skeleton className="h-40" />
+      )}
+    </Section>
+  )
+}
+
+const NOT_CONFIGURED = <State needs="now">Not configured</State>
+
+function BranchReadiness({ branch }: { branch: SchedulingReadiness }) {
+  const { slotIntervalMinutes: interval, defaultMaxOrdersPerSlot: capacity } = branch
+  return (
+    <div className="grid grid-cols-1 gap-2">
+      <div className="flex flex-wrap items-baseline gap-x-4">
+        <h3 className="font-medium">
+          {branch.branchName}
+          {branch.branchCode && <span className="text-muted-foreground"> · {branch.branchCode}</span>}
+        </h3>
+        <State>{branch.acceptsOnlineOrders ? 'Accepting orders' : 'Not accepting'}</State>
+        <State needs={branch.ready ? undefined : 'now'}>
+          {branch.ready ? 'Scheduling ready' : 'Not ready'}
+        </State>
+      </div>
+      <Facts
+        className="border-y"
+        facts={[
+          {
+            label: 'Trading hours',
+            value: branch.hasTradingHours
+              ? `Saved · open ${formatWeekdays(branch.openTradingDays)}`
+              : NOT_CONFIGURED,
+          },
+          {
+            label: 'Collection windows',
+            value: branch.hasEnabledCollectionWindows
+              ? formatWeekdays(branch.enabledWindowDays)
+              : NOT_CONFIGURED,
+          },
+          { label: 'Slot interval', value: interval === null ? NOT_CONFIGURED : `${interval} min` },
+          { label: 'Default capacity', value: capacity === null ? NOT_CONFIGURED : `${capacity} / slot` },
+          { label: 'Blocked periods', value: count(branch.blockedPeriodCount) },
+        ]}
+      />
+      <ul className="grid gap-1">
+        {branch.issues.map((issue) => (
+          <li key={issue} className="flex gap-2 text-destructive">
+            <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
+            {issue}
+          </li>
+        ))}
+        {branch.warnings.map((warning) => (
+          <li key={warning} className="text-muted-foreground">
+            {warning}
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

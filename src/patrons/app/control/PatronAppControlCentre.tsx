@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query'
+import { useEffect, useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { appSettingsOf, COMPANIES, type Company } from './appSettings'
+import { CONTROL_SECTIONS } from './controlSections'
+
+/** What the operator does with the members' apps of all companies, one at a time. */
+export default function PatronAppControlCentre({ section }: { section: string }) {
+  const navigate = useNavigate()
+  const { data: companies, error, refetch } = useQuery(COMPANIES)
+  const [chosenId, setChosenId] = useState<string>()
+  const company = companies?.find(({ id }) => id === chosenId) ?? companies?.[0]
+  const open = CONTROL_SECTIONS.find((each) => each.section === section) ?? CONTROL_SECTIONS[0]!
+  // On a phone the later ones lie beside the screen.
+  const openTab = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (companies && open) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [companies, open])
+  if (error && !companies) return <LoadError what="The customers" error={error} onRetry={refetch} />
+  if (!companies) return <PageSkeleton />
+  return (
+    <>
+      <PageHeader
+        title="App Operations (All Customers)"
+        subtitle={
+          <span className="max-lg:hidden">
+            Global Admin control centre for the customer mobile app: configuration, ordering, wallets, push,
+            and rollout.
+          </span>
+        }
+        actions={
+          <SearchSelect
+            aria-label="Customer / Franchisor"
+            placeholder="Select customer"
+            className="w-60 max-sm:w-40"
+            options={companies.map(({ id, name }) => ({ value: id, label: name }))}
+            value={company?.id}
+            onValueChange={setChosenId}
+          />
+        }
+      />
+      <Tabs
+        value={open.section}
+        onValueChange={(next) => {
+          const page = CONTROL_SECTIONS.find((each) => each.section === next)?.page
+          navigate(tabPath(`patron-app-${page}`))
+        }}
+        className="shrink-0 print:hidden"
+      >
+        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+          {CONTROL_SECTIONS.map(({ section, label }) => (
+            <TabsTrigger key={section} value={section} ref={section === open.section ? openTab : undefined}>
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      {company && <OfCompany key={company.id} company={company} Content={open.Content} />}
+    </>
+  )
+}
+
+interface OfCompanyProps {
+  company: Company
+  Content: (typeof CONTROL_SECTIONS)[number]['Content']
+}
+
+function OfCompany({ company, Content }: OfCompanyProps) {
+  const { data: settings, error, refetch } = useQuery(appSettingsOf(company.id))
+  if (settings !== undefined) {
+    return (
+      <div className="flex grow flex-col gap-8">
+        <Content company={company} settings={settings} />
+      </div>
+    )
+  }
+  return error ? <LoadError what="The app settings" error={error} onRetry={refetch} /> : <PageSkeleton />
+}

@@ -19,7 +19,17 @@ import { type Client, clientFor, newTenant, type Tenant, trustDevice } from '../
 import { type MortalBackend, startMortalBackend } from './mortalBackend'
 import { type Random, randomFrom } from './random'
 import { hushApplication, seedsToPlay } from './settings'
-import { at, closeDay, payOut, type Shift, type Shop, send, settleLateSales, type Till, trade } from './tillDays'
+import {
+  at,
+  closeDay,
+  payOut,
+  type Shift,
+  type Shop,
+  send,
+  settleLateSales,
+  type Till,
+  trade,
+} from './tillDays'
 
 /*
  * Two companies with three stores trade around the end of a month. Tills lose their line, days are closed without them, sales
@@ -131,7 +141,14 @@ function sell(till: Till, shop: Shop, shift: Shift, random: Random, created_at: 
     const { id: product_id, price, rate } = random.pick(goods)
     const unit_price = random.chance(0.15) ? -price : price
     const quantity = 1 + random.upTo(3)
-    return { id: randomUUID(), product_id, quantity, unit_price, subtotal: roundCents(quantity * unit_price), rate }
+    return {
+      id: randomUUID(),
+      product_id,
+      quantity,
+      unit_price,
+      subtotal: roundCents(quantity * unit_price),
+      rate,
+    }
   })
   const whole = roundCents(lines.reduce((sum, { subtotal }) => sum + subtotal, 0))
   const discount = whole > 0 && random.chance(0.2) ? roundCents(whole * 0.1) : 0
@@ -141,7 +158,10 @@ function sell(till: Till, shop: Shop, shift: Shift, random: Random, created_at: 
   const cash = random.pick([0, total, roundCents(total / 3)])
   const parts = [
     { payment_method: 'cash', amount: cash },
-    { payment_method: random.pick(['card', 'eft', 'yoco', 'zapper', 'uber_eats']), amount: roundCents(total - cash) },
+    {
+      payment_method: random.pick(['card', 'eft', 'yoco', 'zapper', 'uber_eats']),
+      amount: roundCents(total - cash),
+    },
   ].filter(({ amount }) => amount !== 0)
   const item = newSale(shop, {
     terminal_id: till.id,
@@ -181,7 +201,9 @@ async function correct({ tenant, office, taken }: Store, random: Random): Promis
   const { id } = random.pick(sales)
   const ask = asker(office, { branchId })
   if (random.chance(0.5)) {
-    expect(await ask('void_sale', { saleId: id, reason: 'Wrong table', allowed: {} })).toMatchObject({ ok: true })
+    expect(await ask('void_sale', { saleId: id, reason: 'Wrong table', allowed: {} })).toMatchObject({
+      ok: true,
+    })
     return
   }
   const refundId = randomUUID()
@@ -258,7 +280,11 @@ async function expectAgreement(company: Company, first: TradingDate, random: Ran
   const read = reader(company)
   const today = sastDateString()
   const day = () => addDays(first, random.upTo(DAYS + 1))
-  const periods = [[first, today], [day(), today], [first, day()]] as const
+  const periods = [
+    [first, today],
+    [day(), today],
+    [first, day()],
+  ] as const
   const branchIds = company.stores.map(({ tenant }) => tenant.branchId)
   for (const period of periods) {
     const turnovers = []

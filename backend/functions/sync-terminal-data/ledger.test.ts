@@ -116,6 +116,10 @@ it('refuses no sale, and says which the books could not take', async () => {
   expect(await rows('select reason from internal.unposted_sources where source_id = $1', saleId)).toEqual([
     { reason: 'The book has no account 2200' },
   ])
+  // Reports show it all the same.
+  expect(
+    await rows('select sum(net_amount + vat_amount) as sold from sale_items where sale_id = $1', saleId),
+  ).toEqual([{ sold: 215 }])
 })
 
 it('keeps what was paid for a discarded sale as cash over, and what a branch tries out of the books', async () => {

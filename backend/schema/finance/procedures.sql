@@ -625,7 +625,16 @@ language plpgsql set search_path = public as $$
 begin
   perform internal.post_sale(_sale_id);
 exception
-  when others then perform internal.note_unposted('pos', _sale_id::text, sqlerrm);
+  when others then
+    perform internal.note_unposted('pos', _sale_id::text, sqlerrm);
+    -- What its lines have brought was undone with the entry, and reports show the sale all the same.
+    begin
+      perform internal.note_line_figures(sales) from sales
+      where id = _sale_id and order_status = 'completed' and not is_historical;
+    exception
+      -- The reason is the one that was noted.
+      when others then return;
+    end;
 end $$;
 
 -- For the balance audit. Asked again it changes nothing.

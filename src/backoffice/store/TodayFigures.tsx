@@ -29,33 +29,33 @@ function tilesOf(figures: BranchFigures): Tile[] {
       // Before the shop opens there is nothing to measure against, though yesterday was a good day.
       note:
         before.total > 0 ? `${change(sales.total, before.total)} vs yesterday` : 'No sales by now yesterday',
-      to: reportPath('sales-summary'),
+      to: reportPath('sales-summary', figures),
     },
     {
       label: 'Transactions',
       value: count(sales.count),
       note: sales.count > 0 ? `Peak ${peakHour(figures)}` : 'No sales yet',
-      to: reportPath('sales-summary'),
+      to: reportPath('sales-summary', figures),
     },
     {
       label: 'Avg Basket',
       value: money(sales.count > 0 ? sales.total / sales.count : 0),
       note: 'Per transaction',
-      to: reportPath('sales-summary'),
+      to: reportPath('sales-summary', figures),
     },
     {
       label: 'Refunds',
       value: count(refunds.count),
       note: refunds.count > 0 ? money(refunds.total) : 'None today',
       needs: refunds.count > MANY_REFUNDS ? 'soon' : undefined,
-      to: reportPath('refund-void-reasons'),
+      to: reportPath('refund-void-reasons', figures),
     },
     {
       label: 'Cash Variance',
       value: money(cash_variance),
       note: cash_variance > CASH_TOLERANCE ? 'Investigate' : 'Within tolerance',
       needs: cash_variance > CASH_TOLERANCE ? 'now' : undefined,
-      to: reportPath('cashier-variance'),
+      to: reportPath('cashier-variance', figures),
     },
     {
       label: 'Low Stock',

@@ -71,7 +71,9 @@ export const CASH_TOLERANCE = 50
 export const MANY_REFUNDS = 5
 export const MANY_LOW = 10
 
-export const reportPath = (report: string): string => `${tabPath('reports')}&report=${report}`
+/** A report of the day whose figures led to it. */
+export const reportPath = (report: string, { trading_date }: Pick<BranchFigures, 'trading_date'>): string =>
+  `${tabPath('reports')}&report=${report}&from=${trading_date}&to=${trading_date}`
 
 export interface ActionItem {
   needs?: 'now' | 'soon'
@@ -90,7 +92,7 @@ export function actionItems(figures: BranchFigures): ActionItem[] {
       title: 'Cash variance above tolerance',
       detail: `${money(cash_variance)} unexplained on closed shifts today.`,
       action: 'Investigate',
-      path: reportPath('cashier-variance'),
+      path: reportPath('cashier-variance', figures),
     },
     low_stock > 0 && {
       needs: 'soon',
@@ -116,7 +118,7 @@ export function actionItems(figures: BranchFigures): ActionItem[] {
       title: `${refunds.count} refunds today`,
       detail: `${money(refunds.total)} returned to customers.`,
       action: 'Review reasons',
-      path: reportPath('refund-void-reasons'),
+      path: reportPath('refund-void-reasons', figures),
     },
     open_registers === 0 && {
       needs: 'soon',

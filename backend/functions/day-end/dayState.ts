@@ -197,6 +197,8 @@ const NOTHING_SOLD = {
   card_count: 0,
   wallet_count: 0,
   other_count: 0,
+  /** Receipts that sell something. `sales_count` has also those that only give money back. */
+  orders: 0,
 }
 
 export const drawersToBank = (sql: Sql, day: Day): Promise<CountedDrawer[]> =>

@@ -57,14 +57,15 @@ language sql stable set search_path = public as $$
 $$;
 
 -- What was sold on each day, in one place for day ends, audit, reports and command centres. "As closed" leaves out what
--- a closed day was counted without. In plpgsql, because Postgres shares out no work of an sql function among its
+-- a closed day was counted without. `sales_count` are all receipts, `orders` those that sell something: averages go by
+-- them. In plpgsql, because Postgres shares out no work of an sql function among its
 -- processes.
 create function internal.sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
 returns table (
   branch_id uuid, trading_date date, sales_count integer, total numeric, vat numeric, discount numeric, tips numeric,
   card_tips numeric, loyalty_earned numeric, loyalty_redeemed numeric, loyalty_discount numeric, loyalty_sales integer,
   cash numeric, card numeric, eft numeric, voucher numeric, account numeric, wallet numeric, other numeric,
-  cash_count integer, card_count integer, wallet_count integer, other_count integer
+  cash_count integer, card_count integer, wallet_count integer, other_count integer, orders integer
 )
 language plpgsql stable set search_path = public as $$
 #variable_conflict use_column
@@ -130,10 +131,14 @@ begin
       sum(loyalty_sales)::integer as loyalty_sales
     from methods
     group by 1, 2
+  ), credits as (
+    select branch_id, trading_date, count(*) as number from internal.credits(_branch_ids, _from, _to)
+    where id <> all (_uncounted) group by 1, 2
   )
   select
-    days.*, cash, card, eft, voucher, account, wallet, other, cash_count, card_count, wallet_count, other_count
-  from days left join tenders using (branch_id, trading_date);
+    days.*, cash, card, eft, voucher, account, wallet, other, cash_count, card_count, wallet_count, other_count,
+    (sales_count - coalesce(credits.number, 0))::integer
+  from days left join tenders using (branch_id, trading_date) left join credits using (branch_id, trading_date);
 end $$;
 
 create function sales_by_day(_branch_ids uuid[], _from date, _to date, _as_closed boolean default false)
@@ -141,7 +146,7 @@ returns table (
   branch_id uuid, trading_date date, sales_count integer, total numeric, vat numeric, discount numeric, tips numeric,
   card_tips numeric, loyalty_earned numeric, loyalty_redeemed numeric, loyalty_discount numeric, loyalty_sales integer,
   cash numeric, card numeric, eft numeric, voucher numeric, account numeric, wallet numeric, other numeric,
-  cash_count integer, card_count integer, wallet_count integer, other_count integer
+  cash_count integer, card_count integer, wallet_count integer, other_count integer, orders integer
 )
 language plpgsql stable security definer set search_path = public as $$
 begin
@@ -302,7 +307,7 @@ begin
     'is_manager', access.serves(_branch_id, 'manager'),
     'blockers', internal.day_end_blockers(_branch_id, _today),
     'sales', (
-      select jsonb_build_object('count', sales_count, 'total', total, 'cash', cash, 'card', card)
+      select jsonb_build_object('count', orders, 'total', total, 'cash', cash, 'card', card)
       from internal.sales_by_day(array[_branch_id], _today, _today)),
     -- By them the sales above differ from what the closed day shows.
     'uncounted', (

@@ -13,6 +13,7 @@ alter table sales
 create index on sales (branch_id, created_at);
 create index on sales (branch_id, updated_at);
 create index on sales (branch_id, trading_date);
+create index sales_credits_idx on sales (branch_id, trading_date) where total_amount <= 0;
 create index sales_open_tabs_idx on sales (branch_id) where payment_status = 'pending';
 create index on sales (terminal_id);
 create index on sales (user_id);

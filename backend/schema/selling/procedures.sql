@@ -749,11 +749,11 @@ begin
       'total', coalesce(whole.total, 0) - later.total, 'count', coalesce(whole.count, 0) - later.count)
     from
       (
-        select sum(total) as total, sum(sales_count) as count
+        select sum(total) as total, sum(orders) as count
         from internal.sales_by_day(_branch_ids, _from - _days, _to - _days)) as whole,
       (
-        select coalesce(sum(total_amount), 0) as total, count(*) as count
-        from internal.counted_sales(_branch_ids, _to - _days, _to - _days)
+        select coalesce(sum(total_amount), 0) as total, count(*) filter (where internal.sells(sale)) as count
+        from internal.counted_sales(_branch_ids, _to - _days, _to - _days) as sale
         -- What was captured afterwards has no hour in that day.
         where created_at > now() - _days * interval '1 day'
           and created_at < (_to - _days + 1 - interval '2 hours') at time zone 'UTC') as later);
@@ -775,7 +775,7 @@ begin
   end if;
   return (
     with sold as materialized (
-      select branch_id, trading_date, total, sales_count from internal.sales_by_day(_branches, _from, _to)
+      select branch_id, trading_date, total, orders from internal.sales_by_day(_branches, _from, _to)
     )
     select jsonb_build_object(
       'branches', (
@@ -783,7 +783,7 @@ begin
           'id', id, 'name', name, 'code', code, 'total', coalesce(own.total, 0), 'count', coalesce(own.count, 0),
           'health', overall_score, 'risk', risk_band) order by name, id), '[]')
         from branches
-        left join (select branch_id, sum(total) as total, sum(sales_count) as count from sold group by 1) as own
+        left join (select branch_id, sum(total) as total, sum(orders) as count from sold group by 1) as own
           on own.branch_id = id
         left join lateral (
           select overall_score, risk_band from health_scores
@@ -792,12 +792,14 @@ begin
       'days', (
         select coalesce(jsonb_agg(jsonb_build_object(
           'date', trading_date, 'total', total, 'count', count) order by trading_date), '[]')
-        from (select trading_date, sum(total) as total, sum(sales_count) as count from sold group by 1) as days),
+        from (select trading_date, sum(total) as total, sum(orders) as count from sold group by 1) as days),
       'order_types', (
         select coalesce(jsonb_object_agg(type, count), '{}')
         from (
           select coalesce(nullif(order_type, ''), 'unknown') as type, count(*) as count
-          from internal.counted_sales(_branches, _from, _to) group by 1) as types),
+          from internal.counted_sales(_branches, _from, _to)
+          where id not in (select id from internal.credits(_branches, _from, _to))
+          group by 1) as types),
       'before', internal.sales_before(_branches, _from, _to, _days)));
 end $$;
 
@@ -814,7 +816,7 @@ begin
   return jsonb_build_object(
     'trading_date', _today,
     'sales', (
-      select jsonb_build_object('total', coalesce(sum(total), 0), 'count', coalesce(sum(sales_count), 0))
+      select jsonb_build_object('total', coalesce(sum(total), 0), 'count', coalesce(sum(orders), 0))
       from internal.sales_by_day(array[_branch_id], _today, _today)),
     'before', internal.sales_before(array[_branch_id], _today, _today, 1),
     'refunds', (
@@ -842,8 +844,8 @@ begin
         select
           trading_date = _today as is_today,
           extract(hour from created_at at time zone interval '2 hours')::integer as hour,
-          sum(total_amount) as total, count(*) as count
-        from internal.counted_sales(array[_branch_id], _today - 1, _today)
+          sum(total_amount) as total, count(*) filter (where internal.sells(sale)) as count
+        from internal.counted_sales(array[_branch_id], _today - 1, _today) as sale
         -- What was rung after the last close, or captured afterwards, has no hour in this day.
         where internal.day_of(created_at) = trading_date
         group by 1, 2) as hours),
@@ -855,7 +857,7 @@ begin
           select
             product_id, case when product_id is null then product_name end as own_name,
             sum(internal.quantity_sold(sale_items)) as quantity,
-            sum(sale_items.subtotal) as total, min(sale_items.created_at) as first_sold
+            sum(net_amount + vat_amount) as total, min(sale_items.created_at) as first_sold
           from internal.counted_sales(array[_branch_id], _today, _today) as sale join sale_items on sale_id = sale.id
           group by 1, 2) as lines
         left join products on products.id = product_id

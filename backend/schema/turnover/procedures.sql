@@ -89,6 +89,13 @@ create function internal.sells(_sale sales) returns boolean language sql stable 
   select _sale.total_amount > 0 or exists (select from public.sale_items where sale_id = _sale.id and subtotal > 0)
 $$;
 
+-- The others. They are few, and an index has them.
+create function internal.credits(_branch_ids uuid[], _from date, _to date) returns setof sales
+language sql stable as $$
+  select sale.* from internal.counted_sales(_branch_ids, _from, _to) as sale
+  where total_amount <= 0 and not internal.sells(sale)
+$$;
+
 -- The name under which reports add up a line's goods.
 create function internal.category_of(_category text, _is_combo boolean) returns text
 language sql immutable parallel safe as $$

@@ -77,11 +77,11 @@ it('gives each branch the figures of its day end, with a sale after midnight, a 
 
   const sales = await readCompanySales(company.id, yesterday, yesterday, 1)
   expect(sales.branches.map(({ name, total, count }) => [name, total, count])).toEqual([
-    [expect.stringContaining('Branch'), 92.1, 3],
+    [expect.stringContaining('Branch'), 92.1, 2],
     ['Second', 70.2, 1],
   ])
-  expect(sales.days).toEqual([{ date: yesterday, total: 162.3, count: 4 }])
-  expect(sales.order_types).toEqual({ 'dine-in': 2, takeaway: 1, unknown: 1 })
+  expect(sales.days).toEqual([{ date: yesterday, total: 162.3, count: 3 }])
+  expect(sales.order_types).toEqual({ 'dine-in': 2, takeaway: 1 })
 
   const [closed] = await readClosures({ tenantId: company.id }, 10)
   expect(closed).toMatchObject({ total_revenue: 92.1, branches: { name: sales.branches[0]!.name } })
@@ -137,13 +137,18 @@ it('shows a franchisee his own shops, and to others nothing', async () => {
 
 it("reads a branch's day at one moment", async () => {
   const now = new Date().toISOString()
-  const sale = await sell(100, { at: now })
-  const returned = await sell(-40, { at: now })
+  const sale = await sell(100, { at: now, status: 'pending' })
+  const returned = await sell(-40, { at: now, status: 'pending' })
   await sell(60, { at: now, status: 'pending' })
   await sql(
     `insert into sale_items (sale_id, product_name, quantity, unit_price, subtotal)
      values ($1, 'Muffin', 5, 20, 100), ($2, 'Muffin', 2, -20, -40)`,
     ...[sale, returned],
+  )
+  await sql(
+    `update sales set payment_status = 'completed', order_status = 'completed' where id in ($1, $2)`,
+    sale,
+    returned,
   )
   await sql(
     'insert into refunds (tenant_id, branch_id, total_amount) values ($1, $2, 40)',
@@ -160,7 +165,7 @@ it("reads a branch's day at one moment", async () => {
   )
   const figures = await readBranchFigures(company.branchId)
   expect(figures).toMatchObject({
-    sales: { total: 60, count: 2 },
+    sales: { total: 60, count: 1 },
     before: { total: 0, count: 0 },
     refunds: { total: 40, count: 1 },
     cash_variance: 60,

@@ -28,6 +28,8 @@ const sales = (number: number) => `${count(number)} ${number === 1 ? 'sale' : 's
 export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[] {
   const { sales: day, cash } = state.figures
   const rest = day.eft + day.voucher + day.account + day.other
+  // A backend of the release before this doesn't tell. Receipts that only give money back are transactions, and no sales.
+  const orders = day.orders ?? day.sales_count
   return [
     facts('Sales Summary', [
       ['Total Transactions', count(day.sales_count)],
@@ -35,7 +37,10 @@ export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[
       ['Discounts', money(-day.discount)],
       ['Net Revenue', money(day.total)],
       ['VAT Collected', money(day.vat)],
-      ['Average Ticket', money(day.sales_count ? day.total / day.sales_count : 0)],
+      [
+        orders === day.sales_count ? 'Average Ticket' : `Average Ticket (${sales(orders)})`,
+        money(orders ? day.total / orders : 0),
+      ],
     ]),
     facts('Payment Breakdown', [
       [`Cash (${sales(day.cash_count)})`, money(day.cash)],

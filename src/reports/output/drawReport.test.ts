@@ -64,6 +64,19 @@ it('writes amounts, what is no number, and totals of what is one', () => {
   )
 })
 
+it('breaks no day and no amount, however many columns there are', () => {
+  const names = Array.from({ length: 18 }, (_, place) => `Tender ${place}`)
+  const columns = names.map((label) => ({ key: label, label, currency: true }))
+  const amounts = Object.fromEntries(names.map((name) => [name, 205.5]))
+  const { texts } = draw({
+    table: {
+      columns: [{ key: 'day', label: 'Date' }, ...columns],
+      rows: [{ day: '2026-12-03', ...amounts }],
+    },
+  })
+  expect(texts.slice(0, 38)).toEqual(['Date', ...names, '2026-12-03', ...names.map(() => 'R 205,50')])
+})
+
 it('gives tables one heading where they share it, and none a totals row without rows', () => {
   const table = { ...sales([]), rowNumbers: false }
   const { texts } = draw(

@@ -47,46 +47,67 @@ export function roomFor({ rows, showTotals }: ReportTableSpec): number {
   return whole < PAPER.bottom - PAPER.top - 10 ? whole : HEAD_HEIGHT + 3 * ROW_HEIGHT
 }
 
+const FONT_SIZE = 8
+const PADDING = 2
+/** Smaller letters are hard to read on paper. */
+const SMALLEST = 5.5 / FONT_SIZE
+/** An amount, a day with its time and most names are no longer, and stay on one line. Longer texts take several. */
+const SHORT = 20
+
+/** How wide a column must be for its texts, in letters of the usual size. */
+function neededWidth(page: jsPDF, texts: readonly string[]): number {
+  const longest = texts.reduce((known, text) => (text.length > known.length ? text : known), '')
+  return (
+    page.setFont('helvetica', 'bold').setFontSize(FONT_SIZE).getTextWidth(longest.slice(0, SHORT)) +
+    2 * PADDING
+  )
+}
+
 /** Draws the table from `y` on, over as many pages as it takes, and returns where it ends on the last. */
 export function drawTable(page: jsPDF, table: ReportTableSpec, y: number): number {
   const { columns, rows, rowNumbers = false, showTotals = false } = table
-  const columnStyles: Partial<Styles>[] = columns.map((column) => ({
+  const numbered = <Cell>(number: string, cells: Cell[]) => (rowNumbers ? [number, ...cells] : cells)
+  const head = columns.map(({ label }) => paperText(label))
+  const body = rows.map((row) => columns.map((column) => cellText(column, row[column.key])))
+  const totals = showTotals && rows.length > 0 ? totalsOf(table) : []
+  const widths = columns.map(
+    ({ width }, place) =>
+      width ??
+      neededWidth(
+        page,
+        [head, ...body, totals.map(({ content }) => String(content))].map((texts) => texts[place] ?? ''),
+      ),
+  )
+  const needed = widths.reduce((sum, width) => sum + width, rowNumbers ? widthOfNumbers(rows.length) : 0)
+  // Many columns get smaller letters, or amounts and days would break in the middle.
+  const scale = Math.max(Math.min(CONTENT_WIDTH / needed, 1), SMALLEST)
+  const fits = needed * scale <= CONTENT_WIDTH
+  const columnStyles: Partial<Styles>[] = columns.map((column, place) => ({
     halign: alignOf(column),
-    ...(column.width && { cellWidth: column.width }),
+    ...(column.width ? { cellWidth: column.width } : fits && { minCellWidth: widths[place]! * scale }),
   }))
   if (rowNumbers) {
     columnStyles.unshift({
-      cellWidth: widthOfNumbers(rows.length),
+      cellWidth: widthOfNumbers(rows.length) * scale,
       halign: 'right',
       textColor: REPORT_COLORS.muted,
       fontStyle: 'normal',
     })
   }
-  const numbered = <Cell>(number: string, cells: Cell[]) => (rowNumbers ? [number, ...cells] : cells)
   let end = y
   autoTable(page, {
     startY: y,
     theme: 'grid',
     tableWidth: CONTENT_WIDTH,
     margin: { left: PAPER.margin, right: PAPER.margin, top: PAPER.top, bottom: 22 },
-    head: [
-      numbered(
-        '#',
-        columns.map(({ label }) => paperText(label)),
-      ),
-    ],
-    body: rows.map((row, place) =>
-      numbered(
-        String(place + 1),
-        columns.map((column) => cellText(column, row[column.key])),
-      ),
-    ),
-    foot: showTotals && rows.length > 0 ? [numbered<CellDef | string>('', totalsOf(table))] : [],
+    head: [numbered('#', head)],
+    body: body.map((cells, place) => numbered(String(place + 1), cells)),
+    foot: totals.length > 0 ? [numbered<CellDef | string>('', totals)] : [],
     showFoot: 'lastPage',
     styles: {
       font: 'helvetica',
-      fontSize: 8,
-      cellPadding: { vertical: 1.8, horizontal: 2 },
+      fontSize: FONT_SIZE * scale,
+      cellPadding: { vertical: 1.8, horizontal: PADDING * scale },
       textColor: REPORT_COLORS.text,
       lineColor: REPORT_COLORS.line,
       lineWidth: 0.1,
@@ -98,13 +119,13 @@ export function drawTable(page: jsPDF, table: ReportTableSpec, y: number): numbe
       textColor: '#ffffff',
       fontStyle: 'bold',
       halign: 'left',
-      cellPadding: { vertical: 2.5, horizontal: 2 },
+      cellPadding: { vertical: 2.5, horizontal: PADDING * scale },
     },
     footStyles: {
       fillColor: REPORT_COLORS.totalsFill,
       textColor: REPORT_COLORS.text,
       fontStyle: 'bold',
-      fontSize: 8.5,
+      fontSize: (FONT_SIZE + 0.5) * scale,
     },
     alternateRowStyles: { fillColor: REPORT_COLORS.zebra },
     columnStyles: Object.fromEntries(columnStyles.entries()),

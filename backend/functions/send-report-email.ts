@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { sastDateString } from '../../src/shared/tradingDay'
 import { Refusal, serverFunction } from './runtime/define'
 import { isWithinLimit } from './runtime/limits'
 
@@ -28,7 +29,7 @@ export default serverFunction({
     if (!(await isWithinLimit(sql, `reports mailed by ${caller.userId}`, PER_HOUR)))
       throw new Refusal('You have sent very many reports within the hour. Please try again later.')
     const title = reportTitle.replace(/\s+/g, ' ')
-    const subject = `${title} — ${new Date().toISOString().slice(0, 10)}`
+    const subject = `${title} — ${sastDateString()}`
     await sendEmail({
       to,
       subject,

@@ -22,9 +22,15 @@ export function EmailReportDialog({ containerId, title, onClose }: EmailReportDi
     async () => {
       if (!to.trim()) throw new Error('Please enter an email address')
       if (!containerId) throw new Error('No report container specified')
-      const { blob } = await buildReportPdf({ containerId, title, generatedBy: await signedInEmail() })
+      const { blob, period } = await buildReportPdf({
+        containerId,
+        title,
+        generatedBy: await signedInEmail(),
+      })
       const pdfBase64 = toBase64(new Uint8Array(await blob.arrayBuffer()))
-      await callServerFunction('send-report-email', { to: to.trim(), reportTitle: title, pdfBase64 })
+      // The mail's own date is that of today, whatever days the report is of.
+      const reportTitle = [title, period].filter(Boolean).join(', ').slice(0, 200)
+      await callServerFunction('send-report-email', { to: to.trim(), reportTitle, pdfBase64 })
     },
     { success: () => `Report emailed to ${to.trim()}`, onSaved: onClose },
   )

@@ -14,6 +14,8 @@ export interface ReportPdfOptions {
 export interface ReportPdf {
   blob: Blob
   filename: string
+  /** What the paper says of its days. */
+  period?: string
 }
 
 /** As registered. A statement that stands in a larger report says which one it is, and of which days. */
@@ -56,5 +58,5 @@ export async function buildReportPdf({
     meta.brandLogo ? loadImageAsPng(meta.brandLogo).catch(() => undefined) : undefined,
   ])
   const paper = drawReport({ meta, parts, logo, generatedBy })
-  return { blob: paper.output('blob'), filename: reportFileName(meta.title) }
+  return { blob: paper.output('blob'), filename: reportFileName(meta.title), period: meta.period }
 }

@@ -84,8 +84,8 @@ it('gives tables one heading where they share it, and none a totals row without 
     { heading: 'Cash', table },
     { heading: 'Cards', table: { ...table, caption: 'Till 1' } },
   )
-  const head = ['Name', 'Amount', 'Units']
-  expect(texts.slice(0, 12)).toEqual(['Cash', ...head, ...head, 'Cards', 'Till 1', ...head])
+  const nothing = ['Name', 'Amount', 'Units', 'No data']
+  expect(texts.slice(0, 15)).toEqual(['Cash', ...nothing, ...nothing, 'Cards', 'Till 1', ...nothing])
 })
 
 it('heads every page, and says so when there is nothing', () => {

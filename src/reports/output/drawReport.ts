@@ -1,4 +1,5 @@
 import { jsPDF } from 'jspdf'
+import { sastDateString } from '@/shared/tradingDay'
 import type { ReportMeta, ReportTableSpec } from './exportRegistry'
 import { CONTENT_WIDTH, drawFrames, PAPER, type ReportLogo, write } from './paperFrame'
 import { REPORT_COLORS } from './paperLook'
@@ -74,6 +75,5 @@ export function drawReport({ meta, parts, logo, generatedBy }: ReportPaper): jsP
 
 /** "Day-End Report" becomes day_end_report_2027-01-16.pdf. */
 export function reportFileName(title: string): string {
-  const day = new Date().toISOString().slice(0, 10)
-  return `${title.replace(/[^a-z0-9]+/gi, '_').toLowerCase()}_${day}.pdf`
+  return `${title.replace(/[^a-z0-9]+/gi, '_').toLowerCase()}_${sastDateString()}.pdf`
 }

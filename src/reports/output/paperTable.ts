@@ -47,6 +47,7 @@ export function roomFor({ rows, showTotals }: ReportTableSpec): number {
   return whole < PAPER.bottom - PAPER.top - 10 ? whole : HEAD_HEIGHT + 3 * ROW_HEIGHT
 }
 
+const NOTHING = 'No data'
 const FONT_SIZE = 8
 const PADDING = 2
 /** Smaller letters are hard to read on paper. */
@@ -101,7 +102,18 @@ export function drawTable(page: jsPDF, table: ReportTableSpec, y: number): numbe
     tableWidth: CONTENT_WIDTH,
     margin: { left: PAPER.margin, right: PAPER.margin, top: PAPER.top, bottom: 22 },
     head: [numbered('#', head)],
-    body: body.map((cells, place) => numbered(String(place + 1), cells)),
+    body:
+      rows.length > 0
+        ? body.map((cells, place) => numbered(String(place + 1), cells))
+        : [
+            [
+              {
+                content: NOTHING,
+                colSpan: columns.length + (rowNumbers ? 1 : 0),
+                styles: { halign: 'left' },
+              },
+            ],
+          ],
     foot: totals.length > 0 ? [numbered<CellDef | string>('', totals)] : [],
     showFoot: 'lastPage',
     styles: {

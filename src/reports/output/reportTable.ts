@@ -3,6 +3,7 @@ import { type CsvCell, toCsv } from '@/shared/csv'
 import { figure, money } from '@/shared/officeText'
 import { shownText } from '@/ui/dataTable/shownText'
 import type { ReportCell, ReportTableSpec } from './exportRegistry'
+import { generationTime } from './paperLook'
 
 export interface ReportColumn<Row> {
   /** Unique within the table. */
@@ -107,7 +108,7 @@ export function reportCsv<Row>(file: ReportFile<Row>): string {
     `Report: ${titleOf(file.fileName)}`,
     branch && `Branch: ${branch}`,
     caption && `Filter: ${caption}`,
-    `Generated: ${new Date().toLocaleString('en-ZA')}`,
+    `Generated: ${generationTime()}`,
     `Rows: ${rows.length}`,
   ]
   const lines: CsvCell[][] = [

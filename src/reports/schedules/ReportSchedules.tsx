@@ -11,6 +11,7 @@ import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { RunState } from './RunState'
 import { ScheduleForm } from './ScheduleForm'
+import { timesInWords } from './scheduleCron'
 import { SCHEDULED_REPORTS } from './scheduledReports'
 import { type Schedule, type SchedulePlace, schedulesOf, sendNow } from './schedules'
 
@@ -30,7 +31,16 @@ const COLUMNS: DataColumn<Schedule>[] = [
     hideOnPhone: true,
     cell: ({ branch_id, branch }) => (branch_id ? (branch?.name ?? 'Branch') : 'Tenant-wide'),
   },
-  { key: 'schedule_cron', header: 'Schedule', width: 120, sortable: false, hideOnPhone: true },
+  {
+    key: 'schedule_cron',
+    header: 'Schedule',
+    width: 190,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ schedule_cron, timezone }) => (
+      <span title={`${schedule_cron} (${timezone})`}>{timesInWords(schedule_cron)}</span>
+    ),
+  },
   {
     key: 'recipients',
     header: 'Recipients',

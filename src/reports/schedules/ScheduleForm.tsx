@@ -7,7 +7,7 @@ import { Label } from '@/ui/Label'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
-import { buildScheduleCron, parseScheduleCron } from './scheduleCron'
+import { buildScheduleCron, parseScheduleCron, WEEKDAYS } from './scheduleCron'
 import { SCHEDULED_REPORTS } from './scheduledReports'
 import {
   groupListOf,
@@ -30,9 +30,7 @@ const HOURS = Array.from({ length: 24 }, (_, hour) => {
   return { value: time, label: time }
 })
 
-const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map(
-  (label, place) => ({ value: String((place + 1) % 7), label }),
-)
+const WEEKDAY_OPTIONS = [1, 2, 3, 4, 5, 6, 0].map((day) => ({ value: String(day), label: WEEKDAYS[day]! }))
 
 const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
   value: String(day + 1),
@@ -133,7 +131,7 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
         )}
         {values.frequency === 'weekly' && (
           <FormField control={control} name="weekday" label="Day of week">
-            {(field) => <Select {...field} options={WEEKDAYS} />}
+            {(field) => <Select {...field} options={WEEKDAY_OPTIONS} />}
           </FormField>
         )}
         {values.frequency === 'monthly' && (

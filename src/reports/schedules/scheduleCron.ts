@@ -9,6 +9,8 @@ export interface ScheduleTimes {
   custom: string
 }
 
+export const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+
 export const USUAL_TIMES: ScheduleTimes = {
   frequency: 'daily',
   time: '07:00',
@@ -37,4 +39,19 @@ export function parseScheduleCron(cron: string | null, times = USUAL_TIMES): Sch
   if (day === '*' && /^[0-6]$/.test(weekday)) return { ...known, frequency: 'weekly', weekday }
   if (/^\d+$/.test(day!) && weekday === '*') return { ...known, frequency: 'monthly', monthDay: day! }
   return custom
+}
+
+/** For whoever reads no cron. What the form can't say either stays as it is. */
+export function timesInWords(cron: string): string {
+  const { frequency, time, weekday, monthDay } = parseScheduleCron(cron)
+  switch (frequency) {
+    case 'daily':
+      return `Daily, ${time}`
+    case 'weekly':
+      return `${WEEKDAYS[Number(weekday)]}s, ${time}`
+    case 'monthly':
+      return `Monthly on day ${monthDay}, ${time}`
+    default:
+      return cron
+  }
 }

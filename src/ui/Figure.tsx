@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { cn } from './cn'
 
 export type FigureProps = {
   label: string
@@ -32,7 +33,13 @@ export function Figure({ label, value, note, to }: FigureProps) {
       </dt>
       <dd>
         {/* Never cut short: half an amount reads like another amount. */}
-        <div className="wrap-anywhere font-semibold text-xl tabular-nums leading-8 tracking-[-0.02em] sm:text-[1.75rem] sm:leading-10">
+        <div
+          className={cn(
+            'wrap-anywhere font-semibold tabular-nums leading-8 tracking-[-0.02em] sm:text-[1.75rem] sm:leading-10',
+            // Two stand side by side on a phone, and the cents of a large amount would go to the next line.
+            String(value).length > 10 ? 'text-base' : 'text-xl',
+          )}
+        >
           {value}
         </div>
         <p className="text-muted-foreground text-xs tabular-nums">{note}</p>

@@ -10,6 +10,7 @@ import { SALES_PER_HOUR } from '@/reports/sales/staffHours'
 import { TENDER_REPORT } from '@/reports/sales/tenderReport'
 import { DAYPART, HOURLY_SALES } from '@/reports/sales/timeOfDay'
 import { VAT_DETAIL } from '@/reports/sales/vatDetail'
+import { STAFF_PERFORMANCE } from '@/reports/staff/people'
 import { BRANCH_PERFORMANCE } from '@/reports/stores/branchFigures'
 import { roundCents } from '@/shared/money'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
@@ -257,6 +258,7 @@ const REPORTS: [report: AnyReport, ...figures: string[]][] = [
   [DAYPART as AnyReport, 'total'],
   [VAT_DETAIL as AnyReport, 'net', 'vat'],
   [BRANCH_PERFORMANCE as AnyReport, 'total'],
+  [STAFF_PERFORMANCE as AnyReport, 'revenue'],
 ]
 
 const reader = ({ owner, tenant }: Company) => {

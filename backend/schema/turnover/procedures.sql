@@ -85,13 +85,13 @@ create function internal.tender_group(_method text) returns text language sql im
 $$;
 
 -- A receipt that only gives money back is no sale: averages go by those that sell something.
-create function internal.sells(_sale sales) returns boolean language sql stable as $$
+create function internal.sells(_sale sales) returns boolean language sql stable parallel safe as $$
   select _sale.total_amount > 0 or exists (select from public.sale_items where sale_id = _sale.id and subtotal > 0)
 $$;
 
 -- The others. They are few, and an index has them.
 create function internal.credits(_branch_ids uuid[], _from date, _to date) returns setof sales
-language sql stable as $$
+language sql stable parallel safe as $$
   select sale.* from internal.counted_sales(_branch_ids, _from, _to) as sale
   where total_amount <= 0 and not internal.sells(sale)
 $$;

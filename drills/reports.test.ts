@@ -392,7 +392,7 @@ it.each(SEEDS)(
         const { tills, office, goods } = store
         for (const till of tills) {
           till.isOnline = random.chance(0.7)
-          trade(till, store, random, day, { sell, payOut })
+          trade(till, store, random, day, { sell, payOut, longestPause: 220 })
           await send(till, random)
         }
         if (random.chance(0.5)) await correct(store, random)

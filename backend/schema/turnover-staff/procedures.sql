@@ -23,7 +23,7 @@ language sql stable set search_path = public as $$
       variance as cash_variance,
       -- The card machine's total has tips in it, and sales have none.
       coalesce(card_counted - card_variance, card_sales) as card_expected, card_counted,
-      coalesce(card_variance, -card_sales) as card_variance,
+      coalesce(card_variance, 0) as card_variance,
       case when card_counted is null and card_sales > 0 then 1 else 0 end as cards_missing
     from closed
     union all

@@ -89,7 +89,8 @@ export const DAILY_CASHUP: Report<CashUpDay> = {
         'Card Var.',
         'Counted Card − Expected Card. Negative means short; positive means over.',
       ),
-      render: (row) => marked(row, money(row.card_variance)),
+      render: (row) =>
+        marked(row, row.cards_missing && !row.card_variance ? 'Not counted' : money(row.card_variance)),
     },
     amount('other', 'Other', 'Sales paid by tenders other than cash/card (EFT, voucher, account, etc.).'),
     amount('refunds', 'Refunds', 'What customers got back on the day for goods that they returned.'),

@@ -7,4 +7,6 @@ export default officePage({
   icon: CreditCard,
   portals: ['customer'],
   words: 'customers house account credit tab',
+  right: 'manage_customers',
+  load: () => import('./AccountsPage'),
 })

@@ -41,6 +41,7 @@ const COLUMNS: DataColumn<AccountMovement>[] = [
     header: 'Type',
     width: 100,
     sortable: false,
+    hideOnPhone: 'entirely',
     cell: ({ transaction_type }) => <State>{TYPES[transaction_type] ?? transaction_type}</State>,
   },
   { key: 'description', header: 'Description', searchable: true, sortable: false, hideOnPhone: true },
@@ -55,7 +56,7 @@ const COLUMNS: DataColumn<AccountMovement>[] = [
   {
     key: 'debit',
     header: 'Debit',
-    width: 120,
+    width: 110,
     numeric: true,
     sortable: false,
     cell: ({ amount }) => amount > 0 && money(amount),
@@ -63,7 +64,7 @@ const COLUMNS: DataColumn<AccountMovement>[] = [
   {
     key: 'credit',
     header: 'Credit',
-    width: 120,
+    width: 110,
     numeric: true,
     sortable: false,
     cell: ({ amount }) => amount < 0 && money(-amount),
@@ -120,6 +121,7 @@ function OneAccount({ account }: { account: HouseAccount }) {
       </FigureRow>
       <DataTable
         label="Transaction History"
+        name="movements"
         source={useMemo(() => movementsOf(id), [id])}
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}

@@ -79,6 +79,9 @@ export function AccountStatement({ accountId, onClose }: { accountId: string; on
   )
 }
 
+/** On a phone the reference makes room for the amounts. */
+const LOOKS = ['whitespace-nowrap', undefined, 'max-sm:hidden']
+
 function Sheet({ statement }: { statement: Statement }) {
   const sums = statementSums(statement)
   return (
@@ -87,7 +90,7 @@ function Sheet({ statement }: { statement: Statement }) {
         <TableHeader>
           <TableRow>
             {STATEMENT_COLUMNS.map((column, place) => (
-              <TableHead key={column} numeric={isAmount(place)}>
+              <TableHead key={column} numeric={isAmount(place)} className={LOOKS[place]}>
                 {column}
               </TableHead>
             ))}
@@ -95,17 +98,15 @@ function Sheet({ statement }: { statement: Statement }) {
         </TableHeader>
         <TableBody>
           <TableRow>
-            <TableCell colSpan={5}>Opening Balance</TableCell>
+            <TableCell colSpan={2}>Opening Balance</TableCell>
+            <TableCell className={LOOKS[2]} />
+            <TableCell colSpan={2} />
             <TableCell numeric>{money(statement.opening)}</TableCell>
           </TableRow>
           {statementRows(statement).map(({ id, cells }) => (
             <TableRow key={id}>
               {cells.map((text, place) => (
-                <TableCell
-                  key={STATEMENT_COLUMNS[place]}
-                  numeric={isAmount(place)}
-                  className={place === 0 ? 'whitespace-nowrap' : undefined}
-                >
+                <TableCell key={STATEMENT_COLUMNS[place]} numeric={isAmount(place)} className={LOOKS[place]}>
                   {text}
                 </TableCell>
               ))}
@@ -114,7 +115,9 @@ function Sheet({ statement }: { statement: Statement }) {
         </TableBody>
         <TableFooter>
           <TableRow>
-            <TableCell colSpan={5}>Closing Balance</TableCell>
+            <TableCell colSpan={2}>Closing Balance</TableCell>
+            <TableCell className={LOOKS[2]} />
+            <TableCell colSpan={2} />
             <TableCell numeric>{money(statement.closing)}</TableCell>
           </TableRow>
         </TableFooter>

@@ -8,5 +8,6 @@ export default officePage({
   portals: ['customer'],
   words: 'customers house account credit tab',
   right: 'manage_customers',
+  headOfficeOnly: true,
   load: () => import('./AccountsPage'),
 })

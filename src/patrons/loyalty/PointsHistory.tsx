@@ -63,7 +63,6 @@ export function PointsHistory({ member, onClose }: { member: Member; onClose: ()
             source={useMemo(() => movementsOf(member.id), [member.id])}
             columns={COLUMNS}
             defaultSort={{ key: 'created_at', direction: 'desc' }}
-            file={false}
             empty={{ title: 'No transactions yet' }}
           />
         </DialogBody>

@@ -88,7 +88,8 @@ h1 { margin: 0 0 1mm; font-size: 18px }
 p { margin: 0 0 1mm }
 table { width: 100%; border-collapse: collapse; margin: 4mm 0 }
 th, td { padding: 4px 8px; border-bottom: 1px solid #e2e8f0; text-align: left }
-.amount { text-align: right; white-space: nowrap }
+.amount { text-align: right }
+.amount, td:first-child { white-space: nowrap }
 thead { display: table-header-group }
 tr { break-inside: avoid }`
 

@@ -49,7 +49,8 @@ function useSettingsForm(tenantId: string, settings: LoyaltySettings | null) {
     save: saveSettings(tenantId),
     success: 'Loyalty settings saved successfully!',
     failure: 'Failed to save settings',
-    refresh: ['loyalty_settings'],
+    // A till in the same browser keeps it under the second name.
+    refresh: ['loyalty_settings', 'loyalty-settings'],
   })
 }
 

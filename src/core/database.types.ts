@@ -2945,6 +2945,7 @@ export type Database = {
         reference: string | null
         transaction_type: string
       }, 'account_id' | 'amount' | 'transaction_type', never, [
+        Link<'patron_account_transactions_account_id_fkey', ['account_id'], 'house_accounts', ['id']>,
         Link<'patron_account_transactions_account_id_fkey', ['account_id'], 'patron_accounts', ['id']>,
         Link<'patron_account_transactions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'patron_account_transactions_created_by_fkey', ['created_by'], 'profiles', ['id']>,
@@ -5889,6 +5890,27 @@ export type Database = {
         Link<'grv_headers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      house_accounts: {
+      Row: {
+        account_number: string | null
+        balance: number
+        closed_at: string | null
+        created_at: string
+        credit_limit: number
+        customer_id: string
+        id: string
+        patron_id: string
+        patron_name: string | null
+        patron_phone: string
+        payment_terms_days: number
+        status: string
+      }
+      Relationships: [
+        Link<'patron_accounts_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'patron_accounts_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'patron_accounts_patron_id_fkey', ['patron_id'], 'patrons', ['id'], true>,
+      ]
+      }
       kitchen_tickets: {
       Row: {
         branch_id: string | null
@@ -6167,6 +6189,7 @@ export type Database = {
       get_stock_item_record_card: { Args: { p_branch_id: string; p_product_id: string; p_from: string; p_to: string }; Returns: { created_at: string; movement_type: string; quantity: number; unit_cost: number; balance_after: number; reference_type: string; reference_id: string; notes: string }[] }
       get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
+      house_account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
       import_bank_statement: { Args: { _bank_account_id: string; _lines: Json; _opening_balance?: number | null }; Returns: Json }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }

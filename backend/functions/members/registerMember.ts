@@ -42,11 +42,7 @@ export async function registerMember(
   )
   const isNew = rows.length > 0
   if (isNew) {
-    await sql.query(
-      `select internal.award_points($1, welcome_points, 'bonus', 'Welcome bonus')
-       from loyalty_settings where customer_id = $2 and is_enabled and welcome_points > 0`,
-      [rows[0]!.id, tenantId],
-    )
+    await sql.query('select internal.welcome_member($1)', [rows[0]!.id])
   }
   return { member: (await memberWith(sql, tenantId, phone))!, isNew }
 }

@@ -173,3 +173,15 @@ it('opens the centre of the app to who works for the whole company and holds the
   await grant(marketing.id)
   expect(await ask(marketing)).toBe('open')
 })
+
+it('welcomes a new member with stamps where the company has cards', async () => {
+  await rows(
+    `insert into loyalty_settings (customer_id, program_type, welcome_points) values ($1, 'stamp_card', 2)`,
+    shop.tenant.id,
+  )
+  const reply = await shop.ask('register_patron', { name: 'Ben', phone: '+27831234567' })
+  expect(reply.patron.loyalty_points).toBe(0)
+  expect(
+    await value('select stamps_collected from loyalty_stamp_cards where patron_id = $1', reply.patron.id),
+  ).toBe(2)
+})

@@ -136,6 +136,25 @@ begin
   return _card;
 end $$;
 
+-- What a new member is given: stamps, where the company has cards.
+create function internal.welcome_member(_patron_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _settings loyalty_settings;
+begin
+  select settings.* into _settings
+  from loyalty_settings as settings join patrons using (customer_id)
+  where patrons.id = _patron_id and is_enabled and welcome_points > 0;
+  if _settings.program_type = 'stamp_card' then
+    perform internal.add_stamps(_patron_id, _settings.welcome_points::integer);
+    insert into loyalty_transactions (
+      patron_id, transaction_type, points_change, points_balance_after, stamps_change, description
+    ) values (_patron_id, 'bonus', 0, 0, _settings.welcome_points, 'Welcome bonus');
+  elsif _settings.id is not null then
+    perform internal.award_points(_patron_id, _settings.welcome_points, 'bonus', 'Welcome bonus');
+  end if;
+end $$;
+
 -- Refuses what an account isn't good for.
 create function internal.demand_credit(_account_id uuid, _amount numeric) returns void
 language plpgsql set search_path = public as $$

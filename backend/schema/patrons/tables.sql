@@ -74,7 +74,7 @@ create table loyalty_transactions (
   created_by uuid,
   created_at timestamptz not null default now()
 );
-comment on column loyalty_transactions.stamps_change is 'What was put on or taken off a stamp card by hand. A card itself says what sales brought.';
+comment on column loyalty_transactions.stamps_change is 'What came on a stamp card or went off it without a sale. A card itself says what sales brought.';
 comment on column loyalty_transactions.created_by is 'Who moved them by hand.';
 
 create table loyalty_stamp_cards (

@@ -29,6 +29,7 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'sales-invoices',
       'credit-notes',
       'debtors',
+      'accounts',
     ],
   },
   {

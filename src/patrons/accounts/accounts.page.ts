@@ -7,4 +7,7 @@ export default officePage({
   icon: CreditCard,
   portals: ['customer'],
   words: 'customers house account credit tab',
+  right: 'manage_customers',
+  headOfficeOnly: true,
+  load: () => import('./AccountsPage'),
 })

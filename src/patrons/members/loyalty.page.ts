@@ -7,4 +7,5 @@ export default officePage({
   icon: Users,
   portals: ['branch'],
   words: 'customers members points rewards',
+  load: () => import('../loyalty/LoyaltyPage'),
 })

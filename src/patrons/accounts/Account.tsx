@@ -1,0 +1,173 @@
+import { useMemo, useState } from 'react'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { dateTime, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { PageHeader } from '@/ui/PageHeader'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordPage } from '@/ui/record/OpenedRecord'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { AccountStatement } from './AccountStatement'
+import {
+  ACCOUNT_STATES,
+  type AccountMovement,
+  closeAccount,
+  type HouseAccount,
+  movementsOf,
+  readAccount,
+  setStatus,
+} from './accounts'
+import { PaymentForm } from './PaymentForm'
+
+const LIST = { to: tabPath('accounts'), label: 'Patron Accounts' }
+
+export function Account({ tenantId }: { tenantId: string }) {
+  return (
+    <RecordPage back={LIST} name="account" queryKey={['house_accounts', tenantId]} read={readAccount}>
+      {(account) => account && <OneAccount account={account} />}
+    </RecordPage>
+  )
+}
+
+const TYPES: Record<string, string> = { charge: 'Charge', payment: 'Payment' }
+
+const COLUMNS: DataColumn<AccountMovement>[] = [
+  { key: 'created_at', header: 'Date', width: 175, cell: ({ created_at }) => dateTime(created_at) },
+  {
+    key: 'transaction_type',
+    header: 'Type',
+    width: 100,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ transaction_type }) => <State>{TYPES[transaction_type] ?? transaction_type}</State>,
+  },
+  { key: 'description', header: 'Description', searchable: true, sortable: false, hideOnPhone: true },
+  {
+    key: 'reference',
+    header: 'Reference',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ reference }) => reference || '—',
+  },
+  {
+    key: 'debit',
+    header: 'Debit',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    cell: ({ amount }) => amount > 0 && money(amount),
+  },
+  {
+    key: 'credit',
+    header: 'Credit',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    cell: ({ amount }) => amount < 0 && money(-amount),
+  },
+  {
+    key: 'balance_after',
+    header: 'Balance',
+    width: 120,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ balance_after }) => money(balance_after),
+  },
+]
+
+function OneAccount({ account }: { account: HouseAccount }) {
+  const { id, account_number, balance, credit_limit, status, patron_name, customer_id } = account
+  const [opened, open] = useState<'payment' | 'statement' | null>(null)
+  const isActive = status === 'active'
+  return (
+    <>
+      <PageHeader
+        back={LIST}
+        title={`Account: ${account_number ?? '—'}`}
+        subtitle={patron_name || 'Patron'}
+        className="gap-y-2 max-md:flex-wrap"
+        actions={
+          <>
+            <Button variant="outline" onClick={() => open('statement')}>
+              Statement
+            </Button>
+            <StatusButtons account={account} />
+            <Button onClick={() => open('payment')}>Record Payment</Button>
+          </>
+        }
+      />
+      <FigureRow>
+        <Figure
+          label="Balance Owing"
+          value={money(balance)}
+          note={balance < 0 ? 'In the patron’s favour' : `Due within ${account.payment_terms_days} days`}
+        />
+        <Figure label="Credit Limit" value={money(credit_limit)} note="Agreed with the patron" />
+        <Figure
+          label="Available Credit"
+          value={money(Math.max(0, credit_limit - balance))}
+          note={isActive ? 'Can still be sold on account' : 'Nothing is sold on account now'}
+        />
+        <Figure
+          label="Status"
+          value={ACCOUNT_STATES[status] ?? status}
+          note={isActive ? 'Tills sell on account' : 'Tills refuse the account'}
+        />
+      </FigureRow>
+      <DataTable
+        label="Transaction History"
+        name="movements"
+        source={useMemo(() => movementsOf(id), [id])}
+        columns={COLUMNS}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        empty={{ title: 'No transactions yet' }}
+      />
+      <FormDialog open={opened === 'payment'} onClose={() => open(null)}>
+        <PaymentForm accountId={id} tenantId={customer_id} />
+      </FormDialog>
+      {opened === 'statement' && <AccountStatement accountId={id} onClose={() => open(null)} />}
+    </>
+  )
+}
+
+function StatusButtons({ account }: { account: HouseAccount }) {
+  const { account_number, balance, status } = account
+  const next = status === 'active' ? 'suspended' : 'active'
+  const change = useSave(() => setStatus(account, next), {
+    success: `Account ${next}`,
+    refresh: ['house_accounts'],
+  })
+  const close = useSave(() => closeAccount(account), {
+    success: 'Account closed',
+    refresh: ['house_accounts'],
+  })
+
+  async function askToClose() {
+    const isAgreed = await confirm({
+      title: `Close ${account_number}?`,
+      consequence: 'Tills no longer sell on this account. It can be reactivated.',
+      action: 'Close Account',
+      destructive: true,
+    })
+    if (isAgreed) close.mutate()
+  }
+
+  const isBusy = change.isPending || close.isPending
+  return (
+    <>
+      <Button variant="outline" disabled={isBusy} onClick={() => change.mutate()}>
+        {status === 'active' ? 'Suspend' : 'Reactivate'}
+      </Button>
+      {balance <= 0 && status !== 'closed' && (
+        <Button variant="outline" className="text-destructive" disabled={isBusy} onClick={askToClose}>
+          Close Account
+        </Button>
+      )}
+    </>
+  )
+}

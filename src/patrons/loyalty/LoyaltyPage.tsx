@@ -1,0 +1,66 @@
+import { Lock } from 'lucide-react'
+import { useSearchParams } from 'react-router'
+import { usePermissions } from '@/backoffice/permissions/usePermissions'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { managerLevel } from '@/terminal/staff/managerRights'
+import { EmptyState } from '@/ui/EmptyState'
+import { PageHeader } from '@/ui/PageHeader'
+import { LEADS_AWAY } from '@/ui/record/useLeaveGuard'
+import { Skeleton } from '@/ui/Skeleton'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { MemberList } from './MemberList'
+import { Settings } from './SettingsForm'
+
+const TITLE = 'Patrons'
+const RIGHTS = ['manage_customers', 'add_edit_patron_details']
+
+/** The company's members, and what its programme gives them. */
+export default function LoyaltyPage() {
+  const { tenantId } = usePortalContext().context
+  const [params, setParams] = useSearchParams()
+  const sub = params.get('sub') === 'settings' ? 'settings' : 'patrons'
+  const go = (next: string) =>
+    setParams(
+      (now) =>
+        new URLSearchParams({ tab: now.get('tab') ?? 'loyalty', ...(next === 'settings' && { sub: next }) }),
+      { replace: true, state: LEADS_AWAY },
+    )
+  if (!tenantId) return null
+  const tabs = (
+    <TabsList className={sub === 'settings' ? 'mt-4 justify-self-start' : undefined}>
+      <TabsTrigger value="patrons">Patrons</TabsTrigger>
+      <TabsTrigger value="settings">Loyalty Settings</TabsTrigger>
+    </TabsList>
+  )
+  return (
+    <Tabs value={sub} onValueChange={go} className="contents">
+      {sub === 'settings' ? (
+        <Settings tenantId={tenantId} title={TITLE} tabs={tabs} />
+      ) : (
+        <>
+          <PageHeader title={TITLE} />
+          {tabs}
+          <Members tenantId={tenantId} />
+        </>
+      )}
+    </Tabs>
+  )
+}
+
+/** The backend shows nobody to others, and an empty list would say that there is nobody. */
+function Members({ tenantId }: { tenantId: string }) {
+  const isManager = managerLevel({ roles: [useAuth().userRole ?? ''], manager_permissions: [] }) !== null
+  const { hasPermission, hasAny, isLoading } = usePermissions(RIGHTS, tenantId)
+  if (isManager || hasAny(...RIGHTS)) {
+    return <MemberList tenantId={tenantId} mayAdjust={isManager || hasPermission('manage_customers')} />
+  }
+  if (isLoading) return <Skeleton className="h-96" />
+  return (
+    <EmptyState
+      icon={Lock}
+      title="Only managers see who the members are"
+      description="A till still finds each of them by his number."
+    />
+  )
+}

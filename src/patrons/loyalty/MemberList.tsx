@@ -1,0 +1,158 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
+import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
+import { count, day, money } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { LoadError } from '@/ui/LoadError'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { Skeleton } from '@/ui/Skeleton'
+import { AdjustForm } from './AdjustForm'
+import { type LoyaltySettings, settingsQuery } from './loyalty'
+import { itemReward, spendReward, stampBalance } from './memberBalance'
+import { type Member, membersOf } from './members'
+import { PointsHistory } from './PointsHistory'
+
+const POINTS: DataColumn<Member>[] = [
+  {
+    key: 'loyalty_points',
+    header: 'Current Points',
+    width: 130,
+    numeric: true,
+    sortable: false,
+    cell: ({ loyalty_points }) => count(loyalty_points),
+  },
+  {
+    key: 'lifetime_points',
+    header: 'Lifetime Points',
+    width: 130,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ lifetime_points }) => count(lifetime_points),
+  },
+]
+
+/** What a member has, in the words of his company's programme. */
+function balanceColumns(settings: LoyaltySettings | null): DataColumn<Member>[] {
+  const reward = (textOf: (member: Member) => string): DataColumn<Member> => ({
+    key: 'reward',
+    header: 'Reward',
+    width: 190,
+    value: textOf,
+    hideOnPhone: true,
+  })
+  switch (settings?.program_type) {
+    case 'stamp_card':
+      return [
+        {
+          key: 'stamps',
+          header: 'Stamps',
+          width: 90,
+          numeric: true,
+          value: ({ cards }) => stampBalance(cards[0], settings).balance,
+        },
+        reward(({ cards }) => stampBalance(cards[0], settings).reward),
+      ]
+    case 'item_points':
+      return [
+        { ...POINTS[0]!, header: 'Item Points' },
+        reward(({ loyalty_points }) => itemReward(loyalty_points, settings)),
+      ]
+    case 'bucket_spend':
+      return [
+        {
+          key: 'cumulative_spend',
+          header: 'Total Spent',
+          width: 130,
+          numeric: true,
+          sortable: false,
+          cell: ({ cumulative_spend }) => money(cumulative_spend),
+        },
+        reward(({ cumulative_spend }) => spendReward(cumulative_spend, settings)),
+      ]
+    default:
+      return POINTS
+  }
+}
+
+const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
+  { key: 'name', header: 'Name', searchable: true, sortable: false, cell: ({ name }) => name || '—' },
+  {
+    key: 'phone_number',
+    header: 'Phone',
+    width: 140,
+    searchable: true,
+    sortable: false,
+    hideOnPhone: true,
+  },
+  { key: 'email', header: 'Email', sortable: false, hideOnPhone: 'entirely' },
+  {
+    key: 'tier',
+    header: 'Tier',
+    width: 85,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ tier }) => tier && <span className="capitalize">{tier}</span>,
+  },
+  ...balanceColumns(settings),
+  {
+    key: 'created_at',
+    header: 'Member since',
+    width: 140,
+    hideOnPhone: 'entirely',
+    cell: ({ created_at }) => day(created_at),
+  },
+  {
+    key: 'last_visit',
+    header: 'Last visit',
+    width: 120,
+    hideOnPhone: 'entirely',
+    cell: ({ last_visit }) => day(last_visit),
+  },
+]
+
+type Opened = { what: 'adjust' | 'history'; member: Member }
+
+/** The company's members with what they have earned. */
+export function MemberList({ tenantId, mayAdjust }: { tenantId: string; mayAdjust: boolean }) {
+  const { data: settings, error, refetch } = useQuery(settingsQuery(tenantId))
+  const [opened, open] = useState<Opened | null>(null)
+  const source = useMemo(() => membersOf(tenantId), [tenantId])
+  const columns = useMemo(() => columnsFor(settings ?? null), [settings])
+  if (settings === undefined) {
+    return error ? (
+      <LoadError what="The loyalty programme" error={error} onRetry={refetch} />
+    ) : (
+      <Skeleton aria-label="Loading patrons..." className="h-96" />
+    )
+  }
+  const unit = settings?.program_type === 'stamp_card' ? 'stamps' : 'points'
+  const hasRewards = columns.some(({ key }) => key === 'reward')
+  return (
+    <>
+      <DataTable
+        label="Patrons"
+        fill
+        source={source}
+        columns={columns}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        searchPlaceholder="Search by name or phone..."
+        file={false}
+        toolbar={hasRewards && <p className="text-muted-foreground">Rewards: {ONLY_ON_RECORD}</p>}
+        empty={{ title: 'No patrons registered yet' }}
+        onRowClick={(member) => open({ what: 'history', member })}
+        rowMenu={(member) => [
+          mayAdjust && {
+            label: unit === 'stamps' ? 'Adjust Stamps' : 'Adjust Points',
+            onSelect: () => open({ what: 'adjust', member }),
+          },
+          { label: 'History', onSelect: () => open({ what: 'history', member }) },
+        ]}
+      />
+      <FormDialog open={opened?.what === 'adjust'} onClose={() => open(null)}>
+        {opened && <AdjustForm member={opened.member} unit={unit} />}
+      </FormDialog>
+      {opened?.what === 'history' && <PointsHistory member={opened.member} onClose={() => open(null)} />}
+    </>
+  )
+}

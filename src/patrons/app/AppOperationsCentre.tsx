@@ -45,6 +45,7 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
   }
   if (!data) return <PageSkeleton />
   const open = SECTIONS.find((each) => each.section === section) ?? SECTIONS[0]!
+  const isAllowed = ({ asks }: { asks?: string }) => !asks || data.mayAsk.includes(asks)
   return (
     <>
       <PageHeader
@@ -62,7 +63,7 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
         className="shrink-0 print:hidden"
       >
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-          {SECTIONS.map((each) => (
+          {SECTIONS.filter(isAllowed).map((each) => (
             <TabsTrigger key={each.section} value={each.section}>
               {each.label}
             </TabsTrigger>
@@ -70,7 +71,14 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
         </TabsList>
       </Tabs>
       <Suspense fallback={<PageSkeleton />}>
-        <open.Content key={customerId} customerId={customerId} overview={data} />
+        {isAllowed(open) ? (
+          <open.Content key={customerId} customerId={customerId} overview={data} />
+        ) : (
+          <EmptyState
+            title={`${open.label} unavailable`}
+            description="You do not have permission to view this part of the app operations."
+          />
+        )}
       </Suspense>
     </>
   )

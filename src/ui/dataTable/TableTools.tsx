@@ -17,7 +17,7 @@ type TableToolsProps<Row> = {
   print: (rows: readonly Row[]) => void
   /** In a page's heading there is room for the export beside the menu. */
   wide?: boolean
-  file?: TableFile<Row>
+  file?: TableFile<Row> | false
 }
 
 const fileName = (label: string) => `${label.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '-')}.csv`
@@ -29,7 +29,7 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
   async function exportRows() {
     const rows = await readForUser(found, label)
     if (!rows) return
-    const { name, csv } = file?.(rows) ?? { name: fileName(label), csv: tableCsv(shown, rows) }
+    const { name, csv } = file ? file(rows) : { name: fileName(label), csv: tableCsv(shown, rows) }
     downloadCsv(name, csv)
   }
   async function printRows() {
@@ -39,7 +39,7 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
 
   return (
     <>
-      {(wide || file) && (
+      {(file || (wide && file !== false)) && (
         <Button
           variant="outline"
           size={wide ? undefined : 'sm'}
@@ -62,13 +62,15 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
           </Button>
         </MenuTrigger>
         <MenuContent align="end">
-          <MenuItem
-            className={wide || file ? 'sm:hidden' : undefined}
-            disabled={!found.rows}
-            onSelect={exportRows}
-          >
-            Export
-          </MenuItem>
+          {file !== false && (
+            <MenuItem
+              className={wide || file ? 'sm:hidden' : undefined}
+              disabled={!found.rows}
+              onSelect={exportRows}
+            >
+              Export
+            </MenuItem>
+          )}
           <MenuItem disabled={!found.rows} onSelect={printRows}>
             Print
           </MenuItem>

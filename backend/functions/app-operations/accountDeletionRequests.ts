@@ -1,6 +1,6 @@
 import type { Row } from '../../../src/core/writes'
 import { centreAction } from './action'
-import { pageFields, readPage } from './pages'
+import { anywhereIn, pageFields, readPage } from './pages'
 
 type Request = Pick<
   Row<'patron_deletion_requests'>,
@@ -27,7 +27,7 @@ export default centreAction({
             where wallet.patron_id = profile.id and moved.status = 'posted') as held
           where request.customer_id = $1`,
         columns: ['created_at', 'requested_at', 'estimated_completion_at', 'status'],
-        searched: ['member_code'],
+        search: anywhereIn('member_code'),
       },
       fields,
     )

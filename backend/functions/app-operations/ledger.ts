@@ -29,7 +29,9 @@ export default centreAction({
           from patron_wallet_transactions as moved join patron_wallets as wallet on wallet.id = wallet_id
           where customer_id = $1`,
         columns: ['created_at', 'transaction_type', 'amount', 'status', 'lacksSale'],
-        searched: ['wallet_id', 'reason'],
+        // Among all movements, ids would be compared for seconds.
+        search: (wanted) => `wallet_id = any (array(
+          select id from patron_wallets where customer_id = $1 and starts_with(id::text, ${wanted})))`,
       },
       fields,
     )

@@ -31,15 +31,21 @@ interface List {
   rows: string
   /** What people may sort and filter by. None of them is ever missing. */
   columns: readonly string[]
-  /** Texts. */
-  searched: readonly string[]
+  /** The condition for rows that are searched for, by where the text stands among the parameters. */
+  search: (wanted: string) => string
 }
+
+/** Found anywhere in one of the columns. */
+export const anywhereIn =
+  (...columns: readonly string[]): List['search'] =>
+  (wanted) =>
+    columns.map((column) => `strpos(lower(${column}), ${wanted}) > 0`).join(' or ')
 
 /** A page of a list that grows without end, and how many rows there are in all. */
 export async function readPage<Row extends { id: string }>(
   sql: Sql,
   { customerId }: Pick<Scope, 'customerId'>,
-  { rows, columns, searched }: List,
+  { rows, columns, search: searchedBy }: List,
   { search, filters, sort, skip, limit }: z.output<typeof pageFields>,
 ): Promise<{ rows: Row[]; total: number }> {
   const params: unknown[] = [customerId]
@@ -53,10 +59,7 @@ export async function readPage<Row extends { id: string }>(
     ...(from ? [`${named(key)} >= ${given(from)}`] : []),
     ...(before ? [`${named(key)} < ${given(before)}`] : []),
   ])
-  if (search.trim()) {
-    const wanted = given(search.trim().toLowerCase())
-    conditions.push(`(${searched.map((key) => `strpos(lower("${key}"::text), ${wanted}) > 0`).join(' or ')})`)
-  }
+  if (search.trim()) conditions.push(`(${searchedBy(given(search.trim().toLowerCase()))})`)
   const found = `from (${rows}) as list ${conditions.length ? `where ${conditions.join(' and ')}` : ''}`
   const { rows: counted } = await sql.query<{ total: number }>(
     `select count(*)::int as total ${found}`,

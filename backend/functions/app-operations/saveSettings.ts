@@ -1,19 +1,15 @@
 import { z } from 'zod'
+import { isEmailAddress, isHexColour, isWebAddress } from '../../../src/patrons/app/settingRules'
 import { centreAction } from './action'
 import { changeSettings } from './changeSettings'
 
 const text = (label: string, most = 200) =>
   z.string().trim().max(most, `${label}: at most ${most} characters`).nullable()
 
-/** Opened and shown on the phones of members. */
-const address = (label: string) =>
-  text(label, 1000).refine(
-    (value) => !value || /^https?:\/\/[^\s/]/i.test(value),
-    `${label}: an address begins with https://`,
-  )
-
-const colour = (label: string) =>
-  text(label).refine((value) => !value || /^#[\da-f]{6}$/i.test(value), `${label}: write a colour as #3b82f6`)
+const checked = (label: string, isRight: (text: string) => boolean, most?: number) =>
+  text(label, most).refine((value) => !value || isRight(value), `${label}: this can’t be used`)
+const address = (label: string) => checked(label, isWebAddress, 1000)
+const colour = (label: string) => checked(label, isHexColour)
 
 /** How the members' app looks and what it offers. */
 export default centreAction({
@@ -30,10 +26,7 @@ export default centreAction({
         accent_color: colour('Accent colour'),
         terms_url: address('Terms URL'),
         privacy_url: address('Privacy URL'),
-        support_email: text('Support email').refine(
-          (value) => !value || z.email().safeParse(value).success,
-          'Support email: this is no e-mail address',
-        ),
+        support_email: checked('Support email', isEmailAddress),
         support_phone: text('Support phone'),
         app_status: z.enum(['draft', 'review', 'live', 'suspended']),
         loyalty_enabled: z.boolean(),
@@ -45,6 +38,7 @@ export default centreAction({
       .partial(),
   }),
   async run({ fields, ...call }) {
-    return { settings: await changeSettings(call, 'settings.saved', fields.patch) }
+    await changeSettings(call, 'settings.saved', fields.patch)
+    return {}
   },
 })

@@ -48,6 +48,6 @@ export default centreAction({
         'The top-up minimum is above the maximum or the daily cap: nobody could load anything.',
       )
     }
-    return { settings }
+    return {}
   },
 })

@@ -1,6 +1,6 @@
 import type { Row } from '../../../src/core/writes'
 import { centreAction } from './action'
-import { pageFields, readPage } from './pages'
+import { anywhereIn, pageFields, readPage } from './pages'
 
 type Ticket = Pick<
   Row<'patron_support_tickets'>,
@@ -19,7 +19,7 @@ export default centreAction({
         rows: `select id, ticket_number, category, context_type, subject, message, status, created_at
           from patron_support_tickets where customer_id = $1`,
         columns: ['created_at', 'status'],
-        searched: ['ticket_number', 'subject', 'category'],
+        search: anywhereIn('ticket_number', 'subject', 'category'),
       },
       fields,
     )

@@ -1,6 +1,6 @@
 import type { Row } from '../../../src/core/writes'
 import { centreAction } from './action'
-import { pageFields, readPage } from './pages'
+import { anywhereIn, pageFields, readPage } from './pages'
 
 type Topup = Pick<
   Row<'patron_wallet_topups'>,
@@ -25,7 +25,7 @@ export default centreAction({
         rows: `select id, merchant_reference, amount_cents, provider_mode, status, ledger_transaction_id, created_at
           from patron_wallet_topups where customer_id = $1`,
         columns: ['created_at', 'status', 'amount_cents'],
-        searched: ['merchant_reference'],
+        search: anywhereIn('merchant_reference'),
       },
       fields,
     )

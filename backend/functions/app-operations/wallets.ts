@@ -18,7 +18,7 @@ export default centreAction({
             where wallet_id = wallet.id and moved.status = 'posted') as "balanceCents"
           from patron_wallets as wallet where customer_id = $1`,
         columns: ['created_at', 'status', 'balanceCents'],
-        searched: ['id'],
+        search: (wanted) => `starts_with(id::text, ${wanted})`,
       },
       fields,
     )

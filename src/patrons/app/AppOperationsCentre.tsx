@@ -17,6 +17,9 @@ const SECTIONS = CENTRE_SECTIONS.map(({ load, ...section }) => ({
   Content: loadedOnDemand(load),
 }))
 
+/** On a phone the later tabs lie beside the screen. */
+const bringIntoView = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'center' })
+
 /** What a company does with the app of its members. */
 export default function AppOperationsCentre({ section = 'overview' }: { section?: string }) {
   const customerId = usePortalContext().context.tenantId ?? ''
@@ -64,7 +67,11 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
       >
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
           {SECTIONS.filter(isAllowed).map((each) => (
-            <TabsTrigger key={each.section} value={each.section}>
+            <TabsTrigger
+              key={each.section}
+              value={each.section}
+              ref={each === open ? bringIntoView : undefined}
+            >
               {each.label}
             </TabsTrigger>
           ))}

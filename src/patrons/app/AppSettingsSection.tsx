@@ -13,12 +13,15 @@ import { AppReviewCredentials } from './AppReviewCredentials'
 import { appSettingsSchema, saveAppSettings, savedText } from './appSettings'
 import type { CentreProps } from './centreSections'
 
-const TEXTS = [
+const BRAND = [
   ['app_display_name', 'App display name'],
   ['logo_url', 'Logo URL', 'https://'],
   ['splash_image_url', 'Splash image URL', 'https://'],
   ['primary_color', 'Primary colour', '#3b82f6'],
   ['accent_color', 'Accent colour', '#0bb8d4'],
+] as const
+
+const CONTACT = [
   ['terms_url', 'Terms URL', 'https://'],
   ['privacy_url', 'Privacy URL', 'https://'],
   ['support_email', 'Support email'],
@@ -80,23 +83,29 @@ function AppSettingsForm({ customerId, overview }: CentreProps) {
     refresh: ['app-operations'],
   })
   const { control } = form
+  const textFields = (fields: typeof BRAND | typeof CONTACT) =>
+    fields.map(([name, label, placeholder]) => (
+      <FormField key={name} control={control} name={name} label={label} className="sm:col-span-3">
+        {(field) => <Input {...field} autoComplete="off" placeholder={placeholder} />}
+      </FormField>
+    ))
   return (
-    <RecordForm form={form} title="App Settings">
-      <FormSection
-        title="App configuration"
-        note="Branding and contact details used by the member mobile app."
-      >
-        {TEXTS.map(([name, label, placeholder]) => (
-          <FormField key={name} control={control} name={name} label={label} className="sm:col-span-3">
-            {(field) => <Input {...field} autoComplete="off" placeholder={placeholder} />}
-          </FormField>
-        ))}
+    <RecordForm
+      form={form}
+      title="App configuration"
+      subtitle="Branding and contact details used by the member mobile app."
+    >
+      <FormSection title="Brand">
+        {textFields(BRAND)}
         <Field label="Wallet label" className="sm:col-span-3">
           {(aria) => <Input {...aria} disabled value={settings?.wallet_label ?? ''} />}
         </Field>
         <FormField control={control} name="app_description" label="App description" className="sm:col-span-6">
           {(field) => <Textarea {...field} rows={3} />}
         </FormField>
+      </FormSection>
+      <FormSection title="Legal and support">{textFields(CONTACT)}</FormSection>
+      <FormSection title="What the app offers">
         <FormField control={control} name="app_status" label="App status" className="sm:col-span-3">
           {(field) => <Select {...field} options={STATUSES} />}
         </FormField>

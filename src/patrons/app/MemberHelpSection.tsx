@@ -46,13 +46,14 @@ const TICKETS: DataColumn<Ticket>[] = [
     key: 'status',
     header: 'Status',
     width: 150,
+    hideOnPhone: true,
     cell: ({ status }) => <State needs={status === 'open' ? 'soon' : undefined}>{inWords(status)}</State>,
   },
   {
     key: 'created_at',
     header: 'Raised',
     width: 180,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ created_at }) => dateTime(created_at),
   },
 ]

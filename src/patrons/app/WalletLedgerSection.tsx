@@ -36,13 +36,12 @@ const COLUMNS: DataColumn<Entry>[] = [
     width: 150,
     hideOnPhone: true,
     cell: ({ status, lacksSale }) =>
-      lacksSale ? <State needs="now">No sale arrived</State> : <State>{status}</State>,
+      lacksSale ? <State needs="now">No sale arrived</State> : <State>{inWords(status)}</State>,
   },
   {
     key: 'reason',
     header: 'Reason',
     sortable: false,
-    searchable: true,
     hideOnPhone: true,
     cell: ({ reason }) => reason || '—',
   },
@@ -80,7 +79,7 @@ export default function WalletLedgerSection({ customerId }: CentreProps) {
         columns={COLUMNS}
         filters={FILTERS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
-        searchPlaceholder="Search wallet or reason…"
+        searchPlaceholder="Search wallet…"
         empty={{ title: 'No ledger entries yet.' }}
         file={false}
         fill

@@ -1,10 +1,12 @@
+import { useNavigate } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
 import { dateTime, money } from '@/shared/officeText'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { type CentreReply, centreList } from './appOperations'
 import type { CentreProps } from './centreSections'
-import { shortId } from './walletText'
+import { inWords, shortId } from './walletText'
 
 type Wallet = CentreReply<'wallets'>['wallets'][number]
 type Topup = CentreReply<'wallet_topups'>['topups'][number]
@@ -18,12 +20,12 @@ const WALLETS: DataColumn<Wallet>[] = [
     width: 140,
     sortable: false,
     searchable: true,
-    cell: ({ id }) => shortId(id),
+    cell: ({ id }) => <span className="font-mono">{shortId(id)}</span>,
   },
   {
     key: 'status',
     header: 'Status',
-    cell: ({ status }) => <State needs={status === 'active' ? undefined : 'soon'}>{status}</State>,
+    cell: ({ status }) => <State needs={status === 'active' ? undefined : 'soon'}>{inWords(status)}</State>,
   },
   {
     key: 'balanceCents',
@@ -71,7 +73,7 @@ const TOPUPS: DataColumn<Topup>[] = [
     width: 120,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ ledger_transaction_id }) => (ledger_transaction_id ? 'posted' : '—'),
+    cell: ({ ledger_transaction_id }) => (ledger_transaction_id ? 'Posted' : '—'),
   },
   {
     key: 'created_at',
@@ -82,14 +84,17 @@ const TOPUPS: DataColumn<Topup>[] = [
   },
 ]
 
-/** Paid, and not in the wallet: the member misses his money. */
+/** What the gateway has checked and nobody has posted is money that its member misses. */
 function TopupState({ status }: Pick<Topup, 'status'>) {
-  return <State needs={status === 'failed' ? 'now' : undefined}>{status}</State>
+  if (status === 'posted') return 'Posted'
+  const needs = { verified: 'now', failed: 'soon' } as const
+  return <State needs={needs[status as keyof typeof needs]}>{inWords(status)}</State>
 }
 
 const CREATED: DataFilter<Wallet & Topup> = { key: 'created_at', label: 'Created', kind: 'days' }
 
 export default function WalletsSection({ customerId }: CentreProps) {
+  const navigate = useNavigate()
   return (
     <div className="grid grid-cols-1 gap-8">
       <Section title="Member wallet balances" note="Balances derived from the append-only ledger.">
@@ -100,6 +105,7 @@ export default function WalletsSection({ customerId }: CentreProps) {
           columns={WALLETS}
           filters={[CREATED as DataFilter<Wallet>]}
           defaultSort={NEWEST}
+          onRowClick={({ id }) => navigate(`${tabPath('app-ops-ledger')}&q=${id}`)}
           searchPlaceholder="Search wallet…"
           empty={{ title: 'No wallets yet.' }}
           file={false}

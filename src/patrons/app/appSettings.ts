@@ -1,16 +1,22 @@
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { type CentreFields, invokeAppOperations } from './appOperations'
+import { isEmailAddress, isHexColour, isWebAddress } from './settingRules'
+
+const optional = (isRight: (text: string) => boolean, message: string) =>
+  z.string().check(z.refine((text) => !text.trim() || isRight(text.trim()), message))
+const address = optional(isWebAddress, 'An address begins with https://')
+const colour = optional(isHexColour, 'Write a colour as #3b82f6')
 
 const configuration = z.object({
   app_display_name: z.string(),
-  logo_url: z.string(),
-  splash_image_url: z.string(),
-  primary_color: z.string(),
-  accent_color: z.string(),
-  terms_url: z.string(),
-  privacy_url: z.string(),
-  support_email: z.string(),
+  logo_url: address,
+  splash_image_url: address,
+  primary_color: colour,
+  accent_color: colour,
+  terms_url: address,
+  privacy_url: address,
+  support_email: optional(isEmailAddress, 'This is no e-mail address'),
   support_phone: z.string(),
   app_description: z.string(),
   app_status: z.string(),

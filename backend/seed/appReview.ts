@@ -5,8 +5,8 @@ import { DEMO_TENANT_ID } from './company'
 import { at, idOf, insertRows } from './rows'
 
 /** Signs in to the members' app of the demo without a message. */
-export const REVIEW_PHONE = '+27600000299'
-export const REVIEW_CODE = '482615'
+const REVIEW_PHONE = '+27600000299'
+const REVIEW_CODE = '482615'
 
 export async function seedAppReview(sql: Sql): Promise<void> {
   const salt = newSalt()

@@ -95,7 +95,10 @@ type Settings<Row> = Named & {
   empty?: ComponentProps<typeof EmptyState>
   /** Controls beside the filters. */
   toolbar?: ReactNode
-  /** Where other programs read the file, and it has a form of its own. `false` for people's names and numbers: they stay here. */
+  /**
+   * Where other programs read the file, and it has a form of its own. `false` for a list of customers: it is neither exported
+   * nor printed, for who takes their names and numbers along has to be known.
+   */
   file?: TableFile<Row> | false
   /** Where two tables share a page: keeps their searches apart in the address. */
   name?: string

@@ -10,8 +10,8 @@ import { FormSection } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
 import { AppReviewCredentials } from './AppReviewCredentials'
-import { appSettingsSchema, saveAppSettings, savedText } from './appSettings'
 import type { CentreProps } from './centreSections'
+import { companySettingsSchema, saveCompanySettings, savedText } from './companySettings'
 
 const BRAND = [
   ['app_display_name', 'App display name'],
@@ -75,9 +75,9 @@ function AppSettingsForm({ customerId, overview }: CentreProps) {
   const { settings, gateway, mayAsk } = overview
   const mayChangeFeatures = mayAsk.includes('save_wallet_capabilities')
   const form = useRecordForm({
-    schema: appSettingsSchema,
+    schema: companySettingsSchema,
     record: { ...(settings ?? FIRST), id: customerId },
-    save: saveAppSettings(customerId),
+    save: saveCompanySettings(customerId),
     success: savedText,
     failure: 'Could not save',
     refresh: ['app-operations'],

@@ -8,6 +8,7 @@ import { Section } from '@/ui/Section'
 import { SheetContent } from '@/ui/Sheet'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
+import { MEMBER_TICKET_STATUSES } from '../wallets/walletOperations'
 import { type CentreReply, centreKey, centreList, invokeAppOperations } from './appOperations'
 import type { CentreProps } from './centreSections'
 import { inWords } from './walletText'
@@ -63,7 +64,7 @@ const TICKET_FILTERS: DataFilter<Ticket>[] = [
     key: 'status',
     label: 'Status',
     kind: 'choice',
-    options: ['open', 'in_progress', 'waiting_customer', 'resolved', 'closed'].map((value) => ({
+    options: MEMBER_TICKET_STATUSES.map((value) => ({
       value,
       label: inWords(value),
     })),

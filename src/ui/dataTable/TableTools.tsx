@@ -63,18 +63,20 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
         </MenuTrigger>
         <MenuContent align="end">
           {file !== false && (
-            <MenuItem
-              className={wide || file ? 'sm:hidden' : undefined}
-              disabled={!found.rows}
-              onSelect={exportRows}
-            >
-              Export
-            </MenuItem>
+            <>
+              <MenuItem
+                className={wide || file ? 'sm:hidden' : undefined}
+                disabled={!found.rows}
+                onSelect={exportRows}
+              >
+                Export
+              </MenuItem>
+              <MenuItem disabled={!found.rows} onSelect={printRows}>
+                Print
+              </MenuItem>
+              <MenuSeparator />
+            </>
           )}
-          <MenuItem disabled={!found.rows} onSelect={printRows}>
-            Print
-          </MenuItem>
-          <MenuSeparator />
           {/* The first column says which row it is. */}
           <ColumnItems
             columns={columns.slice(1).map(({ key, header }) => ({ key, label: header }))}

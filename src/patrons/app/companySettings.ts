@@ -40,12 +40,12 @@ const features = z.object({
   wallet_topup_daily_cap_cents: z.nullable(z.number()),
 })
 
-export const appSettingsSchema = z.extend(configuration, features.shape)
+export const companySettingsSchema = z.extend(configuration, features.shape)
 
-type Change = RecordChange<z.output<typeof appSettingsSchema>>
+type Change = RecordChange<z.output<typeof companySettingsSchema>>
 
 /** Two people may change settings at once, and only administrators what members do with their money. */
-export const saveAppSettings =
+export const saveCompanySettings =
   (customerId: string) =>
   async ({ changes }: Pick<Change, 'changes'>): Promise<void> => {
     const isFeature = ([name]: [string, unknown]) => name in features.shape

@@ -1,7 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { type Backend, messagesTo, newTenant, startTestBackend, type Tenant, trustDevice } from '../testing'
+import {
+  type Backend,
+  clientFor,
+  messagesTo,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+  trustDevice,
+} from '../testing'
 import { digestOf } from './codes/secrets'
+import { reviewDigestOf } from './customer-app-api/reviewCredential'
 
 let backend: Backend
 let shop: Tenant
@@ -242,6 +251,43 @@ it('tells strangers the name of the shop and where guests can buy, and no more',
   for (const unknown of [shop.id, randomUUID(), "'", 'tillora-demo'])
     expect(await resolve(unknown)).toMatchObject({ status: 404, error: 'unknown_link' })
   expect(await ask('GET', '/constructor')).toMatchObject({ status: 404 })
+})
+
+it('lets whoever reviews the app in by his own code, until he guesses or the company disables it', async () => {
+  const salt = 'salt'
+  const [{ id: credentialId }] = (await rowsOf<{ id: string }>(
+    `insert into internal.review_credentials (customer_id, phone, salt, digest, valid_until)
+     values ($1, $2, $3, $4, now() + interval '30 minutes') returning id`,
+    [shop.id, PHONE, salt, await reviewDigestOf('482615', salt)],
+  )) as [{ id: string }]
+  const before = (await messagesTo(backend, PHONE)).length
+  const { challengeId } = await requestCode()
+  expect(await messagesTo(backend, PHONE)).toHaveLength(before)
+  for (let wrong = 0; wrong < 5; wrong++) {
+    expect(await verify(challengeId, '000000')).toMatchObject({ status: 400, error: 'refused' })
+  }
+  expect(await verify(challengeId, '482615')).toMatchObject({ status: 429 })
+  await rowsOf('update internal.review_credentials set locked_until = now()')
+  const { accessToken } = await verify(challengeId, '482615')
+  const [session] = await rowsOf<{ ends: boolean }>(
+    `select expires_at <= now() + interval '30 minutes' as ends from internal.member_sessions where phone = $1`,
+    [PHONE],
+  )
+  expect(session).toEqual({ ends: true })
+
+  const owner = await clientFor(backend, shop.people.customer_admin)
+  const inCentre = async (action: string, fields: object = {}) =>
+    (await owner.functions.invoke('app-operations', { body: { action, customerId: shop.id, ...fields } }))
+      .data
+  const shown = await inCentre('app_review_credentials')
+  expect(shown.credentials).toMatchObject([{ phone: PHONE, enabled: true, failed_attempts: 0 }])
+  expect(JSON.stringify(shown)).not.toContain(salt)
+  expect(shown.events[0]).toMatchObject({ event_type: 'signed_in' })
+  expect(await inCentre('disable_app_review_credential', { credentialId })).toMatchObject({
+    sessionsRevoked: true,
+  })
+  expect(await complete(accessToken)).toMatchObject({ status: 401 })
+  expect(await verify(challengeId, '482615')).toMatchObject({ status: 400 })
 })
 
 it("doesn't open a membership again that the company has closed", async () => {

@@ -1,5 +1,6 @@
 import { hashPassword } from '../auth/passwords'
 import type { Sql } from '../db/database'
+import { seedAppReview } from './appReview'
 import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
@@ -58,4 +59,5 @@ export async function seed(sql: Sql): Promise<void> {
   await seedJournals(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
+  await seedAppReview(sql)
 }

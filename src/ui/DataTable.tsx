@@ -17,6 +17,7 @@ import {
 import { useListPaper } from '@/ui/dataTable/listPaper'
 import { MarkedBar } from '@/ui/dataTable/MarkedBar'
 import { PrintedTable } from '@/ui/dataTable/PrintedTable'
+import { type ServedRows, useServedRows } from '@/ui/dataTable/servedRows'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import { TableTools } from '@/ui/dataTable/TableTools'
 import type { TableFile } from '@/ui/dataTable/tableFile'
@@ -55,6 +56,13 @@ type Endless<Row> = {
   sortWithin?: string
 }
 
+type Served<Row> = {
+  /** A list without end too, which a server function sorts, searches and filters. */
+  source: ServedRows<Row>
+  rows?: undefined
+  defaultSort: Sort
+}
+
 type Named =
   | {
       /** The page's heading. The table is the page then, and reaches to the foot of the window. */
@@ -67,7 +75,7 @@ type Named =
       label: string
     }
 
-type DataTableProps<Row> = (Whole<Row> | Endless<Row>) & Settings<Row>
+type DataTableProps<Row> = (Whole<Row> | Endless<Row> | Served<Row>) & Settings<Row>
 
 type Settings<Row> = Named & {
   columns: readonly DataColumn<Row>[]
@@ -117,7 +125,12 @@ function InMemory<Row extends TableRow>(props: DataTableProps<Row>) {
 type Viewed = { view: TableView }
 
 function WithRows<Row extends TableRow>(props: DataTableProps<Row> & Viewed) {
-  return props.source ? <OfBackend {...props} /> : <OfMemory {...props} />
+  if (!props.source) return <OfMemory {...props} />
+  return 'read' in props.source ? (
+    <OfServer {...(props as Served<Row> & Settings<Row> & Viewed)} />
+  ) : (
+    <OfBackend {...(props as Endless<Row> & Settings<Row> & Viewed)} />
+  )
 }
 
 const noFilters: readonly never[] = []
@@ -136,6 +149,11 @@ function OfBackend<Row extends TableRow>(props: Endless<Row> & Settings<Row> & V
   )
   const found = useRowsOfBackend(source, { columns: held, filters, view }, defaultSort, sortWithin)
   return <Table {...props} columns={held} found={found} />
+}
+
+function OfServer<Row extends TableRow>(props: Served<Row> & Settings<Row> & Viewed) {
+  const { source, columns, filters = noFilters, view, defaultSort } = props
+  return <Table {...props} found={useServedRows(source, { columns, filters, view }, defaultSort)} />
 }
 
 function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: FoundRows<Row> }) {

@@ -18,10 +18,11 @@ export interface CentreCall<Fields> extends Omit<FunctionCall<unknown>, 'input'>
 export interface CentreAction<Fields extends z.ZodType = z.ZodType, Reply extends object = object> {
   /**
    * The key of its section, for people who work for the whole company; its administrators have them all. `administrator`
-   * is for these alone: money and what names members.
+   * is for these alone: money and what names members. `any` is for whoever has one of the keys.
    */
   right:
     | 'administrator'
+    | 'any'
     | `manage_patron_app_${'global' | 'settings' | 'wallets' | 'orders' | 'notifications' | 'rollout'}`
   /** Franchisees get what is about their own stores. */
   openToFranchisees?: boolean

@@ -1,2 +1,12 @@
 /* Written by "npm run backend:types". */
+export { default as account_deletion_requests } from './accountDeletionRequests'
+export { default as app_review_credentials } from './appReviewCredentials'
+export { default as disable_app_review_credential } from './disableAppReviewCredential'
+export { default as ledger } from './ledger'
 export { default as overview } from './overview'
+export { default as save_settings } from './saveSettings'
+export { default as save_wallet_capabilities } from './saveWalletCapabilities'
+export { default as support_tickets } from './supportTickets'
+export { default as ticket_events } from './ticketEvents'
+export { default as wallet_topups } from './walletTopups'
+export { default as wallets } from './wallets'

@@ -10,3 +10,6 @@ export const GATEWAY: Gateway = {
   detail: 'Top-ups can’t be received yet.',
   missing: [],
 }
+
+/** It takes money, or tries out how that would be. */
+export const isReady = ({ status }: Gateway) => status === 'sandbox' || status === 'live'

@@ -3,7 +3,7 @@ import { Refusal, serverFunction } from '../runtime/define'
 import { refusalOf } from '../runtime/refusalOf'
 import type { CentreAction } from './action'
 import * as ACTIONS from './actions.list'
-import { scopeOf } from './scopeOf'
+import { scopeOf, standingOf } from './scopeOf'
 
 const byName: Record<string, CentreAction> = ACTIONS
 
@@ -14,7 +14,7 @@ export default serverFunction({
   async run({ input, ...call }) {
     const action = Object.hasOwn(ACTIONS, input.action) ? byName[input.action] : undefined
     if (!action) throw new Refusal(`Unknown action: ${input.action}`, { code: 'UNKNOWN_ACTION' })
-    const scope = await scopeOf(call.sql, input.customerId, action)
+    const scope = scopeOf(input.customerId, await standingOf(call.sql, input.customerId), action)
     const fields = action.fields.safeParse(input)
     if (!fields.success) throw new Refusal(fields.error.issues[0]!.message, { code: 'INVALID' })
     try {

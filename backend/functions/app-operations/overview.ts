@@ -2,7 +2,8 @@ import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
 import { jsonRows } from '../sync-terminal-data/rows'
 import { centreAction } from './action'
-import { GATEWAY } from './gateway'
+import { GATEWAY, isReady } from './gateway'
+import { whatMayBeAsked } from './whatMayBeAsked'
 
 type Ordering = Pick<
   Row<'branch_online_order_settings'>,
@@ -21,7 +22,7 @@ interface Overview {
 }
 
 export default centreAction({
-  right: 'manage_patron_app_global',
+  right: 'any',
   openToFranchisees: true,
   fields: z.object({}),
   async run({ sql, scope }) {
@@ -45,7 +46,14 @@ export default centreAction({
       [scope.customerId, scope.branchIds],
     )
     const { settings, branches, metrics } = overview!
-    return { settings, branches, metrics, gateway: GATEWAY, capabilities: capabilitiesOf(settings) }
+    return {
+      settings,
+      branches,
+      metrics,
+      gateway: GATEWAY,
+      capabilities: capabilitiesOf(settings),
+      mayAsk: await whatMayBeAsked(sql, scope.customerId),
+    }
   },
 })
 
@@ -54,7 +62,7 @@ function capabilitiesOf(settings: Overview['settings']) {
   const isOn = (name: keyof Row<'customer_app_settings'>) => settings?.[name] === true
   return {
     walletBalance: isOn('wallet_balance_enabled'),
-    walletTopups: isOn('wallet_topups_enabled') && GATEWAY.status !== 'not_configured',
+    walletTopups: isOn('wallet_topups_enabled') && isReady(GATEWAY),
     walletPaymentAuthorization: isOn('wallet_payment_authorization_enabled'),
     walletSupport: isOn('wallet_support_enabled'),
     supportTickets: isOn('support_tickets_enabled'),

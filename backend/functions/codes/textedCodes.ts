@@ -1,6 +1,6 @@
 import type { Sql } from '../../db/database'
 import { type FunctionCall, Refusal } from '../runtime/define'
-import { hex } from './secrets'
+import { newSalt, slowDigestOf } from './secrets'
 
 const LIFE_MINUTES = 10
 const TRIES = 5
@@ -11,16 +11,6 @@ const CODES_IN_A_ROW = 5
 const ROW_MINUTES = 15
 /** Whoever has the phone enters some of them. */
 const UNUSED_TO_ONE_PHONE = 20
-/** A million codes at some 20 ms each take hours; a code lives for minutes. */
-const HASH_ROUNDS = 100_000
-
-async function digestOf(code: string, salt: string): Promise<string> {
-  const encoder = new TextEncoder()
-  const key = await crypto.subtle.importKey('raw', encoder.encode(code), 'PBKDF2', false, ['deriveBits'])
-  const how = { name: 'PBKDF2', hash: 'SHA-256', salt: encoder.encode(salt), iterations: HASH_ROUNDS }
-  return hex(await crypto.subtle.deriveBits(how, key, 256))
-}
-
 function newCode(): string {
   // The largest multiple of a million that fits: beyond it some codes would come up more often.
   const limit = 4_294_000_000
@@ -51,11 +41,11 @@ export async function textCode(
 ): Promise<void> {
   await refuseTooMany(sql, purpose)
   const code = newCode()
-  const salt = hex(crypto.getRandomValues(new Uint8Array(16)))
+  const salt = newSalt()
   await sql.query(
     `insert into internal.texted_codes (purpose, phone, salt, digest, expires_at)
      values ($1, $2, $3, $4, now() + make_interval(mins => $5))`,
-    [purpose, phone, salt, await digestOf(code, salt), LIFE_MINUTES],
+    [purpose, phone, salt, await slowDigestOf(code, salt), LIFE_MINUTES],
   )
   await sendSms({
     to: phone,
@@ -114,7 +104,7 @@ export async function acceptCode(
   const sent = rows[0]
   if (!sent) throw new Refusal('This code has expired. Please ask for a new one.')
   if (sent.attempts > TRIES) throw new Refusal('Too many wrong codes. Please ask for a new one.')
-  if ((await digestOf(code, sent.salt)) !== sent.digest) {
+  if ((await slowDigestOf(code, sent.salt)) !== sent.digest) {
     throw new Refusal('This code is not right. Please check it and try again.')
   }
   await sql.query('update internal.texted_codes set used_at = now() where id = $1', [sent.id])

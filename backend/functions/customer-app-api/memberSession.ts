@@ -6,13 +6,18 @@ import { refusal } from './route'
 const LIFE_MINUTES = 60
 
 /** Answers the token of whoever has entered the code of a number. It opens what is his as a member, and nothing else. */
-export async function beginSession(sql: Sql, tenantId: string, phone: string): Promise<string> {
+export async function beginSession(
+  sql: Sql,
+  tenantId: string,
+  phone: string,
+  until?: string | null,
+): Promise<string> {
   const token = newSecret()
   await sql.query('delete from internal.member_sessions where expires_at < now()')
   await sql.query(
     `insert into internal.member_sessions (digest, tenant_id, phone, expires_at)
-     values ($1, $2, $3, now() + make_interval(mins => $4))`,
-    [await digestOf(token), tenantId, phone, LIFE_MINUTES],
+     values ($1, $2, $3, least(now() + make_interval(mins => $4), $5))`,
+    [await digestOf(token), tenantId, phone, LIFE_MINUTES, until ?? null],
   )
   return token
 }

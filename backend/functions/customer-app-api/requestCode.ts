@@ -3,6 +3,7 @@ import { southAfricanMobile } from '../../../src/shared/phone'
 import { textCode } from '../codes/textedCodes'
 import { countCode, purposeOf } from './memberCodes'
 import { openProgramme } from './programme'
+import { noteReviewRequest } from './reviewCredential'
 import { refusal, route } from './route'
 
 /** The answer is the same for members and strangers: it tells nobody whose number is known here. */
@@ -15,7 +16,9 @@ export default route({
     if (!phone) throw refusal(400, 'invalid_number', 'Enter a valid South African mobile number')
     const { tenantId } = await openProgramme(sql, fields.tenant)
     const challengeId = await countCode(sql, { phone, address, tenant_id: tenantId })
-    await textCode(call, purposeOf(tenantId, phone), phone)
+    if (!(await noteReviewRequest(sql, tenantId, phone))) {
+      await textCode(call, purposeOf(tenantId, phone), phone)
+    }
     return { challengeId }
   },
 })

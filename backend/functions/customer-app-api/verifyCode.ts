@@ -4,6 +4,7 @@ import { noteEntered, purposeOf } from './memberCodes'
 import { profileOf } from './memberProfile'
 import { beginSession } from './memberSession'
 import { openProgramme } from './programme'
+import { acceptReviewCode, openReview } from './reviewCredential'
 import { refusal, route } from './route'
 
 /** Makes nobody a member yet: that takes a name and his word to the terms. */
@@ -18,9 +19,12 @@ export default route({
     )
     const phone = rows[0]?.phone
     if (!phone) throw refusal(400, 'code_expired', 'This code has expired. Please ask for a new one.')
-    await acceptCode(call, purposeOf(tenantId, phone), phone, fields.code.trim())
+    const code = fields.code.trim()
+    const review = await openReview(sql, tenantId, phone)
+    if (review) await acceptReviewCode(call, review, code)
+    else await acceptCode(call, purposeOf(tenantId, phone), phone, code)
     await noteEntered(sql, tenantId, phone)
     const profile = await profileOf(sql, tenantId, phone)
-    return { accessToken: await beginSession(sql, tenantId, phone), profile }
+    return { accessToken: await beginSession(sql, tenantId, phone, review?.validUntil), profile }
   },
 })

@@ -17,6 +17,9 @@ const SECTIONS = CENTRE_SECTIONS.map(({ load, ...section }) => ({
   Content: loadedOnDemand(load),
 }))
 
+/** On a phone the later tabs lie beside the screen. */
+const bringIntoView = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'center' })
+
 /** What a company does with the app of its members. */
 export default function AppOperationsCentre({ section = 'overview' }: { section?: string }) {
   const customerId = usePortalContext().context.tenantId ?? ''
@@ -45,6 +48,7 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
   }
   if (!data) return <PageSkeleton />
   const open = SECTIONS.find((each) => each.section === section) ?? SECTIONS[0]!
+  const isAllowed = ({ asks }: { asks?: string }) => !asks || data.mayAsk.includes(asks)
   return (
     <>
       <PageHeader
@@ -62,15 +66,26 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
         className="shrink-0 print:hidden"
       >
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-          {SECTIONS.map((each) => (
-            <TabsTrigger key={each.section} value={each.section}>
+          {SECTIONS.filter(isAllowed).map((each) => (
+            <TabsTrigger
+              key={each.section}
+              value={each.section}
+              ref={each === open ? bringIntoView : undefined}
+            >
               {each.label}
             </TabsTrigger>
           ))}
         </TabsList>
       </Tabs>
       <Suspense fallback={<PageSkeleton />}>
-        <open.Content key={customerId} customerId={customerId} overview={data} />
+        {isAllowed(open) ? (
+          <open.Content key={customerId} customerId={customerId} overview={data} />
+        ) : (
+          <EmptyState
+            title={`${open.label} unavailable`}
+            description="You do not have permission to view this part of the app operations."
+          />
+        )}
       </Suspense>
     </>
   )

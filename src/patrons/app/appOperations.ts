@@ -1,5 +1,6 @@
 import { callServerFunction } from '@/core/serverFunctions'
 import type { z } from '@/shared/zod'
+import type { ServedRows, WantedPage } from '@/ui/dataTable/servedRows'
 import type * as Actions from '../../../backend/functions/app-operations/actions.list'
 
 export type CentreActionName = keyof typeof Actions
@@ -28,3 +29,24 @@ export const centreKey = (action: CentreActionName, customerId: string, ...more:
   customerId,
   ...more,
 ]
+
+type ListName = {
+  [Name in CentreActionName]: WantedPage extends CentreFields<Name>
+    ? CentreReply<Name> extends { total: number }
+      ? Name
+      : never
+    : never
+}[CentreActionName]
+
+/** A list of the centre, for a `DataTable`. */
+export const centreList = <Name extends ListName, Row>(
+  action: Name,
+  customerId: string,
+  rowsOf: (reply: CentreReply<Name>) => readonly Row[],
+): ServedRows<Row> => ({
+  queryKey: centreKey(action, customerId),
+  async read(wanted) {
+    const reply = await invokeAppOperations(action, customerId, wanted as CentreFields<Name>)
+    return { rows: rowsOf(reply), total: (reply as { total: number }).total }
+  },
+})

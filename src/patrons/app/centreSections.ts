@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { CentreReply } from './appOperations'
+import type { CentreActionName, CentreReply } from './appOperations'
 
 export interface CentreProps {
   customerId: string
@@ -9,6 +9,8 @@ export interface CentreProps {
 export interface CentreSection {
   section: string
   label: string
+  /** What it reads first. Whoever may not ask for that doesn't see the tab. */
+  asks?: CentreActionName
   load: () => Promise<{ default: (props: CentreProps) => ReactNode }>
 }
 
@@ -16,4 +18,9 @@ export interface CentreSection {
 // biome-ignore format: one line for each, which git joins when several people add one.
 export const CENTRE_SECTIONS: readonly CentreSection[] = [
   { section: 'overview', label: 'Overview', load: () => import('./OverviewSection') },
+  { section: 'wallets', label: 'Wallets', asks: 'wallets', load: () => import('./WalletsSection') },
+  { section: 'ledger', label: 'Wallet Ledger', asks: 'ledger', load: () => import('./WalletLedgerSection') },
+  { section: 'support', label: 'Member Help', asks: 'support_tickets', load: () => import('./MemberHelpSection') },
+  { section: 'settings', label: 'App Settings', asks: 'app_review_credentials', load: () => import('./AppSettingsSection') },
+  { section: 'branches', label: 'Branch Readiness', load: () => import('./BranchReadinessSection') },
 ]

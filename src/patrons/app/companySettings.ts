@@ -1,0 +1,68 @@
+import { z } from '@/shared/zod'
+import type { RecordChange } from '@/ui/record/useRecordForm'
+import { type CentreFields, invokeAppOperations } from './appOperations'
+import { isEmailAddress, isHexColour, isWebAddress } from './settingRules'
+
+const optional = (isRight: (text: string) => boolean, message: string) =>
+  z.string().check(z.refine((text) => !text.trim() || isRight(text.trim()), message))
+const address = optional(isWebAddress, 'An address begins with https://')
+const colour = optional(isHexColour, 'Write a colour as #3b82f6')
+
+const configuration = z.object({
+  app_display_name: z.string(),
+  logo_url: address,
+  splash_image_url: address,
+  primary_color: colour,
+  accent_color: colour,
+  terms_url: address,
+  privacy_url: address,
+  support_email: optional(isEmailAddress, 'This is no e-mail address'),
+  support_phone: z.string(),
+  app_description: z.string(),
+  app_status: z.string(),
+  loyalty_enabled: z.boolean(),
+  online_ordering_enabled: z.boolean(),
+  push_notifications_enabled: z.boolean(),
+  dependent_profiles_enabled: z.boolean(),
+  qr_member_code_enabled: z.boolean(),
+})
+
+const features = z.object({
+  wallet_balance_enabled: z.boolean(),
+  wallet_topups_enabled: z.boolean(),
+  wallet_payment_authorization_enabled: z.boolean(),
+  wallet_support_enabled: z.boolean(),
+  support_tickets_enabled: z.boolean(),
+  community_enabled: z.boolean(),
+  marketing_push_enabled: z.boolean(),
+  wallet_topup_min_cents: z.nullable(z.number()),
+  wallet_topup_max_cents: z.nullable(z.number()),
+  wallet_topup_daily_cap_cents: z.nullable(z.number()),
+})
+
+export const companySettingsSchema = z.extend(configuration, features.shape)
+
+type Change = RecordChange<z.output<typeof companySettingsSchema>>
+
+/** Two people may change settings at once, and only administrators what members do with their money. */
+export const saveCompanySettings =
+  (customerId: string) =>
+  async ({ changes }: Pick<Change, 'changes'>): Promise<void> => {
+    const isFeature = ([name]: [string, unknown]) => name in features.shape
+    const changed = Object.entries(changes)
+    const switches = changed.filter(isFeature)
+    const rest = changed.filter((each) => !isFeature(each))
+    if (switches.length > 0) {
+      const patch: CentreFields<'save_wallet_capabilities'>['patch'] = Object.fromEntries(switches)
+      await invokeAppOperations('save_wallet_capabilities', customerId, { patch })
+    }
+    if (rest.length > 0) {
+      const patch: CentreFields<'save_settings'>['patch'] = Object.fromEntries(rest)
+      await invokeAppOperations('save_settings', customerId, { patch })
+    }
+  }
+
+export const savedText = (_: unknown, { changes }: Pick<Change, 'changes'>) =>
+  Object.keys(changes).every((name) => name in features.shape)
+    ? 'Wallet & member features saved'
+    : 'App settings saved'

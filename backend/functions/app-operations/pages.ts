@@ -27,8 +27,11 @@ export const pageFields = z.object({
 })
 
 interface List {
-  /** A query whose $1 is the company. Its rows have an id. */
+  /** A query whose $1 is the company, followed by `params`. Its rows have an id. */
   rows: string
+  params?: readonly unknown[]
+  /** A column with amounts that are added up, over all pages. */
+  summed?: string
   /** What people may sort and filter by. None of them is ever missing. */
   columns: readonly string[]
   /** The condition for rows that are searched for, by where the text stands among the parameters. */
@@ -45,10 +48,10 @@ export const anywhereIn =
 export async function readPage<Row extends { id: string }>(
   sql: Sql,
   { customerId }: Pick<Scope, 'customerId'>,
-  { rows, columns, search: searchedBy }: List,
+  { rows, params: more = [], columns, search: searchedBy, summed }: List,
   { search, filters, sort, skip, limit }: z.output<typeof pageFields>,
-): Promise<{ rows: Row[]; total: number }> {
-  const params: unknown[] = [customerId]
+): Promise<{ rows: Row[]; total: number; sum: number }> {
+  const params: unknown[] = [customerId, ...more]
   const given = (value: unknown) => `$${params.push(value)}`
   const named = (key: string) => {
     if (columns.includes(key)) return `"${key}"`
@@ -61,8 +64,9 @@ export async function readPage<Row extends { id: string }>(
   ])
   if (search.trim()) conditions.push(`(${searchedBy(given(search.trim().toLowerCase()))})`)
   const found = `from (${rows}) as list ${conditions.length ? `where ${conditions.join(' and ')}` : ''}`
-  const { rows: counted } = await sql.query<{ total: number }>(
-    `select count(*)::int as total ${found}`,
+  const [counted] = await jsonRows<{ total: number; sum: number }>(
+    sql,
+    `select count(*) as total, ${summed ? `coalesce(sum("${summed}"), 0)` : 0} as sum ${found}`,
     params,
   )
   const page = await jsonRows<Row>(
@@ -71,5 +75,5 @@ export async function readPage<Row extends { id: string }>(
      limit ${given(limit)} offset ${given(skip)}`,
     params,
   )
-  return { rows: page, total: counted[0]!.total }
+  return { rows: page, ...counted! }
 }

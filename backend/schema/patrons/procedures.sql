@@ -203,6 +203,7 @@ begin
   select * into _sale from sales where id = _sale_id for no key update;
   perform internal.follow_client_sale(_sale, _tenant_id);
   if _sale.patron_id is null then
+    perform internal.note_redemptions(_sale, _tenant_id);
     return;
   end if;
   _reason := case
@@ -239,6 +240,7 @@ begin
     insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)
     values (_charge.account_id, 'payment', -_charge.excess, 'back_chg_' || _sale.client_sale_id, _reason);
   end if;
+  perform internal.note_redemptions(_sale, _tenant_id);
 end $$;
 
 -- Managers correct what members have; sales earn their points through the server. The page makes the id: after a lost answer

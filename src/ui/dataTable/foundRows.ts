@@ -41,7 +41,10 @@ type Narrowing<Row> = {
   view: TableView
 }
 
-export function chosenFilters<Row>({ filters, view }: Pick<Narrowing<Row>, 'filters' | 'view'>) {
+export function chosenFilters<Row>({
+  filters,
+  view,
+}: Pick<Narrowing<Row>, 'filters'> & { view: Pick<TableView, 'valuesOf'> }) {
   return filters
     .map((filter): ChosenFilter<Row> => ({ filter, values: view.valuesOf(filter.key) }))
     .filter(({ values }) => values.length > 0)

@@ -20,6 +20,19 @@ export type ServedRows<Row> = {
   read: (wanted: WantedPage) => Promise<{ rows: readonly Row[]; total: number }>
 }
 
+/** What a list is narrowed to, also for figures and files beside it. */
+export const narrowedTo = <Row>(
+  filters: readonly DataFilter<Row>[],
+  view: Pick<TableView, 'search' | 'valuesOf'>,
+): Pick<WantedPage, 'search' | 'filters'> => ({
+  search: view.search.trim(),
+  filters: chosenFilters({ filters, view }).map(({ filter: { key, kind }, values }) => {
+    if (kind === 'choice') return { key, values: [...values] }
+    const { from, before } = momentsOf(values)
+    return { key, from: from || undefined, before: before || undefined }
+  }),
+})
+
 /** A list opens with what a screen holds; who scrolls on wants more at a time. */
 const FIRST_ROWS = 100
 const NEXT_ROWS = 500
@@ -29,15 +42,10 @@ export function useServedRows<Row extends TableRow>(
   given: { columns: readonly DataColumn<Row>[]; filters: readonly DataFilter<Row>[]; view: TableView },
   defaultSort: Sort,
 ): FoundRows<Row> {
-  const { columns, view } = given
+  const { columns, filters, view } = given
   const isSortable = columns.some(({ key, sortable }) => key === view.sort?.key && sortable !== false)
   const wanted = {
-    search: view.search.trim(),
-    filters: chosenFilters(given).map(({ filter: { key, kind }, values }) => {
-      if (kind === 'choice') return { key, values: [...values] }
-      const { from, before } = momentsOf(values)
-      return { key, from: from || undefined, before: before || undefined }
-    }),
+    ...narrowedTo(filters, view),
     // An address can name any column.
     sort: isSortable && view.sort ? view.sort : defaultSort,
   }

@@ -1,5 +1,6 @@
 import type { Database } from './db/database'
 import { sendDueReports } from './reportMails/sendDueReports'
+import { sendDueStatements } from './settlementMails/sendDueStatements'
 
 /*
  * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
@@ -20,6 +21,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { procedure: 'internal.delete_given_up_company', everyMinutes: 60 },
   // Whoever tries a schedule waits for its mail.
   { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
+  { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },
 ]
 
 const MINUTE_MS = 60_000

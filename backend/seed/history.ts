@@ -3,7 +3,7 @@ import { vatWithin } from '../../src/shared/prices'
 import { hasSerials, isSoldAt, isWeighed, priceAt, SEEDED_PRODUCTS, type SeededProduct } from './catalogue'
 import { RESTAURANT, type SeededBranch, SHOP } from './company'
 import { MODIFIER_GROUPS, type SeededChoice } from './modifiers'
-import { ACCOUNT_HOLDER, SEEDED_PATRONS, type SeededPatron } from './patrons'
+import { ACCOUNT_HOLDER, SEEDED_PATRONS, type SeededPatron, WALLET_HOLDER } from './patrons'
 import { type SeededPerson, staffOf } from './people'
 import { idOf, pick, randomFrom } from './rows'
 import { terminalsOf } from './terminals'
@@ -117,6 +117,7 @@ function makeSale(random: Random, branch: SeededBranch, dayOffset: number, place
 
   const patron = random() < 0.25 ? pick(random, SEEDED_PATRONS) : undefined
   const table = isRestaurant && random() < 0.7 ? String(1 + Math.floor(random() * 10)) : undefined
+  const payments = payFor(random, totals.total, Boolean(table), patron === ACCOUNT_HOLDER && isRestaurant)
   return {
     id,
     branch,
@@ -128,8 +129,16 @@ function makeSale(random: Random, branch: SeededBranch, dayOffset: number, place
     table,
     lines,
     ...totals,
-    payments: payFor(random, totals.total, Boolean(table), patron === ACCOUNT_HOLDER && isRestaurant),
+    payments: patron && dayOffset > -18 ? throughApp(payments, patron, isRestaurant && !table) : payments,
   }
+}
+
+/** One member has a wallet, and others order in the app and pay there. */
+function throughApp(payments: Payment[], patron: SeededPatron, isCollected: boolean): Payment[] {
+  const [{ method, amount, tip }] = payments as [Payment]
+  if (payments.length > 1 || tip) return payments
+  if (patron === WALLET_HOLDER) return amount < 250 ? [{ method: 'wallet', amount }] : payments
+  return isCollected && method === 'card' ? [{ method: 'paid_online', amount }] : payments
 }
 
 /** The money goes out through the till as a sale below zero; the goods came back with the refund itself. */

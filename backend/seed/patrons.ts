@@ -36,7 +36,7 @@ export const SEEDED_PATRONS: SeededPatron[] = NAMES.map((name, index) => ({
 export const ACCOUNT_HOLDER = SEEDED_PATRONS[1]!
 export const HOUSE_ACCOUNT_ID = idOf('house account', ACCOUNT_HOLDER.name)
 
-const WALLET_HOLDER = SEEDED_PATRONS[0]!
+export const WALLET_HOLDER = SEEDED_PATRONS[0]!
 
 export async function seedPatrons(sql: Sql): Promise<void> {
   await insertRows(sql, 'loyalty_settings', [

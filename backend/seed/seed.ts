@@ -1,5 +1,6 @@
 import { hashPassword } from '../auth/passwords'
 import type { Sql } from '../db/database'
+import { seedAppPayments } from './appPayments'
 import { seedAppReview } from './appReview'
 import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
@@ -50,6 +51,7 @@ export async function seed(sql: Sql): Promise<void> {
   const history = makeHistory()
   await seedCashUps(sql, history.sales)
   await seedSales(sql, history)
+  await seedAppPayments(sql)
   await seedStockHistory(sql)
   await settlePatrons(sql)
   await seedDayEnds(sql, history.sales)

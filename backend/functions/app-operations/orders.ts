@@ -40,7 +40,16 @@ export default centreAction({
           from patron_app_orders as placed join branches on branches.id = branch_id
           where placed.customer_id = $1 and ($2::uuid[] is null or branch_id = any ($2))`,
         params: [scope.branchIds],
-        columns: ['branch_id', 'branch_name', 'order_number', 'state', 'payment_state', 'total', 'wanted_at', 'created_at'],
+        columns: [
+          'branch_id',
+          'branch_name',
+          'order_number',
+          'state',
+          'payment_state',
+          'total',
+          'wanted_at',
+          'created_at',
+        ],
         search: anywhereIn(`concat_ws(' ', order_number, branch_name, state, payment_state)`),
         summed: 'total',
       },

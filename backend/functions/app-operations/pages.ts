@@ -4,6 +4,13 @@ import { Refusal } from '../runtime/define'
 import { jsonRows } from '../sync-terminal-data/rows'
 import type { Scope } from './action'
 
+/** How a list is sorted, unless somebody asks for another order. */
+export function highestFirst(key: string) {
+  return z
+    .object({ key: z.string(), direction: z.enum(['asc', 'desc']) })
+    .default({ key, direction: 'desc' })
+}
+
 /** Which part of a list somebody looks at. Without any of it, the newest rows. */
 export const pageFields = z.object({
   search: z.string().max(200).default(''),
@@ -19,9 +26,7 @@ export const pageFields = z.object({
     )
     .max(20)
     .default([]),
-  sort: z
-    .object({ key: z.string(), direction: z.enum(['asc', 'desc']) })
-    .default({ key: 'created_at', direction: 'desc' }),
+  sort: highestFirst('created_at'),
   skip: z.number().int().min(0).default(0),
   limit: z.number().int().min(1).max(1000).default(200),
 })

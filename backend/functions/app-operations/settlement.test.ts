@@ -97,16 +97,28 @@ async function order(payment_state: string, total: number, more: object = {}) {
     id,
     total,
   )
-  const body = { orderId: id, action: 'accept', requestId: randomUUID(), terminalAuth: shop.identity, ...more }
+  const body = {
+    orderId: id,
+    action: 'accept',
+    requestId: randomUUID(),
+    terminalAuth: shop.identity,
+    ...more,
+  }
   const { data } = await shop.client.functions.invoke('external-order-action', { body })
   return { id, saleId: data.saleId as string }
 }
 
 it('owes each store what members have spent there of head office’s money, less what went back and the fees', async () => {
-  expect(await ask('save_settlement_settings', { patch: { fee_percent: 2.5, fee_fixed: 1 } })).toEqual({ ok: true })
+  expect(await ask('save_settlement_settings', { patch: { fee_percent: 2.5, fee_fixed: 1 } })).toEqual({
+    ok: true,
+  })
   const first = await payByWallet(120)
   const second = await payByWallet(50, 30)
   expect((await settled()).totals).toMatchObject({ gross: 0, transactions: 0 })
+  // Its till had no line for a week, and its store was paid for that week meanwhile.
+  await rows(
+    `update patron_wallet_transactions set created_at = now() - interval '8 days' where amount = -120`,
+  )
   await first.send()
   const { saleId } = await second.send()
 
@@ -140,11 +152,87 @@ it('owes each store what members have spent there of head office’s money, less
     net_payable: 240.75,
     patrons: 1,
   })
-  expect(branches).toMatchObject([{ branch_id: shop.tenant.branchId, fee_percent_amount: 6.25, fee_fixed_amount: 3 }])
+  expect(branches).toMatchObject([
+    { branch_id: shop.tenant.branchId, fee_percent_amount: 6.25, fee_fixed_amount: 3 },
+  ])
   const page = { ...TODAY, to: new Date().toISOString(), sort: { key: 'amount', direction: 'asc' } }
   const { lines } = await ask('settlement_lines', { ...page, search: '1234567' })
   expect(lines.map(({ amount }: { amount: number }) => amount)).toEqual([-50, 80, 100, 120])
   expect((await ask('settlement_members', page)).members).toMatchObject([
     { patron_name: 'Thandi Nkosi', amount: 250, count: 3 },
   ])
+})
+
+it('follows what is voided, what a voucher of a closed wallet pays for, and orders that no till could take', async () => {
+  const { saleId } = await (await payByWallet(70)).send()
+  await rows(`update sales set payment_status = 'voided' where id = $1`, saleId)
+  expect((await settled()).totals).toMatchObject({ gross: 0 })
+
+  const [voucher] = await rows<{ id: string; code: string }>(
+    `with voucher as (
+       insert into refund_vouchers (tenant_id, voucher_code, original_amount, remaining_balance)
+       values ($1, internal.new_voucher_code(), 45.99, 45.99) returning id, voucher_code as code
+     ), link as (insert into internal.voucher_links (digest, voucher_id) select id::text, id from voucher)
+     select * from voucher`,
+    shop.tenant.id,
+  )
+  async function spend(code: string, amount: number) {
+    const found = await shop.ask('lookup_refund_voucher', { code })
+    const redemptionId = randomUUID()
+    const { remainderVoucher } = await shop.ask('redeem_refund_voucher', {
+      voucherId: found.voucher.id,
+      redemptionId,
+      amountToApply: amount,
+      createRemainder: true,
+    })
+    const bought = await sell([amount], 'voucher', { redemption_ids: [redemptionId] } as never)
+    expect(await bought.send()).toMatchObject({ ok: true })
+    return remainderVoucher
+  }
+  const rest = await spend(voucher!.code, 20)
+  await spend(rest!.voucher_code, 25.99)
+  expect((await settled()).totals).toMatchObject({ wallet_amount: 45.99, gross: 45.99 })
+
+  await rows(`update products set name = 'Lemonade', sku = 'L' where id = $1`, shop.cola)
+  const { id } = await order('paid', 80)
+  expect((await settled()).totals).toMatchObject({ order_amount: 0 })
+  await rows(`update external_orders set state = 'collected' where id = $1`, id)
+  expect((await settled()).totals).toMatchObject({ order_amount: 80, gross: 125.99 })
+})
+
+it('shows a franchisee his own stores, and lets administrators alone set the fee', async () => {
+  const { id: tenantId, branchId } = shop.tenant
+  const [other] = await rows<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Far away', $2) returning id`,
+    tenantId,
+    randomUUID().slice(0, 8),
+  )
+  await rows(
+    `insert into external_orders (customer_id, branch_id, source, state, payment_state, sale_handoff_status, total)
+     select $1, store, 'customer_app', 'collected', 'paid', 'blocked', 10 from unnest($2::uuid[]) as store`,
+    tenantId,
+    [branchId, other!.id],
+  )
+  const franchisee = await newPerson(backend, 'franchisee_admin', { tenantId, branchId })
+  const period = { ...TODAY, to: new Date().toISOString() }
+  expect((await ask('settlement', period)).totals).toMatchObject({ gross: 20 })
+  expect(await ask('settlement', period, franchisee)).toMatchObject({
+    totals: { gross: 10 },
+    branches: [{ branch_id: branchId }],
+    allBranches: [{ id: branchId }],
+  })
+  expect((await ask('settlement_lines', period, franchisee)).total).toBe(1)
+  expect(await ask('orders', {}, franchisee)).toMatchObject({ total: 1, sum: 10 })
+  const refused = { ok: false, code: 'FORBIDDEN' }
+  expect(await ask('settlement', { ...period, branchId: other!.id }, franchisee)).toMatchObject(refused)
+
+  const bookkeeper = await newPerson(backend, 'brand_manager', { tenantId })
+  await rows(
+    `insert into user_permissions (user_id, permission) values ($1, 'manage_patron_app_wallets')`,
+    bookkeeper.id,
+  )
+  expect((await ask('settlement', period, bookkeeper)).totals).toMatchObject({ gross: 20 })
+  const patch = { fee_percent: 100.5 }
+  expect(await ask('save_settlement_settings', { patch }, bookkeeper)).toMatchObject(refused)
+  expect(await ask('save_settlement_settings', { patch })).toMatchObject({ ok: false, code: 'INVALID' })
 })

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { centreAction } from './action'
-import { anywhereIn, pageFields, readPage } from './pages'
+import { anywhereIn, highestFirst, pageFields, readPage } from './pages'
 import { periodFields, settledPeriod } from './settledPeriod'
 
 export interface SettlementLine {
@@ -30,7 +30,7 @@ export const LINES = `select paid.id, paid.branch_id, patron_id, coalesce(branch
 export default centreAction({
   right: 'manage_patron_app_wallets',
   openToFranchisees: true,
-  fields: z.object({ ...pageFields.shape, ...periodFields.shape }),
+  fields: z.object({ ...pageFields.shape, ...periodFields.shape, sort: highestFirst('occurred_at') }),
   async run({ sql, scope, fields }) {
     const { branchIds, from, before } = settledPeriod(scope, fields)
     const { rows, total } = await readPage<SettlementLine>(

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { centreAction } from './action'
-import { anywhereIn, pageFields, readPage } from './pages'
+import { anywhereIn, highestFirst, pageFields, readPage } from './pages'
 import { periodFields, settledPeriod } from './settledPeriod'
 import { LINES } from './settlementLines'
 
@@ -18,7 +18,7 @@ interface Redeemer {
 export default centreAction({
   right: 'manage_patron_app_wallets',
   openToFranchisees: true,
-  fields: z.object({ ...pageFields.shape, ...periodFields.shape }),
+  fields: z.object({ ...pageFields.shape, ...periodFields.shape, sort: highestFirst('amount') }),
   async run({ sql, scope, fields }) {
     const { branchIds, from, before } = settledPeriod(scope, fields)
     const { rows, total } = await readPage<Redeemer>(

@@ -31,7 +31,7 @@ export const centreKey = (action: CentreActionName, customerId: string, ...more:
 ]
 
 type ListName = {
-  [Name in CentreActionName]: WantedPage extends CentreFields<Name>
+  [Name in CentreActionName]: CentreFields<Name> extends Partial<WantedPage>
     ? CentreReply<Name> extends { total: number }
       ? Name
       : never
@@ -43,10 +43,13 @@ export const centreList = <Name extends ListName, Row>(
   action: Name,
   customerId: string,
   rowsOf: (reply: CentreReply<Name>) => readonly Row[],
+  /** What the action takes besides: whose rows, or of when. */
+  more: Partial<CentreFields<Name>> = {},
 ): ServedRows<Row> => ({
-  queryKey: centreKey(action, customerId),
+  queryKey: centreKey(action, customerId, more),
   async read(wanted) {
-    const reply = await invokeAppOperations(action, customerId, wanted as CentreFields<Name>)
+    const fields = { ...more, ...wanted } as unknown as CentreFields<Name>
+    const reply = await invokeAppOperations(action, customerId, fields)
     return { rows: rowsOf(reply), total: (reply as { total: number }).total }
   },
 })

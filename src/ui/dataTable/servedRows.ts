@@ -33,6 +33,8 @@ export const narrowedTo = <Row>(
   }),
 })
 
+type ReadingOn = { most?: number; onProgress?: (rows: number) => void; signal?: AbortSignal }
+
 /** A list opens with what a screen holds; who scrolls on wants more at a time. */
 const FIRST_ROWS = 100
 const NEXT_ROWS = 500
@@ -71,23 +73,6 @@ export function useServedRows<Row extends TableRow>(
     [pages.data],
   )
 
-  async function readOn(
-    most = Number.POSITIVE_INFINITY,
-    onProgress?: (rows: number) => void,
-    signal?: AbortSignal,
-  ) {
-    const found: Row[] = []
-    for (let total = 1; found.length < Math.min(total, most); ) {
-      signal?.throwIfAborted()
-      const page = await read({ ...wanted, skip: found.length, limit: NEXT_ROWS })
-      if (page.rows.length === 0) break
-      found.push(...page.rows)
-      total = page.total
-      onProgress?.(found.length)
-    }
-    return unique(found).slice(0, most)
-  }
-
   return {
     rows,
     list,
@@ -104,9 +89,27 @@ export function useServedRows<Row extends TableRow>(
           failed: pages.isFetchNextPageError,
         }
       : undefined,
-    readAll: (onProgress, signal) => readOn(undefined, onProgress, signal),
-    readFirst: (most) => readOn(most),
+    readAll: (onProgress, signal) => readServedRows(read, wanted, { onProgress, signal }),
+    readFirst: (most) => readServedRows(read, wanted, { most }),
   }
+}
+
+/** Page by page, all that was found or the first of it. */
+export async function readServedRows<Row extends TableRow>(
+  read: ServedRows<Row>['read'],
+  wanted: Omit<WantedPage, 'skip' | 'limit'>,
+  { most = Number.POSITIVE_INFINITY, onProgress, signal }: ReadingOn = {},
+): Promise<readonly Row[]> {
+  const found: Row[] = []
+  for (let total = 1; found.length < Math.min(total, most); ) {
+    signal?.throwIfAborted()
+    const page = await read({ ...wanted, skip: found.length, limit: NEXT_ROWS })
+    if (page.rows.length === 0) break
+    found.push(...page.rows)
+    total = page.total
+    onProgress?.(found.length)
+  }
+  return unique(found).slice(0, most)
 }
 
 const unique = <Row extends TableRow>(rows: readonly Row[]): readonly Row[] => [

@@ -6,9 +6,7 @@ import type { Scope } from './action'
 
 /** How a list is sorted, unless somebody asks for another order. */
 export function highestFirst(key: string) {
-  return z
-    .object({ key: z.string(), direction: z.enum(['asc', 'desc']) })
-    .default({ key, direction: 'desc' })
+  return z.object({ key: z.string(), direction: z.enum(['asc', 'desc']) }).default({ key, direction: 'desc' })
 }
 
 /** Which part of a list somebody looks at. Without any of it, the newest rows. */

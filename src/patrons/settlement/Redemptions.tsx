@@ -26,7 +26,13 @@ const LINES: DataColumn<SettlementLine>[] = [
     searchable: true,
     cell: ({ branch_name }) => branch_name || 'Unassigned',
   },
-  { key: 'occurred_at', header: 'When', width: 180, cell: ({ occurred_at }) => dateTime(occurred_at) },
+  {
+    key: 'occurred_at',
+    header: 'When',
+    width: 180,
+    hideOnPhone: true,
+    cell: ({ occurred_at }) => dateTime(occurred_at),
+  },
   { key: 'kind', header: 'Type', width: 110, hideOnPhone: true, cell: ({ kind }) => KIND_LABELS[kind] },
   {
     key: 'patron_name',

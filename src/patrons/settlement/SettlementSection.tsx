@@ -45,7 +45,7 @@ const STORES: DataColumn<Store>[] = [
     key: 'wallet_amount',
     header: 'Wallet redeemed',
     numeric: true,
-    width: 160,
+    width: 150,
     hideOnPhone: true,
     cell: (store) => paid(store.wallet_amount, store.wallet_count),
   },
@@ -53,16 +53,23 @@ const STORES: DataColumn<Store>[] = [
     key: 'order_amount',
     header: 'Prepaid app orders',
     numeric: true,
-    width: 170,
+    width: 160,
     hideOnPhone: true,
     cell: (store) => paid(store.order_amount, store.order_count),
   },
-  { key: 'gross', header: 'Gross', numeric: true, width: 130, cell: ({ gross }) => money(gross) },
+  {
+    key: 'gross',
+    header: 'Gross',
+    numeric: true,
+    width: 110,
+    hideOnPhone: true,
+    cell: ({ gross }) => money(gross),
+  },
   {
     key: 'fee_total',
     header: 'Fees',
     numeric: true,
-    width: 120,
+    width: 90,
     hideOnPhone: true,
     cell: ({ fee_total }) => <span className="text-destructive">{money(-fee_total)}</span>,
   },
@@ -70,13 +77,13 @@ const STORES: DataColumn<Store>[] = [
     key: 'net_payable',
     header: 'Net payable',
     numeric: true,
-    width: 130,
+    width: 115,
     cell: ({ net_payable }) => <strong>{money(net_payable)}</strong>,
   },
   {
     key: 'branch_email',
     header: 'Statement email',
-    width: 220,
+    width: 228,
     hideOnPhone: true,
     cell: ({ branch_email }) => branch_email || <State needs="soon">No email set</State>,
   },
@@ -91,7 +98,7 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
     to: endOfTradingDayIso(to),
     branchId: branchId || null,
   }
-  const { data, error, refetch } = useQuery({
+  const { data, error, isPlaceholderData, refetch } = useQuery({
     queryKey: centreKey('settlement', customerId, period),
     queryFn: () => invokeAppOperations('settlement', customerId, period),
     placeholderData: keepPreviousData,
@@ -140,20 +147,21 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
       <Section
         title="Settlement by store"
         note="Who redeemed what, at which store, and what the store gets paid after fees."
-        action={
-          <Actions
-            customerId={customerId}
-            mayAsk={overview.mayAsk}
-            period={period}
-            file={{ from, to, settlement: data }}
-          />
-        }
       >
         <DataTable
           label="Settlement by store"
           name="stores"
           rows={stores}
           columns={STORES}
+          toolbar={
+            <Actions
+              customerId={customerId}
+              mayAsk={overview.mayAsk}
+              period={period}
+              file={{ from, to, settlement: data }}
+              isWaiting={isPlaceholderData}
+            />
+          }
           empty={{ title: 'No redemptions in this period.' }}
         />
       </Section>
@@ -180,9 +188,11 @@ interface ActionsProps {
   mayAsk: readonly string[]
   period: { from: string; to: string; branchId: string | null }
   file: Omit<SettlementFile, 'lines'>
+  /** The figures are still those of another period or store. */
+  isWaiting: boolean
 }
 
-function Actions({ customerId, mayAsk, period, file }: ActionsProps) {
+function Actions({ customerId, mayAsk, period, file, isWaiting }: ActionsProps) {
   const [isEditing, setEditing] = useState(false)
   const { settlement } = file
   const { settings, branches } = settlement
@@ -214,7 +224,7 @@ function Actions({ customerId, mayAsk, period, file }: ActionsProps) {
       })
     },
   })
-  const isEmpty = branches.length === 0
+  const isIdle = branches.length > 0 && !isWaiting
 
   async function send() {
     const isAgreed = await confirm({
@@ -226,7 +236,7 @@ function Actions({ customerId, mayAsk, period, file }: ActionsProps) {
   }
 
   return (
-    <div className="flex flex-wrap justify-end gap-2 print:hidden">
+    <div className="flex flex-wrap gap-2 print:hidden">
       {mayAsk.includes('save_settlement_settings') && (
         <>
           <Button size="sm" variant="outline" onClick={() => setEditing(true)}>
@@ -241,14 +251,14 @@ function Actions({ customerId, mayAsk, period, file }: ActionsProps) {
         </>
       )}
       {mayAsk.includes('send_settlement_statements') && (
-        <Button size="sm" variant="outline" disabled={isEmpty || sending.isPending} onClick={send}>
+        <Button size="sm" variant="outline" disabled={!isIdle || sending.isPending} onClick={send}>
           Email statements
         </Button>
       )}
       <Button
         size="sm"
         variant="outline"
-        disabled={isEmpty || saving.isPending}
+        disabled={!isIdle || saving.isPending}
         onClick={() => saving.mutate(saveSettlementExcel)}
       >
         Export Excel
@@ -256,7 +266,7 @@ function Actions({ customerId, mayAsk, period, file }: ActionsProps) {
       <Button
         size="sm"
         variant="outline"
-        disabled={isEmpty || saving.isPending}
+        disabled={!isIdle || saving.isPending}
         onClick={() => saving.mutate(saveSettlementPdf)}
       >
         Export PDF

@@ -41,26 +41,30 @@ export interface SettlementFile {
 
 const fileName = ({ from, to }: SettlementFile, ending: string) => `app-settlement-${from}-to-${to}.${ending}`
 
+/** The sheets of the workbook, by their names. */
+export function settlementSheets({ settlement: { branches, settings }, lines }: SettlementFile) {
+  const stores = [
+    'Store',
+    'Wallet redeemed',
+    'App orders',
+    'Gross',
+    `Fee ${settings.fee_percent}%`,
+    'Processing fee',
+    'Total fees',
+    'Net payable',
+  ]
+  return {
+    Redemptions: [[...LINE_COLUMNS], ...lines.map(lineCells)],
+    Settlement: [stores, ...branches.map((store) => storeCells(store, (amount) => amount.toFixed(2)))],
+  }
+}
+
 export async function saveSettlementExcel(file: SettlementFile): Promise<void> {
   const { utils, writeFile } = await import('@e965/xlsx')
-  const { branches, settings } = file.settlement
-  const stores = [
-    [
-      'Store',
-      'Wallet redeemed',
-      'App orders',
-      'Gross',
-      `Fee ${settings.fee_percent}%`,
-      'Processing fee',
-      'Total fees',
-      'Net payable',
-    ],
-    ...branches.map((store) => storeCells(store, (amount) => amount.toFixed(2))),
-  ]
   const book = utils.book_new()
-  const lines = [[...LINE_COLUMNS], ...file.lines.map(lineCells)]
-  utils.book_append_sheet(book, utils.aoa_to_sheet(lines), 'Redemptions')
-  utils.book_append_sheet(book, utils.aoa_to_sheet(stores), 'Settlement')
+  for (const [name, rows] of Object.entries(settlementSheets(file))) {
+    utils.book_append_sheet(book, utils.aoa_to_sheet(rows), name)
+  }
   writeFile(book, fileName(file, 'xlsx'))
 }
 

@@ -124,7 +124,11 @@ export async function statementsOf(sql: Sql, period: StatementPeriod): Promise<S
             attachments: attachReport(
               LINE_REPORT,
               { rows: lines, undecided: 0 },
-              { ...paper, branch: store.branch_name },
+              {
+                ...paper,
+                branch: store.branch_name,
+                notes: [figures(store, fees).replaceAll('\n', ' · ')],
+              },
             ),
           }
         },

@@ -4,7 +4,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppRoutes } from './AppRoutes'
 
 const runtime = vi.hoisted(() => ({ inShell: false }))
-vi.mock('../shell/platform', () => ({
+// The pages that it leads to are real, and ask for more.
+vi.mock('../shell/platform', async (original) => ({
+  ...(await original<object>()),
   isDesktop: () => runtime.inShell,
   get isShellRuntime() {
     return runtime.inShell

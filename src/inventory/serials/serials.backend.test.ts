@@ -68,7 +68,9 @@ it('sells a unit by hand to a client on record, and says who has it while he has
     name: 'Thandi',
     phone_number: '0821234567',
   })
+  core.backendClient = await clientFor(backend, tenant.people.branch_manager)
   expect(await currentHolder({ ...sold, client_id: patron })).toBe('Thandi')
+  core.backendClient = await clientFor(backend, tenant.people.cashier)
 
   await changeSerialUnitStatus(sold, { status: 'in_stock', clientId: '', note: 'Received by: Sipho; back' })
   const back = await read(id)

@@ -34,7 +34,8 @@ beforeEach(async () => {
     `T${tenant.id.slice(0, 6)}`,
   )
   destination = rows[0]!.id
-  core.backendClient = await clientFor(backend, tenant.people.branch_manager)
+  // Works for both stores: each sends and receives for itself alone.
+  core.backendClient = await clientFor(backend, tenant.people.customer_admin)
 })
 
 async function newProduct(quantity: number, tracking?: 'serial'): Promise<string> {

@@ -25,6 +25,8 @@ async function start(): Promise<void> {
   say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
 }
 
+const MEANS: Record<string, string> = { email: 'E-mail', sms: 'SMS', push: 'Message' }
+
 /** Nothing is sent from a local start, and a newcomer still needs the codes that people get by SMS or e-mail. */
 async function printMessages({ context: { db } }: Backend): Promise<void> {
   await db.listen('outbox', async (id) => {
@@ -35,9 +37,7 @@ async function printMessages({ context: { db } }: Backend): Promise<void> {
       body: string
     }>('select kind, recipient, subject, body from internal.outbox where id = $1', [id])
     for (const { kind, recipient, subject, body } of rows) {
-      say(
-        `\n  ${kind === 'sms' ? 'SMS' : 'E-mail'} to ${recipient}${subject ? `: ${subject}` : ''}\n  ${body}\n`,
-      )
+      say(`\n  ${MEANS[kind]} to ${recipient}${subject ? `: ${subject}` : ''}\n  ${body}\n`)
     }
   })
 }

@@ -87,7 +87,7 @@ create index on internal.trusted_browsers (user_id);
 -- E-mails and SMS messages wait here for their delivery, written in the transaction that causes them.
 create table internal.outbox (
   id bigint generated always as identity primary key,
-  kind text not null check (kind in ('email', 'sms')),
+  kind text not null check (kind in ('email', 'sms', 'push')),
   recipient text not null,
   cc text[] not null default '{}',
   subject text,

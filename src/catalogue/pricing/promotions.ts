@@ -1,9 +1,9 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { type Row, saveRow, updateExpected } from '@/core/writes'
+import { momentOf } from '@/shared/typedMoment'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import { momentOf } from './typedMoment'
 
 export type Promotion = Row<'promotions'>
 

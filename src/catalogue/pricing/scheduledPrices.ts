@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { type Insert, type Row, RowChangedError, reachedRow, readRow, updateExpected } from '@/core/writes'
+import { momentOf } from '@/shared/typedMoment'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import { momentOf } from './typedMoment'
 
 export const scheduledPricesOf = (tenantId: string) => () =>
   backendClient

@@ -4,6 +4,7 @@ import { seedAppPayments } from './appPayments'
 import { seedAppReview } from './appReview'
 import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
+import { seedConsents } from './consents'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
 import { makeHistory } from './history'
@@ -62,4 +63,5 @@ export async function seed(sql: Sql): Promise<void> {
   await seedOperations(sql)
   await seedOpenOrders(sql)
   await seedAppReview(sql)
+  await seedConsents(sql)
 }

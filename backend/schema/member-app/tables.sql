@@ -35,6 +35,11 @@ create table internal.voucher_links (
   digest text primary key,
   voucher_id uuid not null,
   expires_at timestamptz not null default now() + interval '3 years',
+  -- The member who asked to be forgotten and got it for what was in his wallet. Then the number is all that is left of him.
+  request_id uuid,
+  phone text,
+  delivery_status text not null default 'sent' check (delivery_status in ('sent', 'failed')),
+  reissue_count integer not null default 0,
   created_at timestamptz not null default now()
 );
 

@@ -38,6 +38,7 @@ create table internal.push_messages (
   campaign_id uuid not null,
   device_id uuid not null,
   outbox_id bigint not null,
+  sent_at timestamptz not null default now(),
   failed_at timestamptz,
   opened_at timestamptz,
   primary key (campaign_id, device_id)

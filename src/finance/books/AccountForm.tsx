@@ -16,7 +16,7 @@ interface AccountFormProps {
 export function AccountForm({ bookId, accounts, account }: AccountFormProps) {
   const form = useRecordForm({
     schema: accountSchema,
-    record: (account ?? { account_type: 'asset' }) as Partial<Account> & { account_type: 'asset' },
+    record: account ?? { account_type: 'asset' },
     save: saveRow('accounts', { book_id: bookId }),
     success: account ? 'Account updated' : 'Account created',
     refresh: ['accounts'],

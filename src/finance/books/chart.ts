@@ -71,7 +71,7 @@ export function parentsFor(accounts: readonly Account[], id: string | undefined)
 export const accountSchema = z.object({
   account_code: z.string().check(z.trim(), z.minLength(1, 'Enter a code')),
   name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),
-  account_type: z.enum(['asset', 'liability', 'equity', 'revenue', 'expense']),
+  account_type: z.string(),
   sub_type: z.string().check(z.trim()),
   parent_id: z.string(),
   is_vat_account: z.boolean(),

@@ -62,7 +62,7 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
     schema: scheduleSchema,
     record: {
       id: schedule?.id,
-      report_key: schedule?.report_key ?? SCHEDULED_REPORTS[0]?.key,
+      report_key: schedule?.report_key ?? SCHEDULED_REPORTS[0]!.key,
       branch_id: schedule ? (schedule.branch_id ?? '') : (branchId ?? ''),
       ...parseScheduleCron(schedule?.schedule_cron ?? '0 7 * * *'),
       timezone: schedule?.timezone ?? 'Africa/Johannesburg',

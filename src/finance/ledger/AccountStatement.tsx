@@ -1,6 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
 import { periodPresetRange } from '@/reports/output/periodPresets'
@@ -12,6 +11,7 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { useAddress } from '@/ui/useAddress'
 import { financePath, useOpenEntry } from './ledgerLinks'
 
 interface AccountLine {
@@ -41,7 +41,7 @@ const PAGE = 100
 
 /** One account between two days: its balance after each line, and each line leads to its entry. */
 export default function AccountStatement({ bookId, accountId }: { bookId: string; accountId: string }) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const openEntry = useOpenEntry()
   const [shown, setShown] = useState(PAGE)
   const [year] = useState(() => periodPresetRange('this-fy')!)
@@ -87,14 +87,10 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
         from={from}
         to={to}
         onChange={(from, to) =>
-          setParams(
-            (now) => {
-              now.set('from', from)
-              now.set('to', to)
-              return now
-            },
-            { replace: true },
-          )
+          change((now) => {
+            now.set('from', from)
+            now.set('to', to)
+          })
         }
       />
       <FigureRow>

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { useSearchParams } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { readAllPages } from '@/core/readPages'
 import { bookFor, keptBooksOf } from '@/finance/ledger/books'
+import { useAddress } from '@/ui/useAddress'
 
 const branchesOf = (tenantId: string) => ({
   queryKey: ['branches', 'reported', tenantId],
@@ -26,7 +26,7 @@ const branchesOf = (tenantId: string) => ({
  */
 export function useReportPlace(tenantId: string, fixedBranchId: string | undefined) {
   const { branchId: ownBranchId, branchName } = usePortalContext().context
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const branches = useQuery({ ...branchesOf(tenantId), enabled: !fixedBranchId }).data
   const { data: books, error, refetch } = useQuery(keptBooksOf(tenantId))
 
@@ -34,14 +34,10 @@ export function useReportPlace(tenantId: string, fixedBranchId: string | undefin
   const branch = branches?.find(({ id }) => id === branchId)
   const book = bookFor(books, params.get('book'), ownBranchId)
   const choose = (name: 'store' | 'book') => (id: string) =>
-    setParams(
-      (now) => {
-        if (id) now.set(name, id)
-        else now.delete(name)
-        return now
-      },
-      { replace: true },
-    )
+    change((now) => {
+      if (id) now.set(name, id)
+      else now.delete(name)
+    })
 
   return {
     branches: fixedBranchId ? [] : branches,

@@ -3,6 +3,7 @@ import { insert as insertInto } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { autoMapImportHeaders } from '../../catalogue/import/columns'
 import { parseCsv } from '../../shared/csv'
+import { chartOf } from '../ledger/accounts'
 import {
   bankAccountsOf,
   bankLinesOf,
@@ -16,7 +17,6 @@ import {
   matchLine,
   matchLines,
   postBankTransaction,
-  postingAccountsOf,
   reopenLine,
 } from './banking'
 import { checkStatement, STATEMENT_FIELDS, statementLines } from './statementFile'
@@ -46,7 +46,7 @@ it('takes a statement from its file to the books, where a day end was first', as
       { account: '1010', amount: -1000 },
     ],
   ])
-  const accounts = await postingAccountsOf(book).queryFn()
+  const accounts = await chartOf(book).queryFn()
   const account = (code: string) => accounts.find(({ account_code }) => account_code === code)!.id
   const change = <Values extends object>(values: Values) => ({
     ...{ id: crypto.randomUUID(), isNew: true, values, changes: values, seen: {} },

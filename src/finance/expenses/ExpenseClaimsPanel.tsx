@@ -7,6 +7,7 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { accountLabel } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { useOpenEntry } from '../ledger/ledgerLinks'
 import { ReasonForm } from '../ledger/ReasonForm'
@@ -41,7 +42,7 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
     header: 'Account',
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ account }) => (account ? `${account.account_code} - ${account.name}` : '—'),
+    cell: ({ account }) => (account ? accountLabel(account) : '—'),
   },
   { key: 'amount', header: 'Amount', width: 120, numeric: true, cell: ({ amount }) => money(amount) },
   {

@@ -12,6 +12,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { useAddress } from '@/ui/useAddress'
+import { accountLabel } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
 import { MovementForm, NewBoxForm } from './PettyCashForms'
@@ -45,7 +46,7 @@ const COLUMNS: DataColumn<Movement>[] = [
     header: 'Account',
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ account }) => (account ? `${account.account_code} - ${account.name}` : '—'),
+    cell: ({ account }) => (account ? accountLabel(account) : '—'),
   },
   {
     key: 'receipt_number',

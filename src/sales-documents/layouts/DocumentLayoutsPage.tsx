@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { mayAdminister, readRights, worksAt } from '@/backoffice/permissions/rightsWatch'
+import { mayAdminister, worksAt } from '@/backoffice/permissions/rightsWatch'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { saveRow } from '@/core/writes'
@@ -60,13 +60,9 @@ function LayoutForm({
   books,
   accounts,
 }: LayoutPage & { tenantId: string; type: LayoutType }) {
-  const { userRole, user } = useAuth()
+  const { userRole } = useAuth()
   const mayChange = isManagerRole(userRole)
-  const { data: rights } = useQuery({
-    queryKey: ['own-rights', user?.id],
-    queryFn: () => readRights(user!.id),
-    enabled: user !== null,
-  })
+  const { data: rights } = useOwnRights()
   // Clients pay into them: not even a manager of one branch opens them.
   const mayAddAccount =
     rights &&

@@ -46,7 +46,7 @@ language sql stable set search_path = public as $$
     from day_end_closures as closure
     join sales on sales.branch_id = closure.branch_id and sales.trading_date = closure.trading_date
       and sales.created_at > closure.closed_at
-      and sales.created_at < (closure.trading_date + 1 - interval '2 hours') at time zone 'UTC'
+      and sales.created_at < internal.start_of(closure.trading_date + 1)
     where closure.branch_id = any (_branch_ids) and closure.trading_date between _from and _to
       and closure.status <> 'reopened' and effective_trading_date is null
       -- A day that was closed after a later one has nobody to leave them to.
@@ -327,7 +327,7 @@ begin
           'orders', count(*), 'gross', coalesce(sum(order_total), 0), 'commission', coalesce(sum(platform_commission), 0)) as sums
         from platform_orders
         where branch_id = _branch_id and status not in ('cancelled', 'denied')
-          and created_at >= (_today - interval '2 hours') at time zone 'UTC'
+          and created_at >= internal.start_of(_today)
         group by platform) as orders));
 end $$;
 

@@ -652,7 +652,7 @@ language plpgsql volatile security definer set search_path = public as $$
 declare
   _books uuid[];
   _book_id constant uuid := (select book_id from branches where id = p_branch_id);
-  _person uuid := (select id from profiles where id = auth.uid());
+  _person uuid := access.author();
   _payout drawer_payouts;
 begin
   if not access.serves(p_branch_id, 'manager') then
@@ -792,7 +792,7 @@ begin
   if not access.serves(coalesce(_branch_id, (access.branches('manager'))[1]), 'manager') then
     raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
   end if;
-  perform internal.void_drawer_payout(p_id::text, _branch_id, (select id from profiles where id = auth.uid()));
+  perform internal.void_drawer_payout(p_id::text, _branch_id, access.author());
 end $$;
 
 -- What waits for a manager, by till and day: a weekend offline is hundreds of sales. `queue_id` is one of them.

@@ -8,7 +8,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../testing'
-import { playFriday } from './turnover/friday'
+import { playFriday } from './reports/friday'
 
 let backend: Backend
 let tenant: Tenant

@@ -1,5 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import { insert as insertInto } from '../../../backend/schema/openSchema'
+import { openBook } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { autoMapImportHeaders } from '../../catalogue/import/columns'
 import { parseCsv } from '../../shared/csv'
@@ -26,7 +26,6 @@ vi.mock('@/core/backendClient', () => core)
 
 const backend = await startTestBackend()
 afterAll(() => backend.close())
-const insert = (table: string, row: Record<string, unknown>) => insertInto(backend.context.db, table, row)
 
 const STATEMENT = `Date;Details;Debit;Credit
 05/03/2026;Cash deposit;;1 000,00
@@ -36,8 +35,7 @@ const STATEMENT = `Date;Details;Debit;Credit
 it('takes a statement from its file to the books, where a day end was first', async () => {
   const tenant = await newTenant(backend)
   core.backendClient = await clientFor(backend, tenant.people.customer_admin)
-  const book = await insert('accounting_books', { customer_id: tenant.id, name: 'Books' })
-  await backend.context.db.query('select seed_default_coa($1)', [book])
+  const book = await openBook(backend.context.db, tenant.id)
   await backend.context.db.query('select internal.write_journal($1, $2, $3)', [
     book,
     { entry_date: '2026-03-04', description: 'Cash banking', source_module: 'cash_banking', source_id: 'A' },

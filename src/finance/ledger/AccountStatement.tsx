@@ -12,6 +12,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useAddress } from '@/ui/useAddress'
+import { EntryLink } from './EntryLink'
 import { financePath, useOpenEntry } from './ledgerLinks'
 
 interface AccountLine {
@@ -125,13 +126,7 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
               <TableRow key={line.id}>
                 <TableCell className="whitespace-nowrap">{day(line.entry_date)}</TableCell>
                 <TableCell className="max-sm:hidden">
-                  <button
-                    type="button"
-                    className="focus-ring rounded-sm underline underline-offset-4"
-                    onClick={() => openEntry(line.entry_id)}
-                  >
-                    {line.entry_number}
-                  </button>
+                  <EntryLink id={line.entry_id}>{line.entry_number}</EntryLink>
                 </TableCell>
                 <TableCell>
                   <button

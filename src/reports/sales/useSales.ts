@@ -3,10 +3,10 @@ import { useNarrowing } from '@/ui/dataTable/tableView'
 import { useAddress } from '@/ui/useAddress'
 import type { PeriodPresetKey } from '../output/periodPresets'
 import { askReport } from '../report/askReport'
+import { sumOf } from '../report/columns'
 import { readReport } from '../report/readReport'
 import type { ReportReply, ReportScope } from '../report/report'
 import { useReportPeriod } from '../report/useReportPeriod'
-import { sumOf } from './columns'
 import { SALES_SUMMARY, type SaleSums } from './salesSummary'
 
 interface Named {

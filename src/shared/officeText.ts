@@ -57,6 +57,11 @@ export function day(at: Moment): string {
   return `${date} ${MONTHS[month! - 1]} ${year}`
 }
 
+const MONTH = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric', timeZone: 'UTC' })
+
+/** January 2027, of a day in it or of "2027-01". */
+export const monthName = (of: string): string => MONTH.format(new Date(of))
+
 /** 16 Jan 2027, 15:00 */
 export function dateTime(at: Moment): string {
   const date = day(at)

@@ -1,5 +1,6 @@
 import { Check, Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { capitalised } from '@/shared/capitals'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
@@ -61,9 +62,7 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
     sortable: false,
     hideOnPhone: true,
     cell: ({ status }) => (
-      <State needs={status === 'pending' ? 'soon' : undefined}>
-        {status.charAt(0).toUpperCase() + status.slice(1)}
-      </State>
+      <State needs={status === 'pending' ? 'soon' : undefined}>{capitalised(status)}</State>
     ),
   },
   {

@@ -6,7 +6,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { accountOptions, postingAccountsOf } from '../ledger/accounts'
-import { type BankAccount, bankAccountSchema, bankAccountsOf, createBankAccount, figuresOf } from './banking'
+import { type BankAccount, bankAccountSchema, bankAccountsOf, figuresOf, saveBankAccount } from './banking'
 
 export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAccount | null }) {
   const { data: accounts = [] } = useQuery(postingAccountsOf(bookId))
@@ -22,7 +22,7 @@ export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAc
   const form = useRecordForm({
     schema: bankAccountSchema,
     record: bank ?? {},
-    save: createBankAccount(bookId),
+    save: saveBankAccount(bookId),
     success: bank ? 'Bank account saved' : 'Bank account created',
   })
   const { control } = form

@@ -7,7 +7,6 @@ import { chartOf } from '../ledger/accounts'
 import {
   bankAccountsOf,
   bankLinesOf,
-  createBankAccount,
   createBankRule,
   deleteLines,
   entriesOfLine,
@@ -18,6 +17,7 @@ import {
   matchLines,
   postBankTransaction,
   reopenLine,
+  saveBankAccount,
 } from './banking'
 import { checkStatement, STATEMENT_FIELDS, statementLines } from './statementFile'
 
@@ -49,7 +49,7 @@ it('takes a statement from its file to the books, where a day end was first', as
   const change = <Values extends object>(values: Values) => ({
     ...{ id: crypto.randomUUID(), isNew: true, values, changes: values, seen: {} },
   })
-  await createBankAccount(book)(
+  await saveBankAccount(book)(
     change({
       ...{ name: 'Cheque', account_number: '', bank_name: '', branch_code: '' },
       ...{ linked_gl_account_id: account('1100'), opening_balance: null },

@@ -169,7 +169,7 @@ export const bankAccountSchema = z.object({
   opening_balance: z.nullable(z.number()),
 })
 
-export const createBankAccount =
+export const saveBankAccount =
   (bookId: string) =>
   ({ changes, ...change }: RecordChange<z.output<typeof bankAccountSchema>>) =>
     saveRow('bank_accounts', { book_id: bookId })({

@@ -1,24 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { backendClient } from '@/core/backendClient'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { readAllPages } from '@/core/readPages'
 import { bookFor, keptBooksOf } from '@/finance/ledger/books'
 import { useAddress } from '@/ui/useAddress'
-
-const branchesOf = (tenantId: string) => ({
-  queryKey: ['branches', 'reported', tenantId],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('branches')
-        .select('id, name, code')
-        .eq('customer_id', tenantId)
-        .eq('is_active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-})
 
 /**
  * Whose figures the reports show. What was chosen stands in the address, so a link opens what its sender has seen. The
@@ -27,7 +11,7 @@ const branchesOf = (tenantId: string) => ({
 export function useReportPlace(tenantId: string, fixedBranchId: string | undefined) {
   const { branchId: ownBranchId, branchName } = usePortalContext().context
   const [params, change] = useAddress()
-  const branches = useQuery({ ...branchesOf(tenantId), enabled: !fixedBranchId }).data
+  const branches = useQuery({ ...activeBranchesOf(tenantId), enabled: !fixedBranchId }).data
   const { data: books, error, refetch } = useQuery(keptBooksOf(tenantId))
 
   const branchId = fixedBranchId ?? params.get('store') ?? ''

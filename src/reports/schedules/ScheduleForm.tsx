@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { backendClient } from '@/core/backendClient'
+import { branchesOf } from '@/core/companyBranches'
 import { Checkbox } from '@/ui/Checkbox'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -36,19 +36,6 @@ const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
   value: String(day + 1),
   label: String(day + 1),
 }))
-
-const branchesOf = (tenantId: string) => ({
-  queryKey: ['branches', 'of-schedules', tenantId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('branches')
-      .select('id, name')
-      .eq('customer_id', tenantId)
-      .order('name')
-      .throwOnError()
-    return data
-  },
-})
 
 /** An hour outside the list stays what it is until another one is chosen. */
 const hoursWith = (time: string) =>

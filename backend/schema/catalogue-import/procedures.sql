@@ -336,7 +336,7 @@ begin
     name = coalesce(r.name, p.name),
     phone_number = coalesce(r.phone_number, p.phone_number),
     email = coalesce(r.email, p.email),
-    date_of_birth = coalesce(internal.day_of(r.date_of_birth), p.date_of_birth),
+    date_of_birth = coalesce((r.date_of_birth at time zone interval '2 hours')::date, p.date_of_birth),
     legacy_lifetime_spend = coalesce(lifetime_spend, legacy_lifetime_spend),
     legacy_visit_count = coalesce(visit_count, legacy_visit_count),
     legacy_id = coalesce(r.legacy_id, p.legacy_id),
@@ -353,7 +353,7 @@ begin
   )
   select
     record_id, _batch.customer_id, name, coalesce(phone_number, 'legacy-' || legacy_id), email,
-    internal.day_of(date_of_birth), coalesce(loyalty_points, 0), coalesce(lifetime_spend, 0),
+    (date_of_birth at time zone interval '2 hours')::date, coalesce(loyalty_points, 0), coalesce(lifetime_spend, 0),
     coalesce(visit_count, 0), legacy_id, _batch.legacy_source, _batch.id
   from csv_import_staging s, jsonb_to_record(s.mapped_payload) as r(
     legacy_id text, name text, phone_number text, email text, date_of_birth timestamptz, loyalty_points numeric,
